@@ -1,0 +1,38 @@
+# bedrock_room(<room> LIBRARY <library> SOURCES <file>... [LINK <target>...] [TESTS <file>...])
+#
+# A room is one object library inside Platform, Pictor or Bedrock, and one test program `<room>_tests`. SOURCES stand in load
+# order: the library runs its initialisers as the files are listed. LINK names the packages that only this room calls.
+function(bedrock_room room)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "LIBRARY" "SOURCES;LINK;TESTS")
+    if(arg_SOURCES)
+        set(objects ${arg_LIBRARY}_${room})
+        add_library(${objects} OBJECT ${arg_SOURCES})
+        target_link_libraries(${objects} PRIVATE ${arg_LINK} $<TARGET_PROPERTY:${arg_LIBRARY},INTERFACE_LINK_LIBRARIES>)
+        target_include_directories(${objects} PRIVATE ${CMAKE_SOURCE_DIR}/Foundation)
+        target_sources(${arg_LIBRARY} PRIVATE $<TARGET_OBJECTS:${objects}>)
+        target_link_libraries(${arg_LIBRARY} PRIVATE ${arg_LINK})
+    endif()
+    if(BEDROCK_TESTS AND arg_TESTS)
+        add_executable(${room}_tests ${arg_TESTS})
+        target_link_libraries(${room}_tests PRIVATE ${arg_LIBRARY} TestMain ${arg_LINK})
+        gtest_discover_tests(${room}_tests DISCOVERY_MODE PRE_TEST TEST_PREFIX ${room}. PROPERTIES TIMEOUT 120)
+    endif()
+endfunction()
+
+# A shared library of the house. It is named without "lib", since code takes module names from file names.
+function(bedrock_library library)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;PUBLIC")
+    add_library(${library} SHARED ${arg_SOURCES})
+    add_library(Bedrock::${library} ALIAS ${library})
+    set_target_properties(${library} PROPERTIES PREFIX "" LINKER_LANGUAGE CXX)
+    target_include_directories(${library} PUBLIC
+        $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/Foundation> $<INSTALL_INTERFACE:include/Bedrock>)
+    target_compile_features(${library} PUBLIC cxx_std_20)
+    # A library that only registers things at load time must stay linked though no symbol of it is called.
+    target_link_options(${library} INTERFACE -Wl,--no-as-needed)
+    target_link_libraries(${library} PUBLIC ${arg_PUBLIC})
+endfunction()
+
+if(BEDROCK_TESTS)
+    include(GoogleTest)
+endif()
