@@ -1,0 +1,38 @@
+# What `./run` and `./test` share: install the packages that are missing, then configure and build a preset.
+
+say() { printf '\n== %s\n' "$*"; }
+
+fail() {
+    printf '\nFAILED: %s\n' "$*" >&2
+    exit 1
+}
+
+install_packages() {
+    local wanted missing=() package as_root=()
+    wanted=$(sed -e 's/#.*//' -e '/^[[:space:]]*$/d' packages.txt)
+    for package in $wanted; do
+        [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+    say "Installing ${missing[*]}"
+    if [ "$(id -u)" -ne 0 ]; then
+        command -v sudo >/dev/null || fail "these packages are missing, and there is no sudo to install them: ${missing[*]}"
+        as_root=(sudo)
+    fi
+    "${as_root[@]}" apt-get update -qq &&
+        "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" ||
+        fail "the packages could not be installed"
+}
+
+# build <preset> [target...]
+build() {
+    local preset=$1 log
+    shift
+    install_packages
+    mkdir -p build
+    log=build/configure-$preset.log
+    say "Configuring ($preset)"
+    cmake --preset "$preset" >"$log" 2>&1 || { tail -n 30 "$log"; fail "cmake could not configure; all it said is in $log"; }
+    say "Building ($preset)"
+    cmake --build --preset "$preset" ${1:+--target "$@"} || fail "the build"
+}
