@@ -1,0 +1,59 @@
+// Reports of what must not happen: dbgWarn tells of a condition that the caller survives, dbgCrash of a
+// broken invariant. dbgCrash throws DbgCrashException but may also return: leave the operation then, with the
+// object unchanged.
+#pragma once
+
+#include "Platform/Types.h"
+
+#include <concepts>
+
+class AString;
+
+enum class DbgWarnSeverity : std::int32_t { Info = 5, Warn = 8, Error = 10, FatalError = 15 };
+
+// Suppress silences a warning of severity Warn.
+enum class DbgWarnSuppressKey : std::uint8_t { DontSuppress = 0, Suppress = 1 };
+const DbgWarnSuppressKey* getDbgWarnSuppress();
+const DbgWarnSuppressKey* getDbgWarnDontSuppress();
+
+// Owner and date name who wrote the check and when. docVersion is -1 but for warnings about a version of the
+// document; ownerOfFile puts "Owner of" the file in the place of the owner.
+void dbgWarn(int line, const AString& file, const AString& message, const AString& owner, const AString& date,
+             DbgWarnSeverity severity, DbgWarnSuppressKey key, int docVersion, bool ownerOfFile,
+             const AString& extra);
+
+// The same, with nothing more to tell.
+void dbgWarn(int line, const AString& file, const AString& message,
+             DbgWarnSeverity severity = DbgWarnSeverity::Warn);
+
+struct DbgCrashException {};
+
+namespace dbg {
+
+// One argument of a message: a number or a text.
+struct CrashArg {
+    constexpr CrashArg(std::integral auto value) : number(Int64(value)) {}
+    constexpr CrashArg(const char* text) : narrow(text) {}
+    constexpr CrashArg(const char16_t* text) : wide(text) {}
+
+    Int64 number = 0;
+    const char* narrow = nullptr;
+    const char16_t* wide = nullptr;
+};
+void crash(const char* format, const CrashArg* args, std::size_t count);
+
+// Where reports go. With nothing installed they go to stderr. Both setters return what stood there before.
+using WarnSink = void (*)(int line, const AString& file, const AString& message, const AString& owner,
+                          const AString& date, DbgWarnSeverity severity, DbgWarnSuppressKey key,
+                          int docVersion, bool ownerOfFile, const AString& extra);
+using CrashSink = void (*)(const char* message);
+WarnSink setWarnSink(WarnSink sink);
+CrashSink setCrashSink(CrashSink sink);
+
+} // namespace dbg
+
+// The format knows %s and %d. Assertions say "Assertion failed: line %d of %s\n".
+template <class... Args> void dbgCrash(const char* format, const Args&... args) {
+    const dbg::CrashArg list[] = {args..., 0};
+    dbg::crash(format, list, sizeof...(Args));
+}
