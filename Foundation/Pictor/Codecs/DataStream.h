@@ -1,0 +1,36 @@
+// The byte streams that codecs read from and write to. FormatStreamIo is the one over a file; implement these
+// to let an image live somewhere else, for example in memory.
+#pragma once
+
+namespace Pictor {
+
+class FileSpecifier;
+
+namespace StreamMode {
+enum : int { Closed, Reading, Writing };
+}
+namespace SeekOrigin {
+enum : int { Start, End, Current };
+}
+
+class DataStreamInterface {
+public:
+    virtual ~DataStreamInterface() = default;
+    // delivered is less than count at the end of the data, and -1 when nothing could be read.
+    virtual void read(int count, void* destination, int& delivered) = 0;
+    // True when all bytes were taken.
+    virtual bool write(int count, const void* source) = 0;
+    // Opens the stream in that mode unless it is open already; answers whether it is open in that mode.
+    virtual bool setMode(int mode) = 0;
+    virtual bool rewind() = 0;
+    virtual void close() = 0;
+};
+
+class SeekableDataStreamInterface : public DataStreamInterface {
+public:
+    // Answers the new position, or the unchanged one when the move failed.
+    virtual long long seek(long long offset, int origin) = 0;
+    virtual void open(const FileSpecifier& file, bool forWriting) = 0;
+};
+
+} // namespace Pictor
