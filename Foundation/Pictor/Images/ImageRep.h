@@ -1,0 +1,81 @@
+// What an image can do, whatever holds its pixels: tiles (TiledImage), a caller's buffer (StaticImage) or
+// nothing (NullImageImp). Callers hold an `Image`. Positions and origins are sizes used as (x, y).
+#pragma once
+
+#include "Pictor/Session/Session.h"
+
+#include <memory>
+
+namespace Pictor {
+
+class DataModel;
+class FileReadDescriptor;
+class ImageContextRep;
+class ImagePixel;
+class RowProviderInterface;
+struct Size2i;
+
+// Told about every tile that is written.
+class ImageReactorInterface {
+public:
+    virtual ~ImageReactorInterface() = default;
+    virtual void tileModified(int /*tileRow*/, int /*tileColumn*/) {}
+};
+
+// Orientations 0 to 7 of rows: top-down, its mirror, bottom-up, its mirror; columns left to right, right to
+// left, and both again from the bottom.
+class ImageRep {
+public:
+    virtual ~ImageRep() = default;
+
+    virtual Size2i size() const = 0;
+    virtual int tileGrid(int& rows, int& columns) const = 0;
+    virtual Size2i tileSize() const = 0;
+    virtual const DataModel* dataModel() const = 0;
+    // Another model for the same pixels; its pixel size must be the same.
+    virtual void setDataModel(const DataModel&) = 0;
+    // The file that pixels may still be read from, or null.
+    virtual FileReadDescriptor* sourceDescriptor() const = 0;
+    // The value of pixels never written.
+    virtual const ImagePixel& clearColor() const = 0;
+    virtual void setClearColor(const ImagePixel&) = 0;
+    virtual bool isConstructed() const = 0;
+    // Whether pixels were written after construction.
+    virtual bool isModified() const = 0;
+    virtual bool isStatic() const = 0;
+    virtual bool isSameImage(const ImageRep&) const = 0;
+    // The pixels of a static image; null otherwise.
+    virtual void* data() const = 0;
+
+    // Access 1 can write. The context caches that many tiles, one at least.
+    virtual std::unique_ptr<ImageContextRep> createContext(unsigned access, const Size2i& size,
+                                                           const Size2i& origin, unsigned cacheTiles) = 0;
+    virtual std::unique_ptr<RowProviderInterface> read(const Size2i& size, const Size2i& origin,
+                                                       int orientation = 0) = 0;
+    virtual void clear() = 0;
+    // Rows that lie outside the image are dropped.
+    virtual void paste(std::unique_ptr<RowProviderInterface>, const Size2i& position, bool transparent) = 0;
+    virtual void blend(std::unique_ptr<RowProviderInterface>, const Size2i& position, unsigned opacity,
+                       bool transparent) = 0;
+    // The provider's rows become columns.
+    virtual void pasteOriented(std::unique_ptr<RowProviderInterface>, const Size2i& position) = 0;
+
+    virtual void addReactor(ImageReactorInterface*) = 0;
+    virtual void removeReactor(ImageReactorInterface*) = 0;
+    // Answers whether locking of single tiles is off now. Only an image that one thread uses can do without.
+    virtual bool disableCellLocking(bool disable) = 0;
+};
+
+// The base of the three representations: what the session and the contexts need of them.
+class ImageImp : public ImageRep, public HeapOperators {
+public:
+    // The image's index in the session's list.
+    unsigned identifier() const { return m_identifier; }
+    void setIdentifier(unsigned identifier) { m_identifier = identifier; }
+    virtual void removeContext(unsigned contextIdentifier) = 0;
+
+private:
+    unsigned m_identifier = 0;
+};
+
+} // namespace Pictor

@@ -1,0 +1,160 @@
+// The root object of the imaging library, one per process. The host starts it before anything else of the
+// library is used and ends it after its last image; everything reaches it through `PICTORSession::instance`.
+#pragma once
+
+#include "Pictor/Session/SlotTable.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace Pictor {
+
+class DelayLoadPageSystem;
+class DirectReadPagingSystem;
+class FileSpecifier;
+class FixedBlockAllocatorInterface;
+class FixedBlockHeapCreatorInterface;
+class FormatCodecApiVersionInterface;
+class Image;
+class ImageFormatCodec;
+class ImageImp;
+class JobManager;
+class MemoryAllocatorInterface;
+class PagingFileProviderInterface;
+class RunTimeInterface;
+class TemporaryFilePagingSystemInterface;
+class TemporaryPagingAndJobManager;
+
+class ProgressCallbackInterface {
+public:
+    virtual ~ProgressCallbackInterface() = default;
+    // False asks the caller to stop.
+    virtual bool progress(int done, int total) = 0;
+};
+
+// The extra argument of the codecs' file tests and opens. The session keeps it and hands it on; what it can
+// do is a matter between the host and a codec.
+class CompanionFileResolver {
+public:
+    virtual ~CompanionFileResolver() = default;
+};
+
+// Something of the library that lives until the session ends.
+class GlobalCleanupInterface {
+public:
+    virtual ~GlobalCleanupInterface() = default;
+    virtual void cleanup() = 0;
+};
+
+enum class SourceRetention { release = 0, keep = 1, keepForReducedReads = 2 };
+
+class PICTORSession {
+public:
+    // Throws PICTORSettingsException* without a session.
+    static PICTORSession& instance();
+    // Null without a session: for destructors, which must not throw.
+    static PICTORSession* live();
+
+    // --- settings, made by the host before images are used from several threads
+    bool addPagingFile(const FileSpecifier&, std::int64_t size);
+    std::int64_t setTileMemory(int kilobytes);
+    int tileMemoryKilobytes() const;
+    bool isCodecApiSupported(const FormatCodecApiVersionInterface&) const;
+    // Codecs stay their owner's. One made for another major version of the interface is refused.
+    bool registerCodec(ImageFormatCodec*);
+    int codecCount() const { return int(m_codecs.size()); }
+    ImageFormatCodec* codec(int index) const;
+    std::unique_ptr<CompanionFileResolver> setReadArgument(std::unique_ptr<CompanionFileResolver>);
+    CompanionFileResolver* readArgument() const { return m_readArgument.get(); }
+    PagingFileProviderInterface* setPagingFileProvider(PagingFileProviderInterface*);
+    ProgressCallbackInterface* setProgressCallback(ProgressCallbackInterface*);
+    ProgressCallbackInterface* progressCallback() const { return m_progress; }
+    bool hasProgressCallback() const;
+    // Mode 1 keeps tiles of a file out of the temporary files, mode 2 reads files whole. Throws once an image
+    // exists.
+    void setPagingMode(int mode);
+    int pagingMode() const { return m_pagingMode; }
+    void setDirectReadDisabled(bool disabled) { m_directReadDisabled = disabled; }
+    bool directReadEnabled() const { return !m_directReadDisabled; }
+    void setSourceRetention(int code) { m_sourceRetention = SourceRetention(code); }
+    int sourceRetention() const { return int(m_sourceRetention); }
+    void version(int& a, int& b, int& c, int& d, int& e, int& f, int& g) const;
+
+    // --- memory
+    MemoryAllocatorInterface* setMemoryAllocator(MemoryAllocatorInterface*);
+    MemoryAllocatorInterface* setLargeMemoryAllocator(MemoryAllocatorInterface*);
+    FixedBlockHeapCreatorInterface* setFixedBlockHeapCreator(FixedBlockHeapCreatorInterface*);
+    // Null when memory runs out. A block remembers its allocator, so it may be freed after another was set.
+    void* allocate(std::size_t bytes);
+    static void free(void*& block) noexcept;
+    // Fills the cache on the first request.
+    FixedBlockAllocatorInterface* fixedBlockAllocator(unsigned blockSize,
+                                                      FixedBlockAllocatorInterface*& cache);
+
+    // --- services
+    RunTimeInterface& runTime() const { return *m_runTime; }
+    TemporaryFilePagingSystemInterface& pagingSystem() const;
+    JobManager& jobManager() const;
+    DelayLoadPageSystem& delayLoadPageSystem();
+    DirectReadPagingSystem& directReadPagingSystem();
+    MutexLock& creationLock() { return m_creationLock; }
+    void addCleanup(std::unique_ptr<GlobalCleanupInterface>);
+
+    // --- images
+    void addImage(ImageImp&);
+    void removeImage(ImageImp&);
+    int imageCount();
+    ImageImp* imageAt(int position);
+    // Lock it for a whole walk: another thread may delete an image meanwhile.
+    SlotTable<ImageImp>& images() { return m_images; }
+    // Takes every image that shares this one's file off that file.
+    void refreshSharedImages(const Image&);
+
+    // --- files
+    bool isReadableFile(const FileSpecifier&) const;
+    // 0: the codec reads the file; 1: it knows the format but not the encoding; 2: unknown; 3: cut off.
+    int findCodec(const FileSpecifier&, ImageFormatCodec*& codec) const;
+    int countDescriptorComponents(const FileSpecifier&) const;
+    bool getDescriptorComponent(const FileSpecifier&, int index, FileSpecifier& component,
+                                unsigned& frame) const;
+
+private:
+    friend PICTORSession* initializeSession(const FileSpecifier&, std::int64_t);
+    friend void destroySession();
+    PICTORSession();
+    ~PICTORSession();
+    void start(const FileSpecifier& pagingFile, std::int64_t initialPagingSize);
+
+    std::unique_ptr<RunTimeInterface> m_runTime;
+    Light_Mutex m_settingsLock;
+    Light_Mutex m_creationLock;
+    MemoryAllocatorInterface* m_memoryAllocator;
+    MemoryAllocatorInterface* m_largeMemoryAllocator;
+    FixedBlockHeapCreatorInterface* m_fixedBlockHeapCreator;
+    std::unique_ptr<ProgressCallbackInterface> m_noProgress;
+    ProgressCallbackInterface* m_progress;
+    std::unique_ptr<CompanionFileResolver> m_readArgument;
+    std::vector<ImageFormatCodec*> m_codecs;
+    std::unique_ptr<TemporaryPagingAndJobManager> m_pagingManager;
+    std::unique_ptr<DelayLoadPageSystem> m_delayLoad;
+    std::unique_ptr<DirectReadPagingSystem> m_directRead;
+    SlotTable<ImageImp> m_images;
+    SlotTable<GlobalCleanupInterface> m_cleanups;
+    SourceRetention m_sourceRetention = SourceRetention::keep;
+    int m_pagingMode = 0;
+    bool m_directReadDisabled = false;
+};
+
+// Answers the live session when there is one. A paging file that cannot be made shows when a page is written.
+PICTORSession* initializeSession(const FileSpecifier& pagingFile, std::int64_t initialPagingSize);
+void destroySession();
+
+// Makes a class take its memory from the session. It may be deleted after the session has ended.
+struct HeapOperators {
+    static void* operator new(std::size_t bytes);
+    static void operator delete(void* block) noexcept;
+};
+
+} // namespace Pictor
