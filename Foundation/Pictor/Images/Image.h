@@ -3,19 +3,17 @@
 // session.
 #pragma once
 
+#include "Pictor/Pixels/RowProvider.h"
+
 #include <cstdint>
 #include <memory>
 
 namespace Pictor {
 
-class DataModel;
 class FileReadDescriptor;
 class ImageContext;
 class ImageImp;
-class ImagePixel;
 class ImageRep;
-class RowProviderInterface;
-struct Size2i;
 
 // Square tiles of 64, 128, 256, 512 or 1024 pixels are policies 0 to 4.
 inline constexpr unsigned chooseTiling = 5;
@@ -25,20 +23,20 @@ public:
     explicit Image(const FileReadDescriptor&, unsigned tilingPolicy = chooseTiling);
     Image(const Size2i&, const DataModel&, const ImagePixel& clearColor,
           unsigned tilingPolicy = chooseTiling);
-    explicit Image(std::unique_ptr<RowProviderInterface>, unsigned tilingPolicy = chooseTiling);
+    explicit Image(RowProviderPtr, unsigned tilingPolicy = chooseTiling);
     // The buffer stays the caller's and must outlive the image.
     Image(void* buffer, std::int64_t bufferBytes, int rowStride, const Size2i&, const DataModel&);
     Image(const Image&);
     Image& operator=(const Image&) = delete;
     ~Image();
 
-    static std::unique_ptr<Image> createForLod(std::unique_ptr<RowProviderInterface>, unsigned tilingPolicy);
+    static std::unique_ptr<Image> createForLod(RowProviderPtr, unsigned tilingPolicy);
 
     ImageRep* rep() const;
     std::unique_ptr<ImageContext> createContext(unsigned access, const Size2i& size, const Size2i& origin,
                                                 unsigned cacheTiles) const;
     // On an image never constructed it throws and leaves the provider with the caller.
-    void paste(std::unique_ptr<RowProviderInterface>&&, const Size2i& position, bool transparent);
+    void paste(RowProviderPtr&&, const Size2i& position, bool transparent);
 
 private:
     explicit Image(std::unique_ptr<ImageImp>);

@@ -2,18 +2,15 @@
 // nothing (NullImageImp). Callers hold an `Image`. Positions and origins are sizes used as (x, y).
 #pragma once
 
+#include "Pictor/Pixels/RowProvider.h"
 #include "Pictor/Session/Session.h"
 
 #include <memory>
 
 namespace Pictor {
 
-class DataModel;
 class FileReadDescriptor;
 class ImageContextRep;
-class ImagePixel;
-class RowProviderInterface;
-struct Size2i;
 
 // Told about every tile that is written.
 class ImageReactorInterface {
@@ -50,15 +47,13 @@ public:
     // Access 1 can write. The context caches that many tiles, one at least.
     virtual std::unique_ptr<ImageContextRep> createContext(unsigned access, const Size2i& size,
                                                            const Size2i& origin, unsigned cacheTiles) = 0;
-    virtual std::unique_ptr<RowProviderInterface> read(const Size2i& size, const Size2i& origin,
-                                                       int orientation = 0) = 0;
+    virtual RowProviderPtr read(const Size2i& size, const Size2i& origin, int orientation = 0) = 0;
     virtual void clear() = 0;
     // Rows that lie outside the image are dropped.
-    virtual void paste(std::unique_ptr<RowProviderInterface>, const Size2i& position, bool transparent) = 0;
-    virtual void blend(std::unique_ptr<RowProviderInterface>, const Size2i& position, unsigned opacity,
-                       bool transparent) = 0;
+    virtual void paste(RowProviderPtr, const Size2i& position, bool transparent) = 0;
+    virtual void blend(RowProviderPtr, const Size2i& position, unsigned opacity, bool transparent) = 0;
     // The provider's rows become columns.
-    virtual void pasteOriented(std::unique_ptr<RowProviderInterface>, const Size2i& position) = 0;
+    virtual void pasteOriented(RowProviderPtr, const Size2i& position) = 0;
 
     virtual void addReactor(ImageReactorInterface*) = 0;
     virtual void removeReactor(ImageReactorInterface*) = 0;

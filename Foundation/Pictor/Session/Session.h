@@ -23,6 +23,7 @@ class ImageImp;
 class JobManager;
 class MemoryAllocatorInterface;
 class PagingFileProviderInterface;
+class ReadArgument;
 class RunTimeInterface;
 class TemporaryFilePagingSystemInterface;
 class TemporaryPagingAndJobManager;
@@ -32,13 +33,6 @@ public:
     virtual ~ProgressCallbackInterface() = default;
     // False asks the caller to stop.
     virtual bool progress(int done, int total) = 0;
-};
-
-// The extra argument of the codecs' file tests and opens. The session keeps it and hands it on; what it can
-// do is a matter between the host and a codec.
-class CompanionFileResolver {
-public:
-    virtual ~CompanionFileResolver() = default;
 };
 
 // Something of the library that lives until the session ends.
@@ -66,8 +60,8 @@ public:
     bool registerCodec(ImageFormatCodec*);
     int codecCount() const { return int(m_codecs.size()); }
     ImageFormatCodec* codec(int index) const;
-    std::unique_ptr<CompanionFileResolver> setReadArgument(std::unique_ptr<CompanionFileResolver>);
-    CompanionFileResolver* readArgument() const { return m_readArgument.get(); }
+    std::unique_ptr<ReadArgument> setReadArgument(std::unique_ptr<ReadArgument>);
+    ReadArgument* readArgument() const { return m_readArgument.get(); }
     PagingFileProviderInterface* setPagingFileProvider(PagingFileProviderInterface*);
     ProgressCallbackInterface* setProgressCallback(ProgressCallbackInterface*);
     ProgressCallbackInterface* progressCallback() const { return m_progress; }
@@ -135,7 +129,7 @@ private:
     FixedBlockHeapCreatorInterface* m_fixedBlockHeapCreator;
     std::unique_ptr<ProgressCallbackInterface> m_noProgress;
     ProgressCallbackInterface* m_progress;
-    std::unique_ptr<CompanionFileResolver> m_readArgument;
+    std::unique_ptr<ReadArgument> m_readArgument;
     std::vector<ImageFormatCodec*> m_codecs;
     std::unique_ptr<TemporaryPagingAndJobManager> m_pagingManager;
     std::unique_ptr<DelayLoadPageSystem> m_delayLoad;
