@@ -1,0 +1,17 @@
+// The result of functions that answer with a code instead of throwing. Success is 0; any other value is a
+// failure, and callers pass on numbers that have no name here.
+#pragma once
+
+enum class Err : int {
+    Success = 0,
+    Failure = 1,
+    ZeroVector = 4,
+    InvalidInput = 5,
+    Degenerate = 6, // coincident points, a singular system
+    NearlyPerpendicular = 8,
+    DoesNotConform = 87, // a document that its schema refuses
+    Exception = 88,      // the work ended with an exception
+    AlreadyRunning = 151,
+};
+
+constexpr bool failed(Err err) { return err != Err::Success; }

@@ -1,0 +1,26 @@
+// A value with a flag that says whether it has been set: an answer that may be missing, or a value that its
+// holder fixes once.
+#pragma once
+
+#include <utility>
+
+template <class T> class Latch {
+public:
+    constexpr Latch() = default;
+    // A value that stands until one is latched.
+    explicit constexpr Latch(T value) : m_value(std::move(value)) {}
+
+    constexpr void latch(T value) {
+        m_value = std::move(value);
+        m_latched = true;
+    }
+    constexpr void latch() { m_latched = true; }
+    constexpr void unlatch() { m_latched = false; }
+
+    constexpr bool isLatched() const { return m_latched; }
+    constexpr const T& get() const { return m_value; }
+
+private:
+    bool m_latched = false;
+    T m_value{};
+};

@@ -1,0 +1,34 @@
+// Sets a variable for a scope and puts its former value back at the end.
+#pragma once
+
+#include <utility>
+
+template <class T> class TemporaryValueSetter {
+public:
+    TemporaryValueSetter() = default;
+    TemporaryValueSetter(T& variable, T value)
+        : m_variable(&variable), m_former(std::exchange(variable, std::move(value))) {}
+    TemporaryValueSetter(TemporaryValueSetter&& other) noexcept { takeFrom(other); }
+    ~TemporaryValueSetter() { restore(); }
+
+    TemporaryValueSetter& operator=(TemporaryValueSetter&& other) noexcept {
+        if (this != &other) {
+            restore();
+            takeFrom(other);
+        }
+        return *this;
+    }
+    void moveIn(TemporaryValueSetter& other) noexcept { *this = std::move(other); }
+
+private:
+    void restore() {
+        if (T* const variable = std::exchange(m_variable, nullptr)) *variable = std::move(m_former);
+    }
+    void takeFrom(TemporaryValueSetter& other) {
+        m_variable = std::exchange(other.m_variable, nullptr);
+        m_former = std::move(other.m_former);
+    }
+
+    T* m_variable = nullptr;
+    T m_former{};
+};
