@@ -1,5 +1,5 @@
-// The integer, handle and record types that the rest of the code was written against, with the sizes they have on
-// every system. Include this where a stated layout or an interface of the platform names them.
+// The integer, handle and record types that the rest of the code was written against, with the sizes they
+// have on every system. Include this where a stated layout or an interface of the platform names them.
 #pragma once
 
 #include <cstddef>
@@ -69,6 +69,7 @@ enum : DWORD {
     ERROR_NOT_ENOUGH_MEMORY = 8,
     ERROR_NO_MORE_FILES = 18,
     ERROR_SHARING_VIOLATION = 32,
+    ERROR_LOCK_VIOLATION = 33,
     ERROR_HANDLE_EOF = 38,
     ERROR_HANDLE_DISK_FULL = 39,
     ERROR_FILE_EXISTS = 80,
@@ -82,6 +83,7 @@ enum : DWORD {
     ERROR_FILENAME_EXCED_RANGE = 206,
     ERROR_MORE_DATA = 234,
     ERROR_NO_MORE_ITEMS = 259,
+    ERROR_NO_UNICODE_TRANSLATION = 1113,
 };
 
 enum : HRESULT {
@@ -106,5 +108,6 @@ namespace platform {
 DWORD errorFromErrno(int error);
 } // namespace platform
 
-// value * numerator / denominator over a 64-bit product, halves away from zero; -1 for a zero denominator or overflow.
+// value * numerator / denominator over a 64-bit product, halves away from zero; -1 for a zero denominator or
+// overflow.
 int MulDiv(int value, int numerator, int denominator);

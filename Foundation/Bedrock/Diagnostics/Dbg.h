@@ -3,9 +3,7 @@
 // object unchanged.
 #pragma once
 
-#include "Platform/Types.h"
-
-#include <concepts>
+#include "Platform/Format.h"
 
 class AString;
 
@@ -30,17 +28,7 @@ struct DbgCrashException {};
 
 namespace dbg {
 
-// One argument of a message: a number or a text.
-struct CrashArg {
-    constexpr CrashArg(std::integral auto value) : number(Int64(value)) {}
-    constexpr CrashArg(const char* text) : narrow(text) {}
-    constexpr CrashArg(const char16_t* text) : wide(text) {}
-
-    Int64 number = 0;
-    const char* narrow = nullptr;
-    const char16_t* wide = nullptr;
-};
-void crash(const char* format, const CrashArg* args, std::size_t count);
+void crash(const FormatText& format, FmtArgs args);
 
 // Where reports go. With nothing installed they go to stderr. Both setters return what stood there before.
 using WarnSink = void (*)(int line, const AString& file, const AString& message, const AString& owner,
@@ -52,8 +40,7 @@ CrashSink setCrashSink(CrashSink sink);
 
 } // namespace dbg
 
-// The format knows %s and %d. Assertions say "Assertion failed: line %d of %s\n".
-template <class... Args> void dbgCrash(const char* format, const Args&... args) {
-    const dbg::CrashArg list[] = {args..., 0};
-    dbg::crash(format, list, sizeof...(Args));
+// Assertions say "Assertion failed: line %d of %s\n".
+template <class... A> void dbgCrash(Fmt<std::type_identity_t<A>...> format, const A&... values) {
+    dbg::crash(format, fmtArgs(values...));
 }
