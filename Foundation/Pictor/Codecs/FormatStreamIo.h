@@ -1,0 +1,52 @@
+// The file that a codec reads or writes, buffered. Writers ask `hasFailed` after `close`: a full disk may
+// show only then.
+#pragma once
+
+#include "Pictor/Codecs/DataStream.h"
+
+#include <cstddef>
+
+namespace Pictor {
+
+class FormatStreamIo : public SeekableDataStreamInterface {
+public:
+    FormatStreamIo() = default;
+    explicit FormatStreamIo(const FileSpecifier& file) { open(file, false); }
+    FormatStreamIo(const FormatStreamIo&) = delete;
+    FormatStreamIo& operator=(const FormatStreamIo&) = delete;
+    ~FormatStreamIo() override { close(); }
+
+    void read(int count, void* destination, int& delivered) override;
+    bool write(int count, const void* source) override;
+    bool setMode(int mode) override { return mode == m_mode && m_descriptor >= 0; }
+    bool rewind() override;
+    void close() override;
+    long long seek(long long offset, int origin) override;
+    // Writing makes a new file and refuses an existing one. Throws PICTORException with the reason; does
+    // nothing on a stream that is open.
+    void open(const FileSpecifier& file, bool forWriting) override;
+
+    // Whether any write since the last opening was lost.
+    bool hasFailed() const { return m_failed; }
+
+    // Whether `open` could make the file.
+    static bool isWritableFile(const FileSpecifier& file);
+
+private:
+    static constexpr int bufferSize = 8192;
+
+    long long position() const { return m_bufferStart + m_cursor; }
+    int readAt(long long offset, std::byte* destination, int count);
+    bool writeAt(long long offset, const std::byte* source, int count);
+    bool flush();
+
+    int m_descriptor = -1;
+    int m_mode = StreamMode::Closed;
+    bool m_failed = false;
+    long long m_bufferStart = 0; // the buffer's place in the file
+    int m_cursor = 0;
+    int m_filled = 0; // bytes read into the buffer; 0 while writing
+    std::byte m_buffer[bufferSize];
+};
+
+} // namespace Pictor

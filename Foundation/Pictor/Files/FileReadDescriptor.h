@@ -1,0 +1,100 @@
+// An open image file: finds the codec, takes one frame, and answers its size, pixels and properties or hands
+// out its rows. Make an Image of it to work with the pixels.
+//
+// The file is open only while needed: after `close` the next question opens it again. One thread uses a
+// descriptor at a time; another thread takes a copy.
+#pragma once
+
+#include "Pictor/Pixels/RowProvider.h"
+#include "Pictor/Session/StringBuffer.h"
+
+#include <memory>
+
+namespace Pictor {
+
+class DataStreamInterface;
+class DirectTileReadInterface;
+class FormatCodecPropertyInterface;
+class FormatCodecPropertySetIterator;
+class ImageFormatCodec;
+class ReadArgument;
+class ReadImageFileFrameInterface;
+class ReadImageFileInterface;
+
+class FileReadDescriptor {
+public:
+    // Each throws FileDescriptorException when the file cannot be read: code 4 when no codec knows it, 0 when
+    // its codec cannot open it, 1 when the codec does not read streams. Without a read argument the session's
+    // is used.
+    explicit FileReadDescriptor(const FileSpecifier& file, ReadArgument* argument = nullptr);
+    FileReadDescriptor(const FileSpecifier& file, const ImageFormatCodec* codec,
+                       ReadArgument* argument = nullptr);
+    // The stream stays the caller's and outlives the descriptor and its row providers.
+    FileReadDescriptor(DataStreamInterface* stream, const ImageFormatCodec* codec);
+    // Opens the file once more. Code 3 for a descriptor on a stream.
+    FileReadDescriptor(const FileReadDescriptor& other);
+    FileReadDescriptor& operator=(const FileReadDescriptor&) = delete;
+    ~FileReadDescriptor();
+
+    // 0: the file can be read, and codec is set; 1: a codec knows the format but not the encoding; 2:
+    // unknown; 3: cut off.
+    static int testFile(const FileSpecifier& file, ImageFormatCodec** codec);
+
+    const FileSpecifier& fileSpecifier() const { return m_file; }
+    const ImageFormatCodec* codec() const { return m_codec; }
+    bool isFromStream() const { return m_stream; }
+
+    int frameCount() const;
+    int frameIndex() const { return m_frameIndex; }
+    // False, and the old frame stays, when the file has no such frame.
+    bool selectFrame(int index);
+
+    // Without a frame: size 0 x 0, orientation 0, nothing else.
+    Size2i size() const;
+    // Width and height of the upright image.
+    Size2i orientedSize() const;
+    int orientation() const;
+    const DataModel* dataModel() const { return m_model.get(); }
+    std::unique_ptr<FormatCodecPropertySetIterator> properties() const;
+    std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const;
+    std::unique_ptr<FormatCodecPropertyInterface> property(int id) const;
+
+    // One of FrameAccess.
+    bool supportsAccess(int access) const;
+    // 5 for a stream; else 2 when the frame reads reduced regions, 1 when it reads tiles, 0 when only rows.
+    int accessKind() const;
+    // Null unless the frame supports FrameAccess::Tiles. Valid until the frame is closed or changed.
+    DirectTileReadInterface* tileReader() const;
+
+    // Rows as stored, before the orientation. They stay readable when the descriptor is closed or destroyed.
+    // Null when the frame cannot be read.
+    RowProviderPtr createRowProvider() const;
+    // The frame must support FrameAccess::Regions.
+    RowProviderPtr regionRowProvider(const Size2i& regionSize, const Size2i& origin) const;
+
+    // These two need FrameAccess::SubSampling: the sizes nearest to the request that the frame delivers by
+    // itself, and a region delivered at one of them.
+    bool chooseSubSampling(const Size2i& regionSize, const Size2i& requested, Size2i& lower,
+                           Size2i& upper) const;
+    RowProviderPtr subSampledRowProvider(const Size2i& regionSize, const Size2i& origin,
+                                         const Size2i& outputSize) const;
+
+    void close();
+
+private:
+    void openFile(ReadArgument* argument);
+    ReadImageFileFrameInterface* openFrame() const;
+    template <class Iterator>
+    RowProviderPtr regionRows(const Size2i& regionSize, const Size2i& origin, const Size2i* outputSize) const;
+
+    FileSpecifier m_file;
+    const ImageFormatCodec* m_codec = nullptr;
+    bool m_stream = false;
+    int m_frameIndex = -1;
+    std::unique_ptr<DataModel> m_model;
+    // Shared with the row providers. The frame is declared last: it must go before its file.
+    mutable std::shared_ptr<ReadImageFileInterface> m_readFile;
+    mutable std::shared_ptr<ReadImageFileFrameInterface> m_frame;
+};
+
+} // namespace Pictor
