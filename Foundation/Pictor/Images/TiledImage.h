@@ -1,0 +1,99 @@
+// The image that the library decodes or creates: a grid of square tiles, each kept in a paging system until
+// somebody reads it. Row composers and decomposers read and write it a band of tiles at a time; everybody
+// else comes through `Image`, `read` and `paste`.
+#pragma once
+
+#include "Pictor/Images/ImageRep.h"
+#include "Pictor/Images/TileGrid.h"
+
+#include <atomic>
+
+namespace Pictor {
+
+class ImageContext;
+
+class TiledImage : public ImageImp {
+public:
+    TiledImage();
+    ~TiledImage() override;
+
+    // One of these makes a new image complete. They throw ImageConstructionException* and leave it as it was.
+    void constructFromDescriptor(const FileReadDescriptor&, unsigned tilingPolicy);
+    void constructFromProvider(RowProviderPtr, int orientation, unsigned tilingPolicy);
+    void constructBlank(const Size2i&, const DataModel&, const ImagePixel& clearColor, unsigned tilingPolicy);
+    // Without locks, for an image that only one thread ever uses.
+    void construct(const Size2i&, const DataModel&, const ImagePixel& clearColor, unsigned tilingPolicy);
+    void constructCopy(const ImageRep&);
+
+    Size2i size() const override { return m_size; }
+    int tileGrid(int& rows, int& columns) const override;
+    Size2i tileSize() const override { return {m_tileSide, m_tileSide}; }
+    const DataModel* dataModel() const override { return m_model.get(); }
+    void setDataModel(const DataModel&) override;
+    FileReadDescriptor* sourceDescriptor() const override { return m_source.get(); }
+    const ImagePixel& clearColor() const override { return m_clearColor; }
+    void setClearColor(const ImagePixel&) override;
+    bool isConstructed() const override { return m_constructed; }
+    bool isModified() const override { return m_modified; }
+    bool isStatic() const override { return false; }
+    bool isSameImage(const ImageRep&) const override { return false; }
+    void* data() const override { return nullptr; }
+
+    std::unique_ptr<ImageContextRep> createContext(unsigned access, const Size2i& size, const Size2i& origin,
+                                                   unsigned cacheTiles) override;
+    RowProviderPtr read(const Size2i& size, const Size2i& origin, int orientation = 0) override;
+    void clear() override;
+    void paste(RowProviderPtr, const Size2i& position, bool transparent) override;
+    void blend(RowProviderPtr, const Size2i& position, unsigned opacity, bool transparent) override;
+    void pasteOriented(RowProviderPtr, const Size2i& position) override;
+    void pasteRegion(RowProviderPtr, const Size2i& position, int orientation);
+
+    void addReactor(ImageReactorInterface*) override;
+    void removeReactor(ImageReactorInterface*) override;
+    bool disableCellLocking(bool disable) override;
+    void removeContext(unsigned contextIdentifier) override;
+
+    // A read-only context over the whole image. Its callers take turns.
+    ImageContext* sharedContext();
+
+    // --- whole tiles, in buffers laid end to end
+    std::size_t tileBytes() const { return m_tileBytes; }
+    // Bytes of one line of a tile.
+    int tileStride() const { return m_tileStride; }
+    TilePosition tileIndexOf(int y, int x) const { return {y / m_tileSide, x / m_tileSide}; }
+    // Tiles are read and written whole: a reader gets a tile as it was before a write or after it.
+    void readTileRow(int row, int firstColumn, int count, void* data) const;
+    void readTileColumn(int column, int firstRow, int count, void* data) const;
+    void writeTileRow(int row, int firstColumn, int count, const void* data);
+    void writeTileColumn(int column, int firstRow, int count, const void* data);
+    // Null data makes the tile blank: it reads as the clear colour.
+    void writeTile(TilePosition, const void* data);
+    bool isBlank(TilePosition) const;
+    void fillWithClearColor(void* buffer, std::size_t bytes) const;
+    // Keeps writers off a tile until `unlockCell`.
+    void lockCell(TilePosition) const;
+    void unlockCell(TilePosition) const;
+
+    // Moves the tiles of every image that shares this one's file off that file.
+    static void refreshSharedImages(const ImageRep&);
+
+private:
+    TileGrid m_grid;
+    std::unique_ptr<FileReadDescriptor> m_source;
+    std::unique_ptr<DataModel> m_model;
+    ImagePixel m_clearColor;
+    Size2i m_size;
+    int m_tileSide = 0;
+    int m_tileStride = 0;
+    std::size_t m_tileBytes = 0;
+    std::atomic<bool> m_modified = false;
+    bool m_constructed = false;
+};
+
+// The policy for an image of this size; large tiles first for files that deliver reduced sizes.
+unsigned chooseTilingPolicy(const Size2i&, const DataModel&, bool preferLarge);
+
+// A region of an image as rows; null for an unknown orientation.
+RowProviderPtr createRowComposer(ImageRep&, const Size2i& size, const Size2i& origin, int orientation);
+
+} // namespace Pictor
