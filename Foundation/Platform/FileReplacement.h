@@ -1,0 +1,28 @@
+// Writes a file anew beside the old one and puts it in its place when it is complete: a full disk or a crash
+// leaves the old file as it was. A link is followed, and the access rights are kept.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+class FileReplacement {
+public:
+    // Takes a native path. When nothing can be written there, descriptor() is -1 and errno tells why.
+    explicit FileReplacement(const std::string& path);
+    ~FileReplacement();
+    FileReplacement(const FileReplacement&) = delete;
+    FileReplacement& operator=(const FileReplacement&) = delete;
+
+    int descriptor() const { return m_descriptor; }
+    bool write(std::string_view content);
+    bool commit(bool mayReplace = true);
+
+private:
+    std::string m_target;
+    std::string m_temporary;
+    int m_descriptor = -1;
+};
+
+} // namespace platform
