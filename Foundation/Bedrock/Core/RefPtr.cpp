@@ -4,7 +4,7 @@
 
 void ThreadSafeReferenceCount::reportNegativeCount() {
     try {
-        dbgCrash("Assertion failed: line %d of %s\n", __LINE__, u"Foundation/Bedrock/RefPtr");
+        dbgAssertionFailed(__LINE__, u"Foundation/Bedrock/RefPtr");
     } catch (const DbgCrashException&) {
         // Pointers release in their destructors, which let nothing out.
     }

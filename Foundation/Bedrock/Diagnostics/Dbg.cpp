@@ -19,6 +19,19 @@ std::string narrow(const TCHAR* text) {
     return out;
 }
 
+const char* tagOf(DbgWarnSeverity severity) {
+    switch (severity) {
+    case DbgWarnSeverity::Info:
+        return "DBG_INFO";
+    case DbgWarnSeverity::Error:
+        return "DBG_ERROR";
+    case DbgWarnSeverity::FatalError:
+        return "DBG_FATAL_ERROR";
+    default:
+        return "DBG_WARN";
+    }
+}
+
 } // namespace
 
 const DbgWarnSuppressKey* getDbgWarnSuppress() {
@@ -40,8 +53,7 @@ void dbgWarn(int line, const AString& file, const AString& message, const AStrin
     if (severity == DbgWarnSeverity::Warn && key == DbgWarnSuppressKey::Suppress) return;
     if (const dbg::WarnSink sink = g_warnSink)
         return sink(line, file, message, owner, date, severity, key, docVersion, ownerOfFile, extra);
-    std::fprintf(stderr, "%s",
-                 narrow(formatText("DBG_WARN: %s: line %d of %s.\n", message, line, file)).c_str());
+    dbgPrintf("%s: %s: line %d of %s.\n", tagOf(severity), message, line, file);
 }
 
 void dbgWarn(int line, const AString& file, const AString& message, DbgWarnSeverity severity) {
@@ -64,4 +76,12 @@ void dbg::crash(const FormatText& format, FmtArgs args) {
     }
     t_inCrash = false;
     throw DbgCrashException();
+}
+
+void dbgAssertionFailed(int line, const TCHAR* file) {
+    dbgCrash("Assertion failed: line %d of %s\n", line, file);
+}
+
+void dbg::print(const FormatText& format, FmtArgs args) {
+    std::fprintf(stderr, "%s", narrow(vformat(format, args)).c_str());
 }

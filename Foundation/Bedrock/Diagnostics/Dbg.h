@@ -29,6 +29,7 @@ struct DbgCrashException {};
 namespace dbg {
 
 void crash(const FormatText& format, FmtArgs args);
+void print(const FormatText& format, FmtArgs args);
 
 // Where reports go. With nothing installed they go to stderr. Both setters return what stood there before.
 using WarnSink = void (*)(int line, const AString& file, const AString& message, const AString& owner,
@@ -40,7 +41,13 @@ CrashSink setCrashSink(CrashSink sink);
 
 } // namespace dbg
 
-// Assertions say "Assertion failed: line %d of %s\n".
 template <class... A> void dbgCrash(Fmt<std::type_identity_t<A>...> format, const A&... values) {
     dbg::crash(format, fmtArgs(values...));
+}
+// The fatal diagnostic of a broken rule: "Assertion failed: line %d of %s\n".
+void dbgAssertionFailed(int line, const TCHAR* file);
+
+// Writes to the standard dump.
+template <class... A> void dbgPrintf(Fmt<std::type_identity_t<A>...> format, const A&... values) {
+    dbg::print(format, fmtArgs(values...));
 }
