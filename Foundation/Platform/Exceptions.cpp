@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include <span>
 
 constinit const CRuntimeClass CObject::classCObject = {"CObject", nullptr};
 IMPLEMENT_DYNAMIC(CException, CObject)
@@ -14,6 +15,21 @@ IMPLEMENT_DYNAMIC(CArchiveException, CException)
 IMPLEMENT_DYNAMIC(CNotSupportedException, CException)
 IMPLEMENT_DYNAMIC(CInvalidArgException, CException)
 IMPLEMENT_DYNAMIC(COleException, CException)
+
+namespace {
+
+struct Reason {
+    int cause;
+    const char* text;
+};
+
+CString describe(const CString& fileName, std::span<const Reason> reasons, int cause) {
+    const auto reason = std::ranges::find(reasons, cause, &Reason::cause);
+    return formatText("%s: %s.", fileName.IsEmpty() ? CString(u"Unnamed file") : fileName,
+                      reason == reasons.end() ? "an error occurred" : reason->text);
+}
+
+} // namespace
 
 bool CObject::IsKindOf(const CRuntimeClass* base) const {
     const CRuntimeClass* at = GetRuntimeClass();
@@ -83,34 +99,20 @@ void AfxThrowFileException(int cause, LONG osError, const TCHAR* fileName) {
 }
 
 CString CFileException::message() const {
-    const CString name = m_strFileName.IsEmpty() ? CString(u"an unnamed file") : m_strFileName;
-    const auto about = [&name](const char* text) { return formatText(text, name); };
-    switch (m_cause) {
-    case none:
-        return u"No error occurred.";
-    case fileNotFound:
-        return about("%s was not found.");
-    case badPath:
-        return about("%s contains an invalid path.");
-    case tooManyOpenFiles:
-        return about("%s could not be opened because there are too many open files.");
-    case accessDenied:
-        return about("Access to %s was denied.");
-    case invalidFile:
-        return about("An invalid file handle was associated with %s.");
-    case badSeek:
-        return about("Seek failed on %s.");
-    case sharingViolation:
-        return about("A sharing violation occurred while accessing %s.");
-    case lockViolation:
-        return about("A locking violation occurred while accessing %s.");
-    case diskFull:
-        return about("Disk full while accessing %s.");
-    case endOfFile:
-        return about("An attempt was made to access %s past its end.");
-    default:
-        return about("An error occurred while accessing %s.");
-    }
+    static constexpr Reason reasons[] = {
+        {none, "there is no error"},
+        {fileNotFound, "there is no such file"},
+        {badPath, "the path is not valid"},
+        {tooManyOpenFiles, "too many files are open"},
+        {accessDenied, "access is denied"},
+        {invalidFile, "the file is not open"},
+        {badSeek, "there is no such position"},
+        {sharingViolation, "the file is in use"},
+        {lockViolation, "a part of the file is locked"},
+        {diskFull, "the disk is full"},
+        {endOfFile, "the file ends too early"},
+    };
+    return describe(m_strFileName, reasons, m_cause);
 }
 
 void AfxThrowArchiveException(int cause, const TCHAR* fileName) {
@@ -118,30 +120,20 @@ void AfxThrowArchiveException(int cause, const TCHAR* fileName) {
 }
 
 CString CArchiveException::message() const {
-    const CString name = m_strFileName.IsEmpty() ? CString(u"an unnamed file") : m_strFileName;
-    const auto about = [&name](const char* text) { return formatText(text, name); };
-    switch (m_cause) {
-    case none:
-        return u"No error occurred.";
-    case readOnly:
-        return about("An attempt was made to write to the reading %s.");
-    case endOfFile:
-        return about("An attempt was made to access %s past its end.");
-    case writeOnly:
-        return about("An attempt was made to read from the writing %s.");
-    case badIndex:
-        return about("%s has a bad format.");
-    case badClass:
-        return about("An attempt was made to access %s with an unexpected object.");
-    case badSchema:
-        return about("%s contains an incorrect schema.");
-    default:
-        return about("An error occurred while accessing %s.");
-    }
+    static constexpr Reason reasons[] = {
+        {none, "there is no error"},
+        {readOnly, "the archive is open for reading"},
+        {endOfFile, "the archive ends too early"},
+        {writeOnly, "the archive is open for writing"},
+        {badIndex, "the archive is damaged"},
+        {badClass, "the archive holds another class of object"},
+        {badSchema, "the archive has another version"},
+    };
+    return describe(m_strFileName, reasons, m_cause);
 }
 
-CString CNotSupportedException::message() const {
-    return u"An attempt was made to perform an unsupported operation.";
-}
-CString CInvalidArgException::message() const { return u"An invalid argument was encountered."; }
+CString CNotSupportedException::message() const { return u"The operation is not supported."; }
+CString CInvalidArgException::message() const { return u"An argument is not valid."; }
 CString COleException::message() const { return formatText("The operation failed with code 0x%08X.", m_sc); }
+
+void AtlThrow(HRESULT code) { throw CAtlException(code); }

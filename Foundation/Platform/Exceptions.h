@@ -150,3 +150,11 @@ public:
 private:
     HRESULT m_code;
 };
+
+// Thrown by value where a value type is asked for what it cannot give.
+class CAtlException {
+public:
+    explicit CAtlException(HRESULT code) : m_hr(code) {}
+    HRESULT m_hr;
+};
+[[noreturn]] void AtlThrow(HRESULT code);

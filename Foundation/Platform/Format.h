@@ -214,3 +214,11 @@ CString vformat(const FormatText& format, FmtArgs args, bool* matches = nullptr)
 template <class... A> CString formatText(Fmt<std::type_identity_t<A>...> format, const A&... values) {
     return vformat(format, fmtArgs(values...));
 }
+
+// Formats a message with numbered inserts: %1 to %99 are texts, %1!5d! is formatted as "%5d"; %% is a percent
+// sign, %n a line break, %0 ends the message. Gives false, and leaves `message` alone, when the inserts do
+// not fit the arguments.
+bool formatMessage(const TCHAR* format, FmtArgs args, CString& message);
+
+// What an error code of the system means; empty for a code without a text.
+CString systemMessage(DWORD error);

@@ -1,6 +1,6 @@
 #include "Platform/Format.h"
 
-#include <gtest/gtest.h>
+#include "Testing/PrintText.h"
 
 TEST(Format, PrintsEveryConversionByTheTypeOfItsArgument) {
     const CString name(u"wall");
@@ -22,8 +22,30 @@ TEST(Format, PrintsEveryConversionByTheTypeOfItsArgument) {
         {formatText("%f %5.1f|%c%c %%", -0.0, 1.0 / 0.0, 'a', u'b'), u"-0.000000   inf|ab %"},
         {formatText("%p", reinterpret_cast<void*>(0xABCDEF)), u"0000000000ABCDEF"},
     };
-    for (const auto& c : cases)
-        EXPECT_TRUE(c.got == c.expected) << testing::PrintToString(std::u16string(c.got))
-                                         << testing::PrintToString(std::u16string(c.expected));
+    for (const auto& c : cases) EXPECT_EQ(c.got, c.expected);
     EXPECT_EQ(formatText("%.300f", 1e300).GetLength(), 602);
+}
+
+TEST(Format, ChecksRunTimeTextsWhileFormatting) {
+    const auto format = [](const char* text, const auto&... values) {
+        bool matches;
+        const CString result = vformat({nullptr, text}, fmtArgs(values...), &matches);
+        return (matches ? u"fits: " : u"") + result;
+    };
+    EXPECT_EQ(format("%d %s", 5, u"walls"), u"fits: 5 walls");
+    EXPECT_EQ(format("%d %s", u"walls", 5), u"(?) (?)");
+    EXPECT_EQ(format("%f %d", 1, 2.9), u"1.000000 2");
+    EXPECT_EQ(format("%s %s", u"one"), u"one (?)");
+    EXPECT_EQ(format("%n 5%!", 1), u"%n 5%!");
+    EXPECT_EQ(format("%.3s", std::string("not ended").c_str()), u"fits: not");
+}
+
+TEST(Format, PutsNumberedInsertsIntoMessages) {
+    const auto format = [](const TCHAR* text) {
+        CString message(u"refused");
+        formatMessage(text, fmtArgs(u"wall", 5), message);
+        return message;
+    };
+    EXPECT_EQ(format(u"%2!03d! of %1: 100%%%n%0 ignored"), u"005 of wall: 100%\r\n");
+    for (const TCHAR* bad : {u"%3 ", u"%2 ", u"%1!s", u"%"}) EXPECT_EQ(format(bad), u"refused");
 }
