@@ -68,6 +68,8 @@ public:
     unsigned identifier() const { return m_identifier; }
     void setIdentifier(unsigned identifier) { m_identifier = identifier; }
     virtual void removeContext(unsigned contextIdentifier) = 0;
+    // Gives back what belongs to the session, which ends before the image.
+    virtual void leaveSession() noexcept {}
 
 private:
     unsigned m_identifier = 0;

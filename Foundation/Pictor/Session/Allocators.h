@@ -5,8 +5,10 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <memory>
-#include <vector>
+
+struct PrivateHeap;
 
 namespace Pictor {
 
@@ -64,8 +66,8 @@ public:
 private:
     struct Chunk;
     const unsigned m_blockSize;
-    std::vector<std::unique_ptr<Chunk>> m_chunks;
-    Chunk* m_current = nullptr;
+    std::map<std::byte*, std::unique_ptr<Chunk>> m_chunks;
+    Chunk* m_current = nullptr; // where the last block came from
     mutable std::mutex m_mutex;
 };
 
@@ -78,10 +80,8 @@ public:
     void free(void*& block) override;
 
 private:
+    PrivateHeap* const m_heap;
     const unsigned m_blockSize;
-    const std::size_t m_maxBlocks;
-    std::vector<void*> m_blocks;
-    std::mutex m_mutex;
 };
 
 class DefaultFixedBlockHeapCreator : public FixedBlockHeapCreatorInterface {

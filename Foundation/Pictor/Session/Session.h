@@ -4,6 +4,7 @@
 
 #include "Pictor/Session/SlotTable.h"
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -76,7 +77,8 @@ public:
     int sourceRetention() const { return int(m_sourceRetention); }
     void version(int& a, int& b, int& c, int& d, int& e, int& f, int& g) const;
 
-    // --- memory
+    // --- memory. Each answers the allocator before it, which stays its owner's; null brings back the
+    // library's own.
     MemoryAllocatorInterface* setMemoryAllocator(MemoryAllocatorInterface*);
     MemoryAllocatorInterface* setLargeMemoryAllocator(MemoryAllocatorInterface*);
     FixedBlockHeapCreatorInterface* setFixedBlockHeapCreator(FixedBlockHeapCreatorInterface*);
@@ -117,16 +119,14 @@ public:
 private:
     friend PICTORSession* initializeSession(const FileSpecifier&, std::int64_t);
     friend void destroySession();
-    PICTORSession();
+    explicit PICTORSession(const FileSpecifier& pagingFile);
     ~PICTORSession();
-    void start(const FileSpecifier& pagingFile, std::int64_t initialPagingSize);
 
     std::unique_ptr<RunTimeInterface> m_runTime;
-    Light_Mutex m_settingsLock;
     Light_Mutex m_creationLock;
-    MemoryAllocatorInterface* m_memoryAllocator;
-    MemoryAllocatorInterface* m_largeMemoryAllocator;
-    FixedBlockHeapCreatorInterface* m_fixedBlockHeapCreator;
+    std::atomic<MemoryAllocatorInterface*> m_memoryAllocator;
+    std::atomic<MemoryAllocatorInterface*> m_largeMemoryAllocator;
+    std::atomic<FixedBlockHeapCreatorInterface*> m_fixedBlockHeapCreator;
     std::unique_ptr<ProgressCallbackInterface> m_noProgress;
     ProgressCallbackInterface* m_progress;
     std::unique_ptr<ReadArgument> m_readArgument;

@@ -54,6 +54,4 @@ private:
     int m_freeCount = 0;
 };
 
-using SlotTableLock = std::lock_guard<MutexLock>;
-
 } // namespace Pictor

@@ -1,0 +1,113 @@
+// Keeps the tiles of all images in temporary files and grants the tile memory in which they are worked on.
+// The session owns one; images reach it as `pagingSystem`, composers and decomposers as `jobManager`.
+#pragma once
+
+#include "Pictor/Session/Job.h"
+#include "Pictor/Session/Paging.h"
+#include "Pictor/Session/RunTime.h"
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+namespace Pictor {
+
+// One temporary file and the extents of it that are free.
+class PagingFile {
+public:
+    PagingFile(RunTimeInterface&, const FileSpecifier&, std::int64_t size);
+    ~PagingFile() { m_runTime.closeFile(m_file); }
+    PagingFile(const PagingFile&) = delete;
+    PagingFile& operator=(const PagingFile&) = delete;
+
+    bool isOpen() const { return m_file != noFile; }
+    FileId file() const { return m_file; }
+    // The offset of the first free extent that is large enough.
+    std::optional<std::int64_t> allocate(std::int64_t bytes);
+    void free(std::int64_t offset, std::int64_t bytes);
+    const std::map<std::int64_t, std::int64_t>& freeExtents() const { return m_free; } // offset to size
+
+private:
+    RunTimeInterface& m_runTime;
+    FileId m_file = noFile;
+    std::map<std::int64_t, std::int64_t> m_free;
+};
+
+class TemporaryPagingAndJobManager : public TemporaryFilePagingSystemInterface, public JobManager {
+public:
+    explicit TemporaryPagingAndJobManager(RunTimeInterface&);
+    ~TemporaryPagingAndJobManager() override;
+
+    bool isValidPage(PageVolume volume) const override { return volume != invalidPage(); }
+    PageVolume invalidPage() const override { return -1; }
+    bool isInvalidVolume(PageVolume volume) const override { return volume < 0; }
+    PageVolume createVolume(unsigned rows, unsigned tilesPerRow, unsigned tileBytes) override;
+    PageId pageId(PageVolume, int row, unsigned column) override;
+    void releasePage(PageVolume, PageId) override;
+    void readPage(PageVolume volume, PageId page, void* buffer) override {
+        readPages(volume, 1, &page, buffer);
+    }
+    void readPages(PageVolume, int count, const PageId* pages, void* buffer) override;
+    void writePage(PageVolume volume, PageId page, const void* buffer) override {
+        writePages(volume, &page, 1, buffer);
+    }
+    void writePages(PageVolume, const PageId* pages, int count, const void* buffer) override;
+    bool addPagingFile(const FileSpecifier&, std::int64_t size, int& index) override;
+    bool reserve(int, std::int64_t) override { return false; }
+    PagingFileProviderInterface* setPagingFileProvider(PagingFileProviderInterface*) override;
+
+    std::int64_t setTileMemory(int kilobytes) override;
+    int tileMemoryKilobytes() const override;
+    void registerJob(Job*) override;
+    void unregisterJob(Job*) override;
+    void requestRows(Job*) override;
+    void yieldRows(Job*) override;
+
+private:
+    // The tiles of a row lie together, in a block that is taken at the first write.
+    struct Row {
+        unsigned pages = 0;
+        int file = -1;
+        std::int64_t offset = 0;
+    };
+    struct Volume {
+        std::vector<Row> rows; // empty: the entry is free
+        unsigned tilesPerRow = 0;
+        unsigned tileBytes = 0;
+        std::size_t pages = 0;
+        std::int64_t rowBytes() const { return std::int64_t(tilesPerRow) * tileBytes; }
+    };
+    struct Place {
+        FileId file;
+        std::int64_t offset;
+        unsigned tileBytes;
+    };
+    struct Grant {
+        void* buffer = nullptr;
+        int tiles = 0;
+        bool isIdle = false; // given back, but not needed by others yet
+    };
+
+    std::optional<Place> placeOf(PageVolume, PageId, bool forWriting);
+    void allocateBlock(Volume&, Row&);
+    template <class Visit>
+    void forEachRun(PageVolume, const PageId* pages, int count, bool forWriting, Visit);
+    TileHeap& tileHeap();
+    bool freeIdleGrants();
+    bool grant(Grant&, int tiles, std::size_t tileBytes, bool withinBudget);
+
+    RunTimeInterface& m_runTime;
+
+    std::recursive_mutex m_pagesMutex; // the provider may add a file while it is asked for one
+    PagingFileProviderInterface* m_provider = nullptr;
+    std::vector<std::unique_ptr<PagingFile>> m_files;
+    std::vector<Volume> m_volumes;
+
+    mutable std::mutex m_jobsMutex;
+    std::unique_ptr<TileHeap> m_heap;
+    std::map<Job*, Grant> m_grants;
+};
+
+} // namespace Pictor
