@@ -43,8 +43,10 @@ _bstr_t::_bstr_t(BSTR text, bool copy)
     if (text && !m_text) throw _com_error(E_OUTOFMEMORY);
 }
 
-_bstr_t::_bstr_t(const TCHAR* text) : m_text(SysAllocString(text)) {
-    if (text && !m_text) throw _com_error(E_OUTOFMEMORY);
+BSTR _bstr_t::copyOf(const TCHAR* text) {
+    const BSTR copy = SysAllocString(text);
+    if (text && !copy) throw _com_error(E_OUTOFMEMORY);
+    return copy;
 }
 
 _bstr_t::_bstr_t(const _bstr_t& other) : _bstr_t(other.m_text, true) {}

@@ -3,6 +3,8 @@
 
 #include "Platform/Text.h"
 
+#include <concepts>
+
 // Zero-terminated text whose length stands before it, owned by whoever holds it.
 using BSTR = TCHAR*;
 BSTR SysAllocString(const TCHAR* text); // null for null, or when there is no memory
@@ -15,7 +17,7 @@ public:
     _bstr_t() = default;
     // Takes the text over, or a copy of it. Raises `_com_error` (E_OUTOFMEMORY) when that cannot be made.
     _bstr_t(BSTR text, bool copy);
-    _bstr_t(const TCHAR* text);
+    template <std::same_as<const TCHAR*> T> _bstr_t(T text) : m_text(copyOf(text)) {}
     _bstr_t(const _bstr_t& other);
     _bstr_t(_bstr_t&& other) noexcept : m_text(other.Detach()) {}
     ~_bstr_t() { SysFreeString(m_text); }
@@ -25,6 +27,7 @@ public:
     BSTR Detach() noexcept;
 
 private:
+    static BSTR copyOf(const TCHAR* text);
     BSTR m_text = nullptr;
 };
 
@@ -53,8 +56,11 @@ public:
     _variant_t() = default;
     _variant_t(LONG value) { vt = VT_I4, lVal = value; }
     _variant_t(double value) { vt = VT_R8, dblVal = value; }
-    _variant_t(bool value) { vt = VT_BOOL, boolVal = value ? -1 : 0; }
-    _variant_t(const TCHAR* value) { vt = VT_BSTR, bstrVal = _bstr_t(value).Detach(); }
+    // Exactly these types: else any pointer would become a truth value.
+    template <std::same_as<bool> T> _variant_t(T value) { vt = VT_BOOL, boolVal = value ? -1 : 0; }
+    template <std::same_as<const TCHAR*> T> _variant_t(T value) {
+        vt = VT_BSTR, bstrVal = _bstr_t(value).Detach();
+    }
     _variant_t(const VARIANT& other);
     _variant_t(const _variant_t& other) : _variant_t(static_cast<const VARIANT&>(other)) {}
     _variant_t(_variant_t&& other) noexcept : VARIANT(other) { other.vt = VT_EMPTY; }

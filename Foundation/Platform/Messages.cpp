@@ -1,7 +1,8 @@
 #include "Platform/Format.h"
 
-bool formatMessage(const TCHAR* format, FmtArgs args, CString& message) {
-    CString result;
+namespace {
+
+bool expand(const TCHAR* format, FmtArgs args, CString& result) {
     while (const TCHAR unit = *format++) {
         if (unit != u'%') {
             result += unit;
@@ -32,6 +33,14 @@ bool formatMessage(const TCHAR* format, FmtArgs args, CString& message) {
         result += vformat({field}, {args.items + number - 1, args.count - number + 1}, &matches);
         if (!matches) return false;
     }
+    return true;
+}
+
+} // namespace
+
+bool formatMessage(const TCHAR* format, FmtArgs args, CString& message) {
+    CString result;
+    if (!expand(format, args, result)) return SetLastError(ERROR_INVALID_PARAMETER), false;
     message = result;
     return true;
 }

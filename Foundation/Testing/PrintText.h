@@ -3,16 +3,11 @@
 #pragma once
 
 #include "Platform/Text.h"
+#include "Platform/Utf8.h"
 
 #include <gtest/gtest.h>
 
-inline std::string readable(const TCHAR* text) {
-    const int size = WideCharToMultiByte(CP_UTF8, 0, text, -1, nullptr, 0, nullptr, nullptr);
-    std::string narrow(std::size_t(size), '\0');
-    WideCharToMultiByte(CP_UTF8, 0, text, -1, narrow.data(), size, nullptr, nullptr);
-    narrow.pop_back();
-    return testing::PrintToString(narrow);
-}
+inline std::string readable(const TCHAR* text) { return testing::PrintToString(platform::utf8(text)); }
 
 template <class Text>
 requires std::is_class_v<Text> && std::is_convertible_v<const Text&, const TCHAR*>

@@ -1,6 +1,11 @@
 #include "Bedrock/Core/AString.h"
 
+#include "Bedrock/Core/AStringLists.h"
+#include "Bedrock/Core/AStringValidation.h"
+#include "Bedrock/Core/ResourceId.h"
 #include "Bedrock/Diagnostics/Dbg.h"
+#include "Platform/Com.h"
+#include "Platform/Environment.h"
 
 #include <limits>
 #include <utility>
@@ -53,14 +58,98 @@ bool AString::toDouble(double* out) const {
     return true;
 }
 
+AString::operator _bstr_t() const { return _bstr_t(astr()); }
+AString::operator _variant_t() const { return _variant_t(astr()); }
+
+bool AString::getEnvironmentVariable(const TCHAR* name) {
+    m_text.Empty();
+    return GetEnvironmentVariableW(name, m_text);
+}
+
 AString& AString::vformat(const FormatText& format, FmtArgs args) {
     bool matches;
     CString text = ::vformat(format, args, &matches);
-    if (!matches) {
+    if (!format.isChecked) {
         const AString shown = format.wide ? AString(format.wide) : AString(format.narrow);
-        dbgWarn(__LINE__, "AString",
-                formatText("Invalid string supplied to 'AString::vformat'\r\n   '%s'\r\n", shown));
+        if (!matches || !AStringValidation::isAValidOldStyleFormatString(shown))
+            dbgWarn(__LINE__, "AString",
+                    formatText("Invalid string supplied to 'AString::vformat'\r\n   '%s'\r\n", shown));
     }
     m_text = std::move(text);
     return *this;
+}
+
+AString& AString::vformatRes(const TCHAR* message, FmtArgs args) {
+    if (!AStringValidation::isAValidGlobalizationFormatString(message)) {
+        dbgWarn(__LINE__, "AString",
+                formatText("Invalid string supplied to 'AString::vformatRes'\r\n   '%s'\r\n", message));
+        return vformat({message}, args);
+    }
+    if (*message && !formatMessage(message, args, m_text))
+        dbgWarn(__LINE__, "AString",
+                formatText("FormatMessage failed (with error %d) in 'AString::vformat'\r\n   %s\r\n",
+                           GetLastError(), message));
+    return *this;
+}
+
+constinit ResourceId::StringLoader ResourceId::s_loadString = nullptr;
+
+bool AString::loadString(const ResourceId& id) {
+    return ResourceId::s_loadString && ResourceId::s_loadString(id, *this);
+}
+
+AString& AString::loadStr(const ResourceId& id) {
+    if (!loadString(id)) dbgWarn(__LINE__, "AString", "Failed to load string from resource!");
+    return *this;
+}
+
+AString AString::textOf(const ResourceId& id) {
+    AString text;
+    text.loadString(id);
+    return text;
+}
+
+AString removeLineFeeds(AString text) {
+    text.replace(u"\r\n", u"\r");
+    text.replace(u"\n\r", u"");
+    text.replace(u'\n', u'\r');
+    return text;
+}
+
+AString stripNumbers(const AString& text) {
+    AString result = text;
+    for (TCHAR digit = u'0'; digit <= u'9'; ++digit) result.replace(digit, u'#');
+    for (const TCHAR* number : {u"-#", u"#.#", u"#e#", u"##"})
+        while (result.replace(number, u"#")) {
+        }
+    return result;
+}
+
+AString joinStrings(const AString& separator, const Arr<AString>& parts) {
+    AString result;
+    for (int i = 0; i < parts.size(); ++i) {
+        if (i) result.append(separator);
+        result.append(parts[i]);
+    }
+    return result;
+}
+
+AString joinStrings(TCHAR separator, const Arr<AString>& parts) {
+    return joinStrings(AString(separator, 1), parts);
+}
+
+Arr<AString> splitString(const AString& text, TCHAR separator) {
+    Arr<AString> parts;
+    int start = 0;
+    for (int end; (end = text.find(separator, start)) >= 0; start = end + 1)
+        parts.appendOne(text.mid(start, end - start));
+    parts.appendOne(text.mid(start));
+    return parts;
+}
+
+Arr<int> parseCommaSeparatedInts(const AString& text) {
+    Arr<int> numbers;
+    for (const AString& part : splitString(text, u','))
+        if (!part.isEmpty()) numbers.appendOne(_wtoi(part));
+    return numbers;
 }

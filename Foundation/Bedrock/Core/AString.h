@@ -8,6 +8,11 @@
 
 #include <compare>
 
+class CoreId;
+class ResourceId;
+class _bstr_t;
+class _variant_t;
+
 class AString {
 public:
     constexpr AString() noexcept = default;
@@ -19,10 +24,17 @@ public:
     AString(TCHAR unit, int count) : m_text(unit, count) {}
     AString& operator=(const AString& other) { return assign(other); }
     AString& operator=(AString&& other) noexcept = default;
+    AString& operator=(const CString& text) { return assign(text); }
+    AString& operator=(const TCHAR* text) { return assign(text); }
+    AString& operator=(const char* text) { return assign(text); }
+    AString& operator=(TCHAR unit) { return assign(unit); }
+    AString& operator=(char unit) { return assign(unit); }
 
     operator const TCHAR*() const { return m_text.GetString(); }
     const TCHAR* astr() const { return m_text.GetString(); }
     const TCHAR* astr2() const { return m_text.GetString(); }
+    operator _bstr_t() const;
+    operator _variant_t() const;
     explicit operator bool() const = delete; // would tell whether there is a pointer: ask isEmpty()
 
     AString& assign(const AString& text) { return m_text = text.m_text, unshareIfDisabled(), *this; }
@@ -101,6 +113,22 @@ public:
     }
     AString& vformat(const FormatText& format, FmtArgs args);
 
+    // The same for messages with numbered inserts ("%1 of %2!d! "), as translators write them. An empty
+    // message, or one whose inserts do not fit, leaves the text as it was.
+    template <class... A> AString& formatRes(const TCHAR* message, const A&... values) {
+        return vformatRes(message, fmtArgs(values...));
+    }
+    template <class... A> AString& formatRes(const ResourceId& id, const A&... values) {
+        return vformatRes(textOf(id), fmtArgs(values...));
+    }
+    AString& vformatRes(const TCHAR* message, FmtArgs args);
+
+    // Takes the text of a string resource. `loadStr` warns when there is none.
+    bool loadString(const ResourceId& id);
+    bool loadString(const CoreId& id);
+    AString& loadStr(const ResourceId& id);
+    AString& loadStr(const CoreId& id);
+
     friend bool operator==(const AString& a, const AString& b) { return a.m_text == b.m_text; }
     friend bool operator==(const AString& a, const TCHAR* b) { return a.compare(b) == 0; }
     friend std::weak_ordering operator<=>(const AString& a, const AString& b) {
@@ -132,6 +160,7 @@ private:
         return first < 0 ? warnNegative("Negative index passed to AString::mid") : first;
     }
     static int warnNegative(const char* message);
+    static AString textOf(const ResourceId& id);
 
     mutable CString m_text;
 };
@@ -140,6 +169,11 @@ private:
 struct AStringLessWithCase {
     bool operator()(const AString& a, const AString& b) const { return a.compare(b) < 0; }
 };
+
+// Makes CR the only line break; LF CR becomes nothing.
+AString removeLineFeeds(AString text);
+// Puts one "#" in the place of each number: "-12.5e3 mm" becomes "# mm".
+AString stripNumbers(const AString& text);
 
 // The functions of the C library on zero-terminated wide text.
 inline const TCHAR* astrchr(const TCHAR* text, TCHAR unit) { return wcschr(text, unit); }
