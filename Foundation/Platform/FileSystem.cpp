@@ -1,5 +1,6 @@
 #include "Platform/FileSystem.h"
 
+#include "Platform/Descriptor.h"
 #include "Platform/FileReplacement.h"
 #include "Platform/Paths.h"
 #include "Platform/Utf8.h"
@@ -71,15 +72,13 @@ bool copyContent(int from, int to) {
 }
 
 bool copyFile(const std::string& from, const std::string& to, bool mayReplace) {
-    const int source = open(from.c_str(), O_RDONLY | O_CLOEXEC);
-    if (source < 0) return false;
-    const std::unique_ptr<const int, void (*)(const int*)> closer(&source,
-                                                                  [](const int* file) { close(*file); });
+    const platform::Descriptor source(open(from.c_str(), O_RDONLY | O_CLOEXEC));
+    if (!source) return false;
     struct stat status;
-    if (fstat(source, &status) != 0) return false;
+    if (fstat(source.get(), &status) != 0) return false;
     if (!S_ISREG(status.st_mode)) return errno = EACCES, false;
     platform::FileReplacement target(to);
-    if (target.descriptor() < 0 || !copyContent(source, target.descriptor())) return false;
+    if (target.descriptor() < 0 || !copyContent(source.get(), target.descriptor())) return false;
     const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
     futimens(target.descriptor(), times);
     fchmod(target.descriptor(), status.st_mode & 0777);
