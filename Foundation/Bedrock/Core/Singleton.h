@@ -1,0 +1,95 @@
+// What every process-wide object of the library is: made on first use, on any thread, and destroyed with all
+// others, the newest first, when the library is unloaded.
+//
+// A class becomes one by deriving from `Published<itself>`, a manager by `Published<itself, Manage>`; it is
+// then reached through `itself::singleton()`. For a plain value there is `sharedInstance<T>()`.
+#pragma once
+
+#include <atomic>
+
+class Singleton;
+
+// The singletons of one library. A module that is unloaded before Bedrock keeps roots of its own, tears them
+// down in its last destructor, and its singletons answer them from a function `dllRoots()`.
+struct DllRoots {
+    std::atomic<Singleton*> singletons = nullptr;
+    std::atomic<Singleton*> threadLocals = nullptr;
+};
+
+class Singleton {
+public:
+    constexpr Singleton() = default;
+    // A copy is on no list.
+    constexpr Singleton(const Singleton&) {}
+    constexpr Singleton& operator=(const Singleton&) { return *this; }
+    virtual ~Singleton() = default;
+
+    virtual void _establishIdentity() {}
+    // The object is about to be deleted: nobody may find it from here on.
+    virtual void _breakIdentity() {}
+    // Deletes what the object keeps for the calling thread.
+    virtual void detachFromThread() {}
+
+    // Deletes the newest first. Singletons that are made meanwhile start a new list.
+    static void nukeList(std::atomic<Singleton*>& head);
+    static void _nukeAllFromOneDll(DllRoots* roots) { nukeList(roots->singletons); }
+    static void detachList(std::atomic<Singleton*>& head, bool clear);
+
+protected:
+    virtual void _registerSingleton(DllRoots* roots);
+    using Link = Singleton* Singleton::*;
+    void linkToList(std::atomic<Singleton*>& head, Link link);
+
+    Singleton* m_older = nullptr;
+    Singleton* m_olderThreadLocal = nullptr;
+};
+
+class DllBasedSingleton : public Singleton {
+public:
+    static DllRoots& dllRoots(); // Bedrock's
+};
+
+// Held while a singleton is made. The thread that holds it may make others; it may not wait for a thread.
+class SingletonCreation {
+public:
+    SingletonCreation();
+    SingletonCreation(const SingletonCreation&) = delete;
+    SingletonCreation& operator=(const SingletonCreation&) = delete;
+    ~SingletonCreation();
+};
+
+template <class T, class Base = DllBasedSingleton> class Published : public Base {
+public:
+    static T& singleton() {
+        T* const instance = singletonIfExists();
+        return instance ? *instance : singletonfactory();
+    }
+    // For code that must not make one: at the end of a thread or of the process.
+    static T* singletonIfExists() { return s_instance.load(std::memory_order_acquire); }
+
+    // T hides it to make the singletons that must outlive it, and to name the broadcasts that it answers.
+    static void establishPrecursors() {}
+
+    void _breakIdentity() override { s_instance = nullptr; }
+
+private:
+    [[gnu::noinline]] static T& singletonfactory() {
+        const SingletonCreation creation;
+        if (T* const instance = singletonIfExists()) return *instance;
+        T::establishPrecursors();
+        T* const instance = new T;
+        s_instance = instance;
+        instance->_registerSingleton(&T::dllRoots());
+        return *instance;
+    }
+
+    static inline constinit std::atomic<T*> s_instance = nullptr;
+};
+
+template <class T> class SharedInstance final : public Published<SharedInstance<T>> {
+public:
+    T value{};
+};
+
+// The one T of the process.
+template <class T> T& sharedInstance() { return SharedInstance<T>::singleton().value; }

@@ -1,0 +1,84 @@
+// Which thread is the main thread, and the rules that follow from it: an operation that must run there, or
+// before threads start, asserts so. Also the road for work from other threads to the main thread.
+#pragma once
+
+#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Closure.h"
+#include "Bedrock/Core/FriendOf.h"
+#include "Bedrock/Core/Owner.h"
+
+#include <atomic>
+
+class GIncrementalDrawTask; // the application's
+
+enum class ExeState : int {}; // the application's
+
+// Work for the main thread. A derived class does it in its call.
+class QueuedFunctor : public vmk::Closure0<void> {
+public:
+    enum Flags : unsigned { RunAlsoWhenDiscarded = 1, EndProcess = 2 };
+    unsigned m_flags = 0;
+    int m_exitCode = 0;
+};
+
+enum class QueuedDeferralStatus : int { Delivered = 0, Discarded = 1 };
+
+class MainThreadInfo {
+public:
+    void bootstrap(); // the calling thread is the main thread
+    DWORD getMainThreadId() const { return m_mainThreadId; }
+    DWORD getDrawThreadId() const { return m_drawThreadId; }
+    void setDrawThreadId(FriendOf<GIncrementalDrawTask>);
+    void resetMainThreadIdDueTo57629();
+
+    bool isInMainThread() const;
+    bool isInDrawingThread() const;
+    bool isInMainOrDrawingThread() const { return isInMainThread() || isInDrawingThread(); }
+
+    HWND getMainWnd() const { return m_mainWindow; }
+    void setMainWnd(HWND window) { m_mainWindow = window; }
+    std::atomic<bool>& isNonInteractive() { return m_isNonInteractive; }
+    std::atomic<ExeState>& getExeState() { return m_exeState; }
+    std::atomic<bool>& preThreading() { return m_isPreThreading; } // until the managers are initialised
+    bool preThreading() const { return m_isPreThreading; }
+    int getProcessIndex() const { return m_processIndex; }
+    void setProcessIndex(int index) { m_processIndex = index; }
+    bool isMaster() const { return m_processIndex == 0; }
+
+    // The tag that threads starting now receive.
+    const TCHAR* getThreadTagStr() const { return m_threadTag; }
+    std::atomic<const TCHAR*>& getThreadTagStrForWrite() { return m_threadTag; }
+
+    // Each names the operation that has the rule, warns when the rule is broken, and tells whether it holds.
+    // The two thread rules throw InvalidOperationException instead while an add-in is being served.
+    bool assertMainThread(const AString& name, bool serious = false) const;
+    bool assertMainOrDrawingThread(const AString& name, bool serious = false) const;
+    bool assertMultiThreadedScope(const AString& name, bool serious = false) const;
+    bool assertNonMultiThreadedScope(const AString& name, bool serious = false) const;
+    bool assertPreThreading(const AString& name, bool serious = false) const;
+    bool assertOstinMainChannelAccess(const AString& name, bool serious = false) const;
+
+    // Has the functor run on the main thread, by a message to the main window. The owner keeps it when there
+    // is no window to take the message.
+    void postFunctorToMainWindow(Owner<QueuedFunctor>& functor, unsigned flags = 0, int exitCode = 0);
+    // The main window's procedure calls it with what the message brought.
+    void receiveFunctorFromMainWindow(QueuedDeferralStatus status, Int64 address);
+
+    // Tells whether the calling thread has its state for multiplexed data; null while there is none at all.
+    static bool (*s_hasMultiplexingState)();
+
+private:
+    std::atomic<DWORD> m_mainThreadId = 0;
+    std::atomic<DWORD> m_drawThreadId = 0;
+    std::atomic<HWND> m_mainWindow = nullptr;
+    std::atomic<const TCHAR*> m_threadTag = u"";
+    std::atomic<bool> m_isNonInteractive = false;
+    std::atomic<ExeState> m_exeState{};
+    std::atomic<bool> m_isPreThreading = true;
+    std::atomic<int> m_processIndex = 0;
+};
+
+MainThreadInfo& getMainThreadInfo();
+
+// Has function(context) run on the main thread.
+void postQueuedFunction(void (*function)(void*), void* context);
