@@ -8,6 +8,7 @@
 
 #include "Platform/Text.h"
 
+#include <initializer_list>
 #include <type_traits>
 
 struct FmtArg {
@@ -82,6 +83,18 @@ struct FormatField {
     char conversion = 0; // 0: not a conversion
 };
 
+// The kind of argument that each conversion takes.
+struct Conversions {
+    FmtArg::Kind kinds[128] = {};
+    constexpr Conversions() {
+        for (const char c : {'d', 'i', 'u', 'x', 'X', 'o', 'c', 'C'}) kinds[unsigned(c)] = FmtArg::Integer;
+        for (const char c : {'f', 'F', 'e', 'E', 'g', 'G', 'a', 'A'}) kinds[unsigned(c)] = FmtArg::Real;
+        for (const char c : {'s', 'S'}) kinds[unsigned(c)] = FmtArg::Wide;
+        kinds[unsigned('p')] = FmtArg::Pointer;
+    }
+};
+inline constexpr Conversions conversions;
+
 // Reads the field after a "%" and returns what follows it.
 template <class C> constexpr const C* readField(const C* at, FormatField& field) {
     const auto number = [&at](int& value) {
@@ -122,30 +135,14 @@ template <class C> constexpr const C* readField(const C* at, FormatField& field)
                  *at != 'j' && *at != 't')
             break;
     }
-    for (const char* known = "diuxXocCsSpfFeEgGaA"; *known; ++known)
-        if (*at == C(*known)) field.conversion = *known;
-    return field.conversion ? at + 1 : at;
+    if (unsigned(*at) < 128 && conversions.kinds[unsigned(*at)]) field.conversion = char(*at++);
+    return at;
 }
 
 constexpr bool takes(char conversion, FmtArg::Kind kind) {
-    switch (conversion) {
-    case 's':
-    case 'S':
-        return kind == FmtArg::Wide || kind == FmtArg::Narrow;
-    case 'p':
-        return kind != FmtArg::Real && kind != FmtArg::None;
-    case 'f':
-    case 'F':
-    case 'e':
-    case 'E':
-    case 'g':
-    case 'G':
-    case 'a':
-    case 'A':
-        return kind == FmtArg::Real;
-    default:
-        return kind == FmtArg::Integer;
-    }
+    const FmtArg::Kind wanted = conversions.kinds[unsigned(conversion)];
+    return kind == wanted || (wanted == FmtArg::Wide && kind == FmtArg::Narrow) ||
+           (wanted == FmtArg::Pointer && kind != FmtArg::Real && kind != FmtArg::None);
 }
 
 // Not constant: the compiler names it when a literal and its arguments do not match.
