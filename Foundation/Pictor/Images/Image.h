@@ -20,6 +20,8 @@ inline constexpr unsigned chooseTiling = 5;
 
 class Image {
 public:
+    // Nothing yet: answers are empty, pixels cannot be pasted.
+    Image();
     explicit Image(const FileReadDescriptor&, unsigned tilingPolicy = chooseTiling);
     Image(const Size2i&, const DataModel&, const ImagePixel& clearColor,
           unsigned tilingPolicy = chooseTiling);

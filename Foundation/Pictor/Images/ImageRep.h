@@ -1,5 +1,8 @@
 // What an image can do, whatever holds its pixels: tiles (TiledImage), a caller's buffer (StaticImage) or
 // nothing (NullImageImp). Callers hold an `Image`. Positions and origins are sizes used as (x, y).
+//
+// Rows are read and pasted in one of the orientations 0 to 7: rows from the top, the same mirrored, rows from
+// the bottom, the same mirrored; then columns from the left, from the right, and both again read upwards.
 #pragma once
 
 #include "Pictor/Pixels/RowProvider.h"
@@ -10,7 +13,7 @@
 namespace Pictor {
 
 class FileReadDescriptor;
-class ImageContextRep;
+class ImageContext;
 
 // Told about every tile that is written.
 class ImageReactorInterface {
@@ -19,8 +22,6 @@ public:
     virtual void tileModified(int /*tileRow*/, int /*tileColumn*/) {}
 };
 
-// Orientations 0 to 7 of rows: top-down, its mirror, bottom-up, its mirror; columns left to right, right to
-// left, and both again from the bottom.
 class ImageRep {
 public:
     virtual ~ImageRep() = default;
@@ -32,21 +33,21 @@ public:
     // Another model for the same pixels; its pixel size must be the same.
     virtual void setDataModel(const DataModel&) = 0;
     // The file that pixels may still be read from, or null.
-    virtual FileReadDescriptor* sourceDescriptor() const = 0;
+    virtual FileReadDescriptor* sourceDescriptor() const { return nullptr; }
     // The value of pixels never written.
     virtual const ImagePixel& clearColor() const = 0;
     virtual void setClearColor(const ImagePixel&) = 0;
     virtual bool isConstructed() const = 0;
     // Whether pixels were written after construction.
-    virtual bool isModified() const = 0;
-    virtual bool isStatic() const = 0;
+    virtual bool isModified() const { return false; }
+    virtual bool isStatic() const { return false; }
     virtual bool isSameImage(const ImageRep&) const = 0;
     // The pixels of a static image; null otherwise.
-    virtual void* data() const = 0;
+    virtual void* data() const { return nullptr; }
 
     // Access 1 can write. The context caches that many tiles, one at least.
-    virtual std::unique_ptr<ImageContextRep> createContext(unsigned access, const Size2i& size,
-                                                           const Size2i& origin, unsigned cacheTiles) = 0;
+    virtual std::unique_ptr<ImageContext> createContext(unsigned access, const Size2i& size,
+                                                        const Size2i& origin, unsigned cacheTiles) = 0;
     virtual RowProviderPtr read(const Size2i& size, const Size2i& origin, int orientation = 0) = 0;
     virtual void clear() = 0;
     // Rows that lie outside the image are dropped.
@@ -58,18 +59,31 @@ public:
     virtual void addReactor(ImageReactorInterface*) = 0;
     virtual void removeReactor(ImageReactorInterface*) = 0;
     // Answers whether locking of single tiles is off now. Only an image that one thread uses can do without.
-    virtual bool disableCellLocking(bool disable) = 0;
+    virtual bool disableCellLocking(bool /*disable*/) { return false; }
 };
 
 // The base of the three representations: what the session and the contexts need of them.
 class ImageImp : public ImageRep, public HeapOperators {
 public:
+    ~ImageImp() override;
+
     // The image's index in the session's list.
     unsigned identifier() const { return m_identifier; }
     void setIdentifier(unsigned identifier) { m_identifier = identifier; }
-    virtual void removeContext(unsigned contextIdentifier) = 0;
+
+    std::unique_ptr<ImageContext> createContext(unsigned access, const Size2i& size, const Size2i& origin,
+                                                unsigned cacheTiles) override;
+    void removeContext(unsigned contextIdentifier);
+
     // Gives back what belongs to the session, which ends before the image.
-    virtual void leaveSession() noexcept {}
+    virtual void leaveSession() noexcept;
+
+protected:
+    // Brings what was written through contexts into the image.
+    void releaseWritableContexts();
+    void checkRegion(const Size2i& size, const Size2i& origin, const char* failure) const;
+
+    SlotTable<ImageContext> m_contexts;
 
 private:
     unsigned m_identifier = 0;

@@ -12,6 +12,9 @@
 
 namespace Pictor {
 
+class FixedBlockAllocatorInterface;
+struct Tile;
+
 struct TilePosition {
     int row = 0;
     int column = 0;
@@ -21,20 +24,11 @@ struct TilePosition {
 struct TileRun {
     TilePosition first;
     int count = 1;
-    bool downwards = false;
+    bool isColumn = false;
     TilePosition at(int index) const {
-        return downwards ? TilePosition{first.row + index, first.column}
-                         : TilePosition{first.row, first.column + index};
+        return isColumn ? TilePosition{first.row + index, first.column}
+                        : TilePosition{first.row, first.column + index};
     }
-};
-
-// The pixels of one tile, held by each grid that shows them.
-struct Tile {
-    PagingSystemInterface* paging = nullptr; // none until the first write
-    PageVolume volume = 0;
-    PageId page = 0;
-    std::atomic<std::int32_t> shareCount{1};
-    bool blank = true; // reads as the clear colour
 };
 
 class TileGrid {
@@ -54,37 +48,59 @@ public:
     int columns() const { return m_columns; }
     std::size_t tileBytes() const { return m_tileBytes; }
 
-    // Readers share a tile, a writer has all the tiles of its run for itself. A run is taken at once or not
-    // at all, so that runs that cross cannot wait for each other.
-    void lockRead(const TileRun&);
-    void unlockRead(const TileRun&);
-    void lockWrite(const TileRun&);
-    void unlockWrite(const TileRun&);
+    // Readers share a tile, a writer has it for itself. The tiles of a run are taken all at once, so that
+    // runs that cross never wait for each other.
+    void lock(const TileRun&, bool forWriting);
+    void unlock(const TileRun&, bool forWriting);
 
-    // The caller holds the lock of the run. Reading skips blank tiles; `isBlank` tells them.
-    bool isBlank(TilePosition position) const { return tile(position)->blank; }
+    // The caller holds the lock of the run.
+    bool isBlank(TilePosition position) const;
+    bool isPagedBy(TilePosition, const PagingSystemInterface&) const;
+    // Leaves the buffers of blank tiles as they are.
     void read(const TileRun&, void* data) const;
-    // Takes effect for all tiles of the run when every byte is written; an exception leaves shared and blank
-    // tiles as they were.
+    // Takes effect when all tiles are written. An exception leaves those as they were that were shared, blank
+    // or in the image's file.
     void write(const TileRun&, const void* data);
     void makeBlank(TilePosition);
-    // Moves a tile from this paging system into the paging manager, through the buffer of a tile's size.
-    void detach(TilePosition, const PagingSystemInterface& source, void* buffer);
 
 private:
-    Tile* tile(TilePosition position) const {
-        return m_tiles[std::size_t(position.row) * std::size_t(m_columns) + std::size_t(position.column)];
-    }
+    struct Target;
 
+    std::size_t indexOf(TilePosition position) const {
+        return std::size_t(position.row) * std::size_t(m_columns) + std::size_t(position.column);
+    }
+    Tile& tile(TilePosition position) const { return *m_tiles[indexOf(position)]; }
+    Tile* newTile() const;
+    void drop(Tile*) const noexcept;
+    Target targetOf(TilePosition);
+
+    FixedBlockAllocatorInterface* m_records = nullptr;
     std::vector<Tile*> m_tiles;
-    std::vector<std::int32_t> m_holders; // readers of each tile; -1: a writer
-    std::mutex m_mutex;
-    std::condition_variable m_released;
-    int m_waiting = 0;
     int m_rows = 0;
     int m_columns = 0;
     std::size_t m_tileBytes = 0;
-    PageVolume m_ownVolume = -1; // in the paging manager, for tiles written through this grid
+
+    std::mutex m_mutex;
+    std::condition_variable m_released;
+    int m_waiting = 0;
+    std::vector<std::int32_t> m_holders; // readers of each tile; -1: a writer
+    PageVolume m_ownVolume = -1;         // in the paging manager, for tiles written through this grid
+};
+
+class TileLock {
+public:
+    TileLock(TileGrid& grid, const TileRun& run, bool forWriting)
+        : m_grid(grid), m_run(run), m_forWriting(forWriting) {
+        m_grid.lock(m_run, m_forWriting);
+    }
+    ~TileLock() { m_grid.unlock(m_run, m_forWriting); }
+    TileLock(const TileLock&) = delete;
+    TileLock& operator=(const TileLock&) = delete;
+
+private:
+    TileGrid& m_grid;
+    const TileRun m_run;
+    const bool m_forWriting;
 };
 
 } // namespace Pictor

@@ -10,8 +10,6 @@
 
 namespace Pictor {
 
-class ImageContext;
-
 class TiledImage : public ImageImp {
 public:
     TiledImage();
@@ -39,8 +37,6 @@ public:
     bool isSameImage(const ImageRep&) const override { return false; }
     void* data() const override { return nullptr; }
 
-    std::unique_ptr<ImageContextRep> createContext(unsigned access, const Size2i& size, const Size2i& origin,
-                                                   unsigned cacheTiles) override;
     RowProviderPtr read(const Size2i& size, const Size2i& origin, int orientation = 0) override;
     void clear() override;
     void paste(RowProviderPtr, const Size2i& position, bool transparent) override;
@@ -51,7 +47,8 @@ public:
     void addReactor(ImageReactorInterface*) override;
     void removeReactor(ImageReactorInterface*) override;
     bool disableCellLocking(bool disable) override;
-    void removeContext(unsigned contextIdentifier) override;
+
+    void leaveSession() noexcept override;
 
     // A read-only context over the whole image. Its callers take turns.
     ImageContext* sharedContext();
@@ -66,8 +63,10 @@ public:
     void readTileColumn(int column, int firstRow, int count, void* data) const;
     void writeTileRow(int row, int firstColumn, int count, const void* data);
     void writeTileColumn(int column, int firstRow, int count, const void* data);
-    // Null data makes the tile blank: it reads as the clear colour.
-    void writeTile(TilePosition, const void* data);
+    void writeTile(TilePosition position, const void* data) {
+        writeTileRow(position.row, position.column, 1, data);
+    }
+    // A blank tile has no pixels of its own: it reads as the clear colour.
     bool isBlank(TilePosition) const;
     void fillWithClearColor(void* buffer, std::size_t bytes) const;
     // Keeps writers off a tile until `unlockCell`.
@@ -75,10 +74,20 @@ public:
     void unlockCell(TilePosition) const;
 
     // Moves the tiles of every image that shares this one's file off that file.
-    static void refreshSharedImages(const ImageRep&);
+    static void refreshSharedImages(const TiledImage&);
 
 private:
-    TileGrid m_grid;
+    void setUp(const Size2i&, const DataModel&, const ImagePixel& clearColor, unsigned tilingPolicy,
+               PagingSystemInterface* source = nullptr, PageVolume sourceVolume = 0);
+    bool constructFromPages(const FileReadDescriptor&, unsigned tilingPolicy);
+    void readTiles(const TileRun&, void* data) const;
+    void writeTiles(const TileRun&, const void* data);
+    void notifyReactors(const TileRun&);
+    void decompose(RowProviderPtr, const Size2i& position, int orientation);
+    void leaveSourceFile();
+
+    mutable TileGrid m_grid;
+    const void* m_sourceKey = this; // equal for images whose pixels came from one place
     std::unique_ptr<FileReadDescriptor> m_source;
     std::unique_ptr<DataModel> m_model;
     ImagePixel m_clearColor;
@@ -86,14 +95,18 @@ private:
     int m_tileSide = 0;
     int m_tileStride = 0;
     std::size_t m_tileBytes = 0;
+    bool m_isDirectRead = false;
     std::atomic<bool> m_modified = false;
     bool m_constructed = false;
+    bool m_cellLocking = true;
+    bool m_isCellLockingFixed = false;
+    WinReadWriteLock m_lifeLock; // held by whoever copies the image, so that it does not go meanwhile
+    mutable std::mutex m_sourceMutex;
+    SlotTable<ImageReactorInterface> m_reactors;
+    std::unique_ptr<ImageContext> m_sharedContext;
 };
 
 // The policy for an image of this size; large tiles first for files that deliver reduced sizes.
 unsigned chooseTilingPolicy(const Size2i&, const DataModel&, bool preferLarge);
-
-// A region of an image as rows; null for an unknown orientation.
-RowProviderPtr createRowComposer(ImageRep&, const Size2i& size, const Size2i& origin, int orientation);
 
 } // namespace Pictor

@@ -176,7 +176,9 @@ void PICTORSession::addImage(ImageImp& image) {
 
 void PICTORSession::removeImage(ImageImp& image) {
     const std::lock_guard lock(m_images);
-    m_images.removeAt(int(image.identifier()));
+    // An image of an earlier session is not in the list.
+    const int index = int(image.identifier());
+    if (m_images.at(index) == &image) m_images.removeAt(index);
 }
 
 int PICTORSession::imageCount() {

@@ -36,7 +36,9 @@ public:
         const auto slot = std::find(m_slots.begin(), m_slots.end(), object);
         if (slot != m_slots.end()) removeAt(int(slot - m_slots.begin()));
     }
-    T* at(int index) const { return m_slots[std::size_t(index)]; }
+    T* at(int index) const {
+        return std::size_t(index) < m_slots.size() ? m_slots[std::size_t(index)] : nullptr;
+    }
     int liveCount() const { return int(m_slots.size()) - m_freeCount; }
     T* liveAt(int position) const {
         for (T* object : m_slots)

@@ -1,0 +1,74 @@
+#include "Pictor/Images/Image.h"
+
+#include "Pictor/Images/ImageContext.h"
+#include "Pictor/Images/StaticImage.h"
+#include "Pictor/Images/TiledImage.h"
+#include "Pictor/Session/Exceptions.h"
+
+namespace Pictor {
+
+namespace {
+
+// `construct` is a construct operation of the tiled image with its arguments.
+template <class... Parameters, class... Arguments>
+std::unique_ptr<ImageImp> tiled(void (TiledImage::*construct)(Parameters...), Arguments&&... arguments) {
+    std::unique_ptr<TiledImage> image(new TiledImage);
+    (image.get()->*construct)(std::forward<Arguments>(arguments)...);
+    return image;
+}
+
+std::unique_ptr<ImageImp> copyOf(const ImageRep* other) {
+    if (dynamic_cast<const TiledImage*>(other)) return tiled(&TiledImage::constructCopy, *other);
+    if (dynamic_cast<const StaticImage*>(other)) {
+        // Reading changes nothing, it only collects what was written through contexts.
+        auto& image = const_cast<ImageRep&>(*other);
+        return tiled(&TiledImage::constructFromProvider, image.read(image.size(), {0, 0}), 0, chooseTiling);
+    }
+    if (dynamic_cast<const NullImageImp*>(other)) return std::unique_ptr<ImageImp>(new NullImageImp);
+    throw new ImageConstructionException("Image::Image", 3);
+}
+
+} // namespace
+
+Image::Image(std::unique_ptr<ImageImp> rep) : m_rep(std::move(rep)) {
+    PICTORSession::instance().addImage(*m_rep);
+}
+
+Image::Image() : Image(std::unique_ptr<ImageImp>(new NullImageImp)) {}
+
+Image::Image(const FileReadDescriptor& file, unsigned tilingPolicy)
+    : Image(tiled(&TiledImage::constructFromDescriptor, file, tilingPolicy)) {}
+
+Image::Image(const Size2i& size, const DataModel& model, const ImagePixel& clearColor, unsigned tilingPolicy)
+    : Image(tiled(&TiledImage::constructBlank, size, model, clearColor, tilingPolicy)) {}
+
+Image::Image(RowProviderPtr rows, unsigned tilingPolicy)
+    : Image(tiled(&TiledImage::constructFromProvider, std::move(rows), 0, tilingPolicy)) {}
+
+Image::Image(void* buffer, std::int64_t bufferBytes, int rowStride, const Size2i& size,
+             const DataModel& model)
+    : Image(std::unique_ptr<ImageImp>(new StaticImage(buffer, bufferBytes, rowStride, size, model))) {}
+
+Image::Image(const Image& other) : Image(copyOf(other.rep())) {}
+
+Image::~Image() {
+    if (PICTORSession* const session = PICTORSession::live()) session->removeImage(*m_rep);
+}
+
+std::unique_ptr<Image> Image::createForLod(RowProviderPtr rows, unsigned tilingPolicy) {
+    return std::make_unique<Image>(std::move(rows), tilingPolicy);
+}
+
+ImageRep* Image::rep() const { return m_rep.get(); }
+
+std::unique_ptr<ImageContext> Image::createContext(unsigned access, const Size2i& size, const Size2i& origin,
+                                                   unsigned cacheTiles) const {
+    return m_rep->createContext(access, size, origin, cacheTiles);
+}
+
+void Image::paste(RowProviderPtr&& rows, const Size2i& position, bool transparent) {
+    if (!m_rep->isConstructed()) throw new ImageException("Attempted access of a non-constructed image", 5);
+    m_rep->paste(std::move(rows), position, transparent);
+}
+
+} // namespace Pictor

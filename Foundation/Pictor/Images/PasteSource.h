@@ -1,0 +1,21 @@
+// Rows on their way into an image: converted to its model, cut at its edges, and with a key colour in the
+// place of transparent pixels.
+#pragma once
+
+#include "Pictor/Pixels/RowProvider.h"
+
+namespace Pictor {
+
+struct PasteSource {
+    RowProviderPtr rows; // null when nothing of them lies in the image
+    Size2i position;
+    bool transparent = false;
+    ImagePixel key;
+
+    // Throws ImageException*, code 1, with this text when the rows cannot be converted.
+    PasteSource(RowProviderPtr, const Size2i& position, const DataModel& imageModel, const Size2i& imageSize,
+                const char* failure);
+    void makeTransparent();
+};
+
+} // namespace Pictor

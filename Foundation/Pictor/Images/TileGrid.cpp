@@ -1,0 +1,231 @@
+#include "Pictor/Images/TileGrid.h"
+
+#include "Pictor/Session/Allocators.h"
+#include "Pictor/Session/Session.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+namespace Pictor {
+
+// The pixels of one tile, held by each grid that shows them. They change only under the lock of the one grid
+// that holds them alone.
+struct Tile {
+    PagingSystemInterface* paging = nullptr; // none before the first write
+    PageVolume volume = -1;
+    PageId page = -1;
+    std::atomic<std::int32_t> holders{1};
+    bool isBlank = true;
+
+    bool isShared() const { return holders.load(std::memory_order_acquire) > 1; }
+};
+
+// Where a tile is going to be written: its own page, or a new one that it takes over when the write has
+// succeeded.
+struct TileGrid::Target {
+    PagingSystemInterface* paging;
+    PageVolume volume;
+    PageId page;
+    bool isNew;
+};
+
+namespace {
+
+// One allocator serves the tiles of all images.
+FixedBlockAllocatorInterface* g_records = nullptr;
+
+class TileAllocatorCleanup : public GlobalCleanupInterface {
+    void cleanup() override {
+        delete g_records;
+        g_records = nullptr;
+    }
+};
+
+FixedBlockAllocatorInterface& recordAllocator() {
+    PICTORSession& session = PICTORSession::instance();
+    const std::lock_guard lock(session.creationLock());
+    if (!g_records) {
+        session.fixedBlockAllocator(sizeof(Tile), g_records);
+        session.addCleanup(std::make_unique<TileAllocatorCleanup>());
+    }
+    return *g_records;
+}
+
+} // namespace
+
+Tile* TileGrid::newTile() const {
+    if (void* const block = m_records->allocateBlock()) return new (block) Tile;
+    throw std::bad_alloc();
+}
+
+void TileGrid::drop(Tile* tile) const noexcept {
+    if (tile->holders.fetch_sub(1, std::memory_order_acq_rel) > 1) return;
+    if (tile->paging) tile->paging->releasePage(tile->volume, tile->page);
+    void* block = tile;
+    m_records->free(block);
+}
+
+void TileGrid::build(int rows, int columns, std::size_t tileBytes, PagingSystemInterface* source,
+                     PageVolume sourceVolume) {
+    m_records = &recordAllocator();
+    const std::size_t count = std::size_t(rows) * std::size_t(columns);
+    m_holders.assign(count, 0);
+    m_tiles.reserve(count);
+    m_rows = rows;
+    m_columns = columns;
+    m_tileBytes = tileBytes;
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column) {
+            Tile* const tile = m_tiles.emplace_back(newTile());
+            if (!source) continue;
+            tile->page = source->pageId(sourceVolume, row, unsigned(column));
+            tile->volume = sourceVolume;
+            tile->paging = source;
+            tile->isBlank = false;
+        }
+}
+
+void TileGrid::share(TileGrid& other) {
+    m_records = other.m_records;
+    m_rows = other.m_rows;
+    m_columns = other.m_columns;
+    m_tileBytes = other.m_tileBytes;
+    m_holders.assign(other.m_tiles.size(), 0);
+    m_tiles.reserve(other.m_tiles.size());
+    for (int row = 0; row < m_rows; ++row) {
+        const TileRun run{{row, 0}, m_columns};
+        const TileLock lock(other, run, false);
+        for (int column = 0; column < m_columns; ++column) {
+            Tile& tile = other.tile({row, column});
+            tile.holders.fetch_add(1, std::memory_order_relaxed);
+            m_tiles.push_back(&tile);
+        }
+    }
+}
+
+void TileGrid::release() noexcept {
+    for (Tile* const tile : m_tiles) drop(tile);
+    m_tiles.clear();
+    m_ownVolume = -1;
+}
+
+void TileGrid::lock(const TileRun& run, bool forWriting) {
+    std::unique_lock lock(m_mutex);
+    const auto isFree = [&] {
+        for (int i = 0; i < run.count; ++i) {
+            const std::int32_t holders = m_holders[indexOf(run.at(i))];
+            if (forWriting ? holders != 0 : holders < 0) return false;
+        }
+        return true;
+    };
+    ++m_waiting;
+    m_released.wait(lock, isFree);
+    --m_waiting;
+    for (int i = 0; i < run.count; ++i) m_holders[indexOf(run.at(i))] += forWriting ? -1 : 1;
+}
+
+void TileGrid::unlock(const TileRun& run, bool forWriting) {
+    const std::lock_guard lock(m_mutex);
+    for (int i = 0; i < run.count; ++i) m_holders[indexOf(run.at(i))] += forWriting ? 1 : -1;
+    if (m_waiting) m_released.notify_all();
+}
+
+bool TileGrid::isBlank(TilePosition position) const { return tile(position).isBlank; }
+
+bool TileGrid::isPagedBy(TilePosition position, const PagingSystemInterface& system) const {
+    return tile(position).paging == &system;
+}
+
+void TileGrid::read(const TileRun& run, void* data) const {
+    std::vector<PageId> pages;
+    for (int first = 0, end; first < run.count; first = end) {
+        const Tile& start = tile(run.at(first));
+        end = first + 1;
+        if (start.isBlank) continue;
+        pages.assign(1, start.page);
+        for (; end < run.count; ++end) {
+            const Tile& next = tile(run.at(end));
+            if (next.isBlank || next.paging != start.paging || next.volume != start.volume) break;
+            pages.push_back(next.page);
+        }
+        start.paging->readPages(start.volume, end - first, pages.data(),
+                                static_cast<char*>(data) + std::size_t(first) * m_tileBytes);
+    }
+}
+
+TileGrid::Target TileGrid::targetOf(TilePosition position) {
+    const Tile& old = tile(position);
+    const bool isShared = old.isShared();
+    if (!isShared && old.paging && old.paging->isValidPage(old.volume))
+        return {old.paging, old.volume, old.page, false};
+
+    const std::lock_guard lock(m_mutex);
+    TemporaryFilePagingSystemInterface& manager = PICTORSession::instance().pagingSystem();
+    // A page is named by its tile's position, so a volume holds one page of it: the one that others still
+    // use.
+    const bool isTaken = isShared && old.paging == &manager && old.volume == m_ownVolume;
+    if (isTaken || manager.isInvalidVolume(m_ownVolume))
+        m_ownVolume = manager.createVolume(unsigned(m_rows), unsigned(m_columns), unsigned(m_tileBytes));
+    return {&manager, m_ownVolume, manager.pageId(m_ownVolume, position.row, unsigned(position.column)),
+            true};
+}
+
+void TileGrid::write(const TileRun& run, const void* data) {
+    std::vector<Target> targets;
+    std::vector<Tile*> replacements(std::size_t(run.count), nullptr);
+    targets.reserve(std::size_t(run.count));
+    try {
+        for (int i = 0; i < run.count; ++i) {
+            if (tile(run.at(i)).isShared()) replacements[std::size_t(i)] = newTile();
+            targets.push_back(targetOf(run.at(i)));
+        }
+        std::vector<PageId> pages;
+        for (std::size_t first = 0, end; first < targets.size(); first = end) {
+            pages.clear();
+            for (end = first; end < targets.size() && targets[end].paging == targets[first].paging &&
+                              targets[end].volume == targets[first].volume;
+                 ++end)
+                pages.push_back(targets[end].page);
+            targets[first].paging->writePages(targets[first].volume, pages.data(), int(end - first),
+                                              static_cast<const char*>(data) + first * m_tileBytes);
+        }
+    } catch (...) {
+        for (Tile* const replacement : replacements)
+            if (replacement) drop(replacement);
+        for (const Target& target : targets)
+            if (target.isNew) target.paging->releasePage(target.volume, target.page);
+        const std::lock_guard lock(m_mutex);
+        m_ownVolume = -1; // it ends with its last page
+        throw;
+    }
+    for (int i = 0; i < run.count; ++i) {
+        const Target& target = targets[std::size_t(i)];
+        Tile*& tile = m_tiles[indexOf(run.at(i))];
+        if (Tile* const replacement = replacements[std::size_t(i)]) {
+            drop(std::exchange(tile, replacement));
+        } else if (target.isNew && tile->paging) {
+            tile->paging->releasePage(tile->volume, tile->page);
+        }
+        tile->paging = target.paging;
+        tile->volume = target.volume;
+        tile->page = target.page;
+        tile->isBlank = false;
+    }
+}
+
+void TileGrid::makeBlank(TilePosition position) {
+    Tile*& tile = m_tiles[indexOf(position)];
+    if (!tile->isShared()) {
+        tile->isBlank = true;
+        return;
+    }
+    Tile* const replacement = newTile();
+    {
+        const std::lock_guard lock(m_mutex);
+        if (tile->volume == m_ownVolume) m_ownVolume = -1;
+    }
+    drop(std::exchange(tile, replacement));
+}
+
+} // namespace Pictor

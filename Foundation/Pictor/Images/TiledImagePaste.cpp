@@ -1,0 +1,154 @@
+// How rows get into a tiled image and out of it.
+#include "Pictor/Codecs/CodecInterfaces.h"
+#include "Pictor/Files/FileReadDescriptor.h"
+#include "Pictor/Images/ImageContext.h"
+#include "Pictor/Images/PasteSource.h"
+#include "Pictor/Images/TiledImage.h"
+#include "Pictor/Pixels/DisplayFilters.h"
+#include "Pictor/Rows/RowDecomposers.h"
+#include "Pictor/Session/Exceptions.h"
+#include "Pictor/Session/SourcePaging.h"
+
+#include <algorithm>
+
+namespace Pictor {
+
+namespace {
+
+constexpr std::size_t largestSharedCache = 0x40000000;
+
+} // namespace
+
+void TiledImage::fillWithClearColor(void* buffer, std::size_t bytes) const {
+    const std::size_t pixelBytes = std::size_t(m_model->bitsPerPixel()) / 8;
+    auto* const target = static_cast<std::uint8_t*>(buffer);
+    if (pixelBytes <= 1) {
+        const int bit = m_clearColor.value[0] & 1 ? 0xFF : 0;
+        std::memset(target, pixelBytes ? m_clearColor.value[0] : bit, bytes);
+        return;
+    }
+    // Each pass doubles what is filled.
+    std::memcpy(target, m_clearColor.value, std::min(pixelBytes, bytes));
+    for (std::size_t done = pixelBytes; done < bytes; done *= 2)
+        std::memcpy(target + done, target, std::min(done, bytes - done));
+}
+
+// --- writing
+
+void TiledImage::decompose(RowProviderPtr rows, const Size2i& position, int orientation) {
+    m_modified = true;
+    TiledImageDecomposer(*this, std::move(rows), position, orientation).run();
+}
+
+void TiledImage::clear() {
+    m_modified = true;
+    releaseWritableContexts();
+    for (int row = 0; row < m_grid.rows(); ++row) {
+        const TileRun run{{row, 0}, m_grid.columns()};
+        {
+            const TileLock lock(m_grid, run, true);
+            for (int column = 0; column < run.count; ++column) m_grid.makeBlank({row, column});
+        }
+        notifyReactors(run);
+    }
+}
+
+void TiledImage::paste(RowProviderPtr rows, const Size2i& position, bool transparent) {
+    releaseWritableContexts();
+    PasteSource source(std::move(rows), position, *m_model, m_size, "TiledImage::paste");
+    if (!source.rows) return;
+    if (transparent) source.makeTransparent();
+    m_modified = true;
+    TiledImageDecomposer(*this, std::move(source.rows), source.position, 0, source.transparent, source.key)
+        .run();
+}
+
+void TiledImage::blend(RowProviderPtr rows, const Size2i& position, unsigned opacity, bool transparent) {
+    if (m_model->kind() != ModelKind::Rgb) throw new ImageException("TiledImage:blend", 3);
+    releaseWritableContexts();
+    PasteSource source(std::move(rows), position, *m_model, m_size, "TiledImage::paste");
+    if (!source.rows) return;
+    if (transparent) source.makeTransparent();
+    m_modified = true;
+    TiledImageDecomposer::createBlending(*this, std::move(source.rows), source.position, int(opacity),
+                                         source.transparent)
+        ->run();
+}
+
+void TiledImage::pasteOriented(RowProviderPtr rows, const Size2i& position) {
+    pasteRegion(std::move(rows), position, Orientation::LeftBottom);
+}
+
+void TiledImage::pasteRegion(RowProviderPtr rows, const Size2i& position, int orientation) {
+    releaseWritableContexts();
+    PasteSource source(std::move(rows), position, *m_model,
+                       orientation < 4 ? m_size : Size2i{m_size.height, m_size.width}, "TiledImage::paste");
+    if (source.rows) decompose(std::move(source.rows), source.position, orientation);
+}
+
+// --- reading
+
+RowProviderPtr TiledImage::read(const Size2i& size, const Size2i& origin, int orientation) {
+    checkRegion(size, origin, "Image::read: Region Out Of Bounds");
+    releaseWritableContexts();
+    {
+        const std::lock_guard lock(m_sourceMutex);
+        const bool isInFile = orientation == 0 && !m_modified && !m_isDirectRead && m_source &&
+                              m_source->supportsAccess(FrameAccess::SubSampling);
+        // From a copy, since others may read the same file meanwhile.
+        if (isInFile) return FileReadDescriptor(*m_source).regionRowProvider(size, origin);
+    }
+    return createTiledRowComposer(*this, size, origin, orientation);
+}
+
+ImageContext* TiledImage::sharedContext() {
+    const std::lock_guard lock(m_contexts);
+    if (!m_sharedContext) {
+        const auto tiles =
+            std::min(std::size_t(m_tileSide + m_tileSide / 2), largestSharedCache / m_tileBytes + 1);
+        m_sharedContext = createContext(0, m_size, {0, 0}, unsigned(tiles));
+    }
+    return m_sharedContext.get();
+}
+
+// --- leaving the source file
+
+void TiledImage::leaveSourceFile() {
+    {
+        const std::lock_guard lock(m_sourceMutex);
+        if (m_source) m_source->close();
+    }
+    releaseWritableContexts();
+    PICTORSession& session = PICTORSession::instance();
+    const PagingSystemInterface& delayLoad = session.delayLoadPageSystem();
+    const PagingSystemInterface& directRead = session.directReadPagingSystem();
+    std::vector<std::byte> pixels;
+    const int count = m_grid.rows() * m_grid.columns();
+    for (int i = 0; i < count; ++i) {
+        const TileRun tile{{i / m_grid.columns(), i % m_grid.columns()}};
+        const TileLock lock(m_grid, tile, true);
+        if (!m_grid.isPagedBy(tile.first, delayLoad) && !m_grid.isPagedBy(tile.first, directRead)) continue;
+        if (session.hasProgressCallback()) session.progressCallback()->progress(i, count);
+        pixels.resize(m_tileBytes);
+        m_grid.read(tile, pixels.data());
+        m_grid.write(tile, pixels.data());
+    }
+    m_isDirectRead = false;
+}
+
+void TiledImage::refreshSharedImages(const TiledImage& image) {
+    PICTORSession& session = PICTORSession::instance();
+    const std::lock_guard lock(session.images());
+    const void* const source = image.m_sourceKey;
+    session.images().forEach([source](ImageImp& any) {
+        auto* const tiled = dynamic_cast<TiledImage*>(&any);
+        if (tiled && tiled->m_sourceKey == source) tiled->leaveSourceFile();
+    });
+}
+
+void PICTORSession::refreshSharedImages(const Image& image) {
+    if (const auto* tiled = dynamic_cast<const TiledImage*>(image.rep()))
+        TiledImage::refreshSharedImages(*tiled);
+}
+
+} // namespace Pictor
