@@ -15,6 +15,7 @@
 #include <sys/stat.h>
 #include <sys/statfs.h>
 #include <sys/statvfs.h>
+#include <sys/sysmacros.h>
 #include <unistd.h>
 #include <vector>
 
@@ -258,4 +259,10 @@ CString platform::fileSystemName(const TCHAR* folder) {
     struct statfs volume;
     if (statfs(toNative(folder).c_str(), &volume) != 0) return {};
     return volume.f_type == MSDOS_SUPER_MAGIC ? u"FAT32" : u"NTFS";
+}
+
+int platform::diskNumber(const TCHAR* path) {
+    struct stat status;
+    const bool isOnDisk = stat(toNative(path).c_str(), &status) == 0 && major(status.st_dev) != 0;
+    return isOnDisk ? int(status.st_dev) : -1;
 }

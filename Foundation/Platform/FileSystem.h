@@ -41,4 +41,7 @@ namespace platform {
 // "FAT32" where files end at 4 GiB, else "NTFS": all that callers ask the name for.
 CString fileSystemName(const TCHAR* folder);
 
+// Tells the disks of paths apart; -1 for a path on no disk, such as a network folder.
+int diskNumber(const TCHAR* path);
+
 } // namespace platform
