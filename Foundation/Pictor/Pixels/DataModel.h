@@ -1,3 +1,6 @@
+// Describes the pixels of an image, a tile, a row or a filter's output: how wide a pixel is stored, how its
+// samples are numbers, and which colour model it belongs to. `DataModel` itself is the model of plain data;
+// the colour models stand in ColorModels.h.
 #pragma once
 
 #include <cstdint>
@@ -6,24 +9,24 @@
 
 namespace Pictor {
 
-/// Bits of one stored pixel: 1, 8, 16, 32, 64, 128.
+// Bits of one stored pixel: 1, 8, 16, 32, 64, 128.
 namespace PixelSize {
 enum : std::uint32_t { Bits1, Bits8, Bits16, Bits32, Bits64, Bits128 };
 }
 
-/// Which colour model the pixels belong to.
+// Which colour model the pixels belong to.
 namespace ModelKind {
 enum : std::uint32_t {
-    Plain,   ///< samples without colour meaning
-    Rgb,     ///< 8 bits a channel
-    Palette, ///< 8-bit index
-    Gray,    ///< 8 bits
-    Bitonal, ///< 1 bit, two colours
-    Rgb5,    ///< packed into 16 bits
-    Rgb10,   ///< packed into 32 bits
-    Rgb16i,  ///< four 16-bit channels
-    Rgb16f,  ///< four half-float channels
-    Rgb32f,  ///< four float channels
+    Plain,   // samples without colour meaning
+    Rgb,     // 8 bits a channel
+    Palette, // 8-bit index
+    Gray,    // 8 bits
+    Bitonal, // 1 bit, two colours
+    Rgb5,    // packed into 16 bits
+    Rgb10,   // packed into 32 bits
+    Rgb16i,  // four 16-bit channels
+    Rgb16f,  // four half-float channels
+    Rgb32f,  // four float channels
     Gray16i,
     Gray16f,
     Gray32f,
@@ -31,8 +34,8 @@ enum : std::uint32_t {
 };
 }
 
-/// The type of one pixel value outside an image. Where a type has two forms, the second (…Swapped) belongs to
-/// ChannelOrder::BlueFirst.
+// The type of one pixel value outside an image. Where a type has two forms, the second (…Swapped) belongs to
+// ChannelOrder::BlueFirst.
 namespace PixelType {
 enum : std::uint32_t {
     Plain1,
@@ -63,21 +66,24 @@ enum : std::uint32_t {
 };
 }
 
-/// How samples are numbers. File formats bring further codes; whatever is not listed counts as unsigned.
+// How samples are numbers. File formats bring further codes; whatever is not listed counts as unsigned.
 namespace SampleFormat {
 enum : std::uint32_t { Unsigned = 3, Signed = 4, Half = 5, Float = 6 };
 }
 
-/// Which channel the first element of a pixel holds. A label: each conversion says what it does with it.
+// Which channel the first element of a pixel holds. A label: each conversion says what it does with it.
 enum class ChannelOrder : std::uint32_t { None = 0, RedFirst = 1, BlueFirst = 2 };
+constexpr ChannelOrder otherOrder(ChannelOrder order) {
+    return order == ChannelOrder::RedFirst ? ChannelOrder::BlueFirst : ChannelOrder::RedFirst;
+}
 
-/// Bits of a pixel size code; 8 for an unknown code.
+// Bits of a pixel size code; 8 for an unknown code.
 int pixelSizeToBits(std::uint32_t pixelSize);
 
-/// Bytes of one row, padded to a multiple of 8. Every row buffer, tile and bitmap stride is sized by it.
+// Bytes of one row, padded to a multiple of 8. Every row buffer, tile and bitmap stride is sized by it.
 std::uint32_t alignedRowBytes(int width, std::uint32_t pixelSize);
 
-/// The square tile, 64 to 1024 pixels wide, that a tiling policy 0 to 4 names; another code changes nothing.
+// The square tile, 64 to 1024 pixels wide, that a tiling policy 0 to 4 names; another code changes nothing.
 void tileSizeForPolicy(int policy, int& width, int& height);
 
 class DataModelAttributes {
@@ -92,13 +98,11 @@ public:
     virtual ~DataModelAttributes() = default;
 };
 
-/// Describes the pixels of an image, a tile, a row or a filter's output. The class itself is the plain model;
-/// the colour models derive from it.
 class DataModel : public DataModelAttributes {
 public:
     DataModel(std::uint32_t kind, std::uint32_t sampleFormat, std::uint32_t pixelSize,
               std::uint32_t bitsUsed);
-    /// A plain model.
+    // A plain model.
     DataModel(std::uint32_t sampleFormat, std::uint32_t pixelSize, std::uint32_t bitsUsed)
         : DataModel(ModelKind::Plain, sampleFormat, pixelSize, bitsUsed) {}
 
@@ -111,10 +115,10 @@ public:
     ChannelOrder channelOrder() const override { return ChannelOrder::None; }
 
     virtual std::unique_ptr<DataModel> clone() const;
-    virtual int defaultTilingPolicy() const { return m_defaultTilingPolicy; }
+    virtual int defaultTilingPolicy() const;
     virtual bool supportsTilingPolicy(int policy) const;
     virtual bool hasPixelSizeCode(std::uint32_t pixelSize) const { return pixelSize == m_pixelSize; }
-    /// Whether both models describe the same pixels; the sample format does not count.
+    // Whether both models describe the same pixels; the sample format does not count.
     virtual bool equals(const DataModel& other) const;
     bool differs(const DataModel& other) const { return !equals(other); }
 
@@ -128,19 +132,18 @@ private:
     std::uint32_t m_pixelSize;
     std::uint32_t m_sampleFormat;
     std::uint32_t m_bitsUsed;
-    int m_defaultTilingPolicy;
 };
 
-/// One pixel value outside an image: a background, a key or a fill colour.
+// One pixel value outside an image: a background, a key or a fill colour.
 struct ImagePixel {
     explicit ImagePixel(std::uint32_t type = PixelType::Plain1) : dataType(type) {}
 
-    /// Zeroes the bytes that a pixel of this type uses.
+    // Zeroes the bytes that a pixel of this type uses.
     void clear();
-    /// Bytes that a pixel of this type uses.
+    // Bytes that a pixel of this type uses.
     int bytes() const;
 
-    /// The value as a pixel of another C++ type: `pixel.get<std::uint32_t>()`.
+    // The value as a pixel of another C++ type: `pixel.get<std::uint32_t>()`.
     template <class Pixel> Pixel get() const {
         Pixel pixel;
         static_assert(sizeof pixel <= sizeof value);

@@ -1,3 +1,5 @@
+// Positions, directions, sizes, rectangles and transforms in the plane: the terms in which a view of an image
+// is described.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +9,7 @@ namespace Pictor {
 
 class Vector2d;
 
-/// A width and height; also an integer position or offset, then `width` is x and `height` is y.
+// A width and height; also an integer position or offset, then `width` is x and `height` is y.
 struct Size2i {
     std::int32_t width = 0;
     std::int32_t height = 0;
@@ -15,11 +17,11 @@ struct Size2i {
     bool operator==(const Size2i&) const = default;
 };
 
-/// The last pixel inside a rectangle of this size.
+// The last pixel inside a rectangle of this size.
 Size2i farCorner(const Size2i& origin, const Size2i& size);
 Size2i sizeBetween(const Size2i& farCorner, const Size2i& nearCorner);
 
-/// A rectangle of pixels; all four sides are inside it.
+// A rectangle of pixels; all four sides are inside it.
 struct Rectangle2i {
     std::int32_t minX = 0;
     std::int32_t minY = 0;
@@ -34,26 +36,26 @@ struct Rectangle2i {
     Size2i origin() const { return {minX, minY}; }
     Size2i size() const { return sizeBetween({maxX, maxY}, {minX, minY}); }
 
-    /// The start of a bounding computation: any point extends it.
+    // The start of a bounding computation: any point extends it.
     void makeEmpty();
     bool intersects(const Rectangle2i& other) const;
-    /// Writes `common` only when the rectangles meet.
+    // Writes `common` only when the rectangles meet.
     bool intersect(const Rectangle2i& other, Rectangle2i& common) const;
 
     bool operator==(const Rectangle2i&) const = default;
 };
 
-/// A 3x3 transform, row by row; the last row of an affine one is 0 0 1.
+// A 3x3 transform, row by row; the last row of an affine one is 0 0 1.
 struct Matrix3x3 {
     double m[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
 
     static Matrix3x3 identity() { return {}; }
-    /// The matrix must not be singular.
+    // The matrix must not be singular.
     static Matrix3x3 inverse(const Matrix3x3& matrix);
     static Matrix3x3 multiply(const Matrix3x3& a, const Matrix3x3& b);
 
     struct Frame;
-    /// Maps the first frame onto the second.
+    // Maps the first frame onto the second.
     static Matrix3x3 fromFrames(const Frame& from, const Frame& to);
     static Matrix3x3 rotationAbout(double angle, const struct Point2d& centre);
 };
@@ -66,7 +68,7 @@ struct Point2d {
     Point2d(int px, int py) : x(px), y(py) {}
     Point2d(double px, double py) : x(px), y(py) {}
 
-    /// Equal within 1e-10.
+    // Equal within 1e-10.
     bool operator==(const Point2d& other) const;
     Vector2d operator-(const Point2d& other) const;
     Point2d operator+(const Vector2d& vector) const;
@@ -78,8 +80,8 @@ struct Point2d {
 
 using Coord2d = Point2d;
 
-/// A direction with a length. Whatever comes within 1e-10 of an axis is put onto it, so that a view rotated
-/// four times by a quarter is the view again.
+// A direction with a length. Whatever comes within 1e-10 of an axis is put onto it, so that a view rotated
+// four times by a quarter is the view again.
 class Vector2d {
 public:
     double x = 0;
@@ -91,18 +93,18 @@ public:
     void set(double vx, double vy) { *this = {vx, vy}; }
     void assign(const Vector2d& other) { *this = other; }
 
-    /// By the linear part of the matrix only.
+    // By the linear part of the matrix only.
     void transform(const Matrix3x3& matrix);
     void rotate(double angle);
     void normalize();
     void negate() { *this = -*this; }
 
     double length() const;
-    /// The direction in [0, 2 pi).
+    // The direction in [0, 2 pi).
     double angle() const;
-    /// The angle between both vectors, in [0, pi].
+    // The angle between both vectors, in [0, pi].
     double angleTo(const Vector2d& other) const;
-    /// The direction of `other`, measured from this one, in [0, 2 pi).
+    // The direction of `other`, measured from this one, in [0, 2 pi).
     double angleFrom(const Vector2d& other) const;
     Vector2d normalized() const;
     Vector2d perpendicular() const { return {-y, x}; }
@@ -110,9 +112,9 @@ public:
 
     bool isCodirectional(const Vector2d& other) const;
     bool isParallel(const Vector2d& other) const;
-    /// As ==, but a difference of exactly 1e-10 is still equal.
+    // As ==, but a difference of exactly 1e-10 is still equal.
     bool isEqual(const Vector2d& other) const;
-    /// The axis nearest to the vector, with the vector's length; x when both are as near.
+    // The axis nearest to the vector, with the vector's length; x when both are as near.
     Vector2d nearestAxis() const;
 
     Vector2d operator-() const { return {-x, -y}; }
@@ -126,18 +128,18 @@ public:
     Vector2d& operator+=(const Vector2d& other) { return *this = *this + other; }
     Vector2d& operator*=(double factor) { return *this = *this * factor; }
     Vector2d& operator/=(double divisor) { return *this = *this / divisor; }
-    /// Equal within 1e-10.
+    // Equal within 1e-10.
     bool operator==(const Vector2d& other) const;
 };
 
-/// An origin and two axes.
+// An origin and two axes.
 struct Matrix3x3::Frame {
     Point2d origin;
     Vector2d xAxis;
     Vector2d yAxis;
 };
 
-/// The pixel bounds of the part of a polygon that lies in `clip`; false, and no bounds, when none does.
+// The pixel bounds of the part of a polygon that lies in `clip`; false, and no bounds, when none does.
 bool clipPolygonBounds(const Rectangle2i& clip, std::span<const Point2d> polygon, Rectangle2i& bounds);
 
 } // namespace Pictor

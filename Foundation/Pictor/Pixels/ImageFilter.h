@@ -1,3 +1,6 @@
+// A row provider that pulls its rows from others: the base of every conversion, scale, shear and clip. The
+// constructor of a filter connects its inputs, then calls `init` once; the filter owns its inputs and its
+// model.
 #pragma once
 
 #include "Pictor/Pixels/RowProvider.h"
@@ -6,8 +9,8 @@
 
 namespace Pictor {
 
-/// The side of a colour model that knows its conversions. A creation returns the filter, or the input itself
-/// when none is needed.
+// The side of a colour model that knows its conversions. A creation returns the filter, or the input itself
+// when none is needed.
 class ColorModelInterface {
 public:
     virtual ~ColorModelInterface() = default;
@@ -19,8 +22,10 @@ public:
                                                 RowProviderPtr input) const = 0;
 };
 
-/// A row provider that pulls its rows from others: the base of every conversion, scale, shear and clip. A
-/// constructor connects the inputs, then calls `init` once; the filter owns its inputs and its model.
+// Puts the conversion to the required model behind the provider, when its model is another one. False when
+// there is none: the provider then stays as it was.
+bool insertConversion(RowProviderPtr& provider, const DataModel& required);
+
 class ImageFilter : public RowProviderInterface {
 public:
     Size2i size() const override;
@@ -29,20 +34,19 @@ public:
     bool columnRange(int& first, int& count) override;
     void notify(int subject, int value) override;
     int queryCount() const override;
-    std::uint32_t rowBytes() const override;
     bool isValid() const override;
 
-    /// Carries a pixel, given in the source's terms, down the chain: afterwards it is one of this filter's
-    /// output. Pixels that a conversion does not know pass it unchanged.
+    // Carries a pixel, given in the source's terms, down the chain: afterwards it is one of this filter's
+    // output. Pixels that a conversion does not know pass it unchanged.
     virtual void convertPixel(ImagePixel& pixel) const;
 
 protected:
-    /// Connects the input, with a conversion in between when its model is not the required one. False when
-    /// there is no conversion: the input then stays the caller's.
+    // Connects the input, converted to the required model. False when there is no conversion: the input then
+    // stays the caller's.
     bool addInput(RowProviderPtr& input, const DataModel& required);
-    bool connectInput(RowProviderPtr& input);
+    void connectInput(RowProviderPtr input);
 
-    /// For a filter whose output has the model of its only input.
+    // For a filter whose output has the model of its only input.
     void init(const Size2i& size);
     void init(const Size2i& size, const DataModel& model);
 
@@ -50,7 +54,7 @@ protected:
     int inputCount() const { return static_cast<int>(m_inputs.size()); }
 
 private:
-    const RowProviderInterface* passThroughInput() const;
+    RowProviderInterface* inputOfSameSize() const;
 
     std::vector<RowProviderPtr> m_inputs;
     std::unique_ptr<DataModel> m_model;

@@ -1,0 +1,165 @@
+#include "Pictor/Pixels/ConversionFilter.h"
+#include "Pictor/Pixels/Conversions.h"
+
+namespace Pictor {
+
+namespace {
+
+constexpr auto exchangeBytes = [](std::uint32_t pixel) { return exchangeOuter(pixel); };
+
+// Every gray level as an RGBA pixel with its opacity.
+std::array<std::uint32_t, 256> rampOf(const RgbGrayModel& gray) {
+    std::array<std::uint32_t, 256> ramp;
+    for (std::uint32_t level = 0; level < 256; ++level)
+        ramp[level] = static_cast<std::uint32_t>(gray.tableEntry(level)) << 24 | grayPixel(level);
+    return ramp;
+}
+
+// Black and white with the opacities of a bitonal model, unless it has colours of its own.
+std::array<std::uint32_t, 2> blackAndWhite(const BitonalModel& bitonal) {
+    return {bitonal.tableEntry(0) * 0x1000000U, bitonal.tableEntry(1) * 0x1000000U | 0xFFFFFF};
+}
+std::array<std::uint32_t, 2> coloursOf(const BitonalModel& bitonal) {
+    std::array<std::uint32_t, 2> colours = blackAndWhite(bitonal);
+    if (bitonal.colourCount() == 2) bitonal.getColours(2, colours.data());
+    return colours;
+}
+
+std::array<std::uint32_t, 256> entriesOf(const RgbPaletteModel& palette) {
+    std::array<std::uint32_t, 256> entries;
+    for (int i = 0; i < 256; ++i) entries[i] = palette.entry(i);
+    return entries;
+}
+
+bool isOpaque(std::uint32_t pixel) { return pixel >= opaque; }
+
+// The samples of an RGBA pixel from 0 to 1; what comes first in a BlueFirst pixel comes third.
+inline Quad<float> toUnitRange(std::uint32_t pixel, bool blueFirst) {
+    if (blueFirst) pixel = exchangeOuter(pixel);
+    const auto sample = [pixel](int shift) {
+        return static_cast<float>(int(pixel >> shift & 0xFF)) / 255.0F;
+    };
+    return {sample(0), sample(8), sample(16), sample(24)};
+}
+
+} // namespace
+
+RowProviderPtr rgbToGray(RowProviderPtr input, const DataModel&, const DataModel&) {
+    return convertRows(
+        withModel(std::move(input), RgbModel()), RgbGrayModel(), {PixelType::Rgba},
+        eachPixel<std::uint32_t, std::uint8_t>([](std::uint32_t pixel) { return grayOf(pixel); }));
+}
+
+// Into the order RedFirst the bytes are only given another label.
+RowProviderPtr swabRgb32(RowProviderPtr input, const DataModel& from, const DataModel& to) {
+    if (from.channelOrder() == to.channelOrder()) return input;
+    const DataModel& model = *input->dataModel();
+    const PixelTypes accepted{model.dataType()};
+    const RgbModel output(model.bitsUsed() == 32, otherOrder(model.channelOrder()));
+    if (output.channelOrder() == ChannelOrder::RedFirst)
+        return convertRows(std::move(input), output, accepted, unchanged<std::uint32_t>());
+    return convertRows(std::move(input), output, accepted,
+                       eachPixel<std::uint32_t, std::uint32_t>(exchangeBytes));
+}
+
+RowProviderPtr rgb8ToRgb32f(RowProviderPtr input, const DataModel&, const DataModel&) {
+    const ChannelOrder order = input->dataModel()->channelOrder();
+    input = withModel(std::move(input), RgbModel(1, order));
+    const PixelTypes accepted{input->dataModel()->dataType()};
+    const bool blueFirst = isBlueFirst(*input);
+    return convertRows(std::move(input), RgbModel32f(1, order), accepted,
+                       eachPixel<std::uint32_t, Quad<float>>(
+                           [blueFirst](std::uint32_t pixel) { return toUnitRange(pixel, blueFirst); }));
+}
+
+RowProviderPtr rgb8ToRgb16f(RowProviderPtr input, const DataModel&, const DataModel&) {
+    const ChannelOrder order = input->dataModel()->channelOrder();
+    input = withModel(std::move(input), RgbModel(1, order));
+    const PixelTypes accepted{input->dataModel()->dataType()};
+    const bool blueFirst = isBlueFirst(*input);
+    return convertRows(std::move(input), RgbModel16f(1, order), accepted,
+                       eachPixelToHalves<std::uint32_t>(
+                           [blueFirst](std::uint32_t pixel) { return toUnitRange(pixel, blueFirst); }));
+}
+
+// The colours of a bitonal model do not count here, unlike in `convertBitonalTo`.
+RowProviderPtr convertToRgb(RowProviderPtr input, const DataModel& from, const DataModel& to) {
+    const PixelTypes accepted = PixelTypes::allBut({PixelType::Rgba});
+    if (from.kind() == ModelKind::Bitonal) {
+        const auto [clear, set] = blackAndWhite(modelOf<BitonalModel>(*input));
+        return convertRows(std::move(input), RgbModel(), accepted, eachBit(clear, set));
+    }
+    std::array<std::uint32_t, 256> table;
+    if (from.kind() == ModelKind::Gray) {
+        table = rampOf(modelOf<RgbGrayModel>(*input));
+    } else {
+        table = entriesOf(modelOf<RgbPaletteModel>(*input));
+        if (to.channelOrder() == ChannelOrder::BlueFirst)
+            std::transform(table.begin(), table.end(), table.begin(), exchangeBytes);
+    }
+    return convertRows(std::move(input), RgbModel(), accepted, lookUp(table));
+}
+
+RowProviderPtr convertGrayTo(RowProviderPtr input, const DataModel&, const DataModel& to) {
+    input = withModel(std::move(input), RgbGrayModel());
+    const auto& gray = modelOf<RgbGrayModel>(*input);
+    const std::array<std::uint32_t, 256> ramp = rampOf(gray);
+    const PixelTypes accepted{PixelType::Gray};
+    if (to.kind() == ModelKind::Rgb) {
+        const RgbModel output(std::all_of(ramp.begin(), ramp.end(), isOpaque) ? 24 : 32);
+        return convertRows(std::move(input), output, accepted, lookUp(ramp));
+    }
+    if (to.kind() == ModelKind::Palette)
+        return convertRows(std::move(input), RgbPaletteModel(256, ramp.data()), accepted,
+                           unchanged<std::uint8_t>());
+    BitonalModel output;
+    output.setTableEntry(0, gray.tableEntry(0));
+    output.setTableEntry(1, gray.tableEntry(255));
+    return convertRows(std::move(input), output, accepted, packBits);
+}
+
+RowProviderPtr convertBitonalTo(RowProviderPtr input, const DataModel&, const DataModel& to) {
+    input = withModel(std::move(input), BitonalModel());
+    const auto& bitonal = modelOf<BitonalModel>(*input);
+    const std::array<std::uint32_t, 2> colours = coloursOf(bitonal);
+    const PixelTypes accepted{PixelType::Bitonal};
+    if (to.kind() == ModelKind::Rgb)
+        return convertRows(std::move(input), RgbModel(), accepted, eachBit(colours[0], colours[1]));
+    if (to.kind() == ModelKind::Palette)
+        return convertRows(std::move(input), RgbPaletteModel(2, colours.data()), accepted,
+                           eachBit<std::uint8_t>(0, 1));
+    RgbGrayModel output;
+    output.setTableEntry(0, bitonal.tableEntry(0));
+    output.setTableEntry(255, bitonal.tableEntry(1));
+    return convertRows(std::move(input), output, accepted, eachBit<std::uint8_t>(0, 255));
+}
+
+RowProviderPtr convertPaletteTo(RowProviderPtr input, const DataModel&, const DataModel& to) {
+    const auto& palette = modelOf<RgbPaletteModel>(*input);
+    const std::array<std::uint32_t, 256> entries = entriesOf(palette);
+    const auto end = entries.begin() + palette.entryCount();
+    const PixelTypes accepted{PixelType::Palette};
+    if (to.kind() == ModelKind::Rgb) {
+        const RgbModel output(std::all_of(entries.begin(), end, isOpaque) ? 24 : 32);
+        return convertRows(std::move(input), output, accepted, lookUp(entries));
+    }
+    RgbGrayModel output;
+    std::array<std::uint8_t, 256> levels;
+    std::transform(entries.begin(), entries.end(), levels.begin(),
+                   [](std::uint32_t entry) { return grayOf(entry); });
+    for (auto entry = entries.begin(); entry != end; ++entry)
+        output.setTableEntry(grayOf(*entry), *entry >> 24);
+    return convertRows(std::move(input), output, accepted, lookUp(levels));
+}
+
+RowProviderPtr convertToPalette(RowProviderPtr input, const DataModel& from, const DataModel&) {
+    const PixelTypes accepted = PixelTypes::allBut({PixelType::Palette});
+    if (from.kind() == ModelKind::Bitonal) {
+        const RgbPaletteModel output(8, 2, blackAndWhite(modelOf<BitonalModel>(*input)).data());
+        return convertRows(std::move(input), output, accepted, eachBit<std::uint8_t>(0, 1));
+    }
+    return convertRows(std::move(input), RgbPaletteModel(8, 256, rampOf(RgbGrayModel()).data()), accepted,
+                       unchanged<std::uint8_t>());
+}
+
+} // namespace Pictor
