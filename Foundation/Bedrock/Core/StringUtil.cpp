@@ -172,6 +172,22 @@ void StringUtil::combineSetToStrings(const std::set<AString, AStringLessWithCase
     out = result;
 }
 
+AString StringUtil::createAndXMoreString(int maxLines, const vmk::Set<AString>& first,
+                                         const vmk::Set<AString>& second, const ResourceId& andMoreFormat) {
+    if (maxLines <= 0) {
+        dbgWarn(__LINE__, "StringUtil", "The and-X-more function was called with a non-positive maxLines");
+        return {};
+    }
+    const Int64 total = Int64(first.size()) + second.size();
+    const int most = total == Int64(maxLines) + 1 ? maxLines - 1 : maxLines;
+    Arr<AString> lines;
+    for (const auto* items : {&first, &second})
+        for (const AString& item : *items)
+            if (lines.size() < most) lines.appendOne(item);
+    if (total > lines.size()) lines.appendOne(AString().formatRes(andMoreFormat, total - lines.size()));
+    return joinStrings(u'\n', lines);
+}
+
 void StringUtil::extractStringsToArray(const AString& text, Arr<AString>& out, TCHAR separator) {
     AString rest = text;
     rest.trim();
@@ -322,6 +338,13 @@ void StringUtil::addTextLineIfNotEmpty(AString* text, const ResourceId& format, 
     if (value.isEmpty()) return;
     if (!text->isEmpty()) text->append(u"\r\n");
     text->append(AString().formatRes(format, value));
+}
+
+void StringUtil::convertGeoLocationName(const AString& name, AString* out, vmk::Set<AString>* used) {
+    AString result = name;
+    for (const TCHAR* unit = u"<>/\\\"':?*|,="; *unit; ++unit) result.replace(*unit, u'-');
+    for (int number = 2; !used->insert(result).second; ++number) result.format("%s(%d)", result, number);
+    *out = result;
 }
 
 AString StringUtil::generateGuidString() {

@@ -5,6 +5,7 @@
 #include "Bedrock/Core/Arr.h"
 #include "Bedrock/Core/AString.h"
 #include "Bedrock/Core/Err.h"
+#include "Bedrock/Core/VMKxtree.h"
 
 #include <set>
 #include <string>
@@ -30,6 +31,10 @@ AString urlDecode(const AString& text);
 AString stringArrToCommaSep(const Arr<AString>& items, int maxLength);
 void combineArrayToStrings(const Arr<AString>& items, AString& out, TCHAR separator, int maxLength);
 void combineSetToStrings(const std::set<AString, AStringLessWithCase>& items, AString& out);
+// At most `maxLines` lines: the items of both sets, and when they are more, a last line that tells how many
+// were left out. It never tells of one alone: one item less is listed then.
+AString createAndXMoreString(int maxLines, const vmk::Set<AString>& first, const vmk::Set<AString>& second,
+                             const ResourceId& andMoreFormat);
 
 // Splitting. The first two trim the parts; `split` keeps them as they are and appends them to `out`, leaving
 // out an empty last one.
@@ -57,6 +62,8 @@ DWORD getCRC(const AString& text); // CRC-32 of the UTF-16 bytes
 void addBrackets(AString* text); // when it contains a space
 void appendSentence(AString* text, const AString& sentence);
 void addTextLineIfNotEmpty(AString* text, const ResourceId& format, const AString& value);
+// A name without the characters that places may not have, and unlike all in `used`, where it is then put.
+void convertGeoLocationName(const AString& name, AString* out, vmk::Set<AString>* used);
 
 AString generateGuidString();
 AString makeGuidNamePair(const GUIDvalue& guid, const AString& name); // "{guid}name"

@@ -1,6 +1,7 @@
 #include "Bedrock/Core/StringUtil.h"
 
 #include "Bedrock/Core/NarrowString.h"
+#include "Bedrock/Core/ResourceId.h"
 #include "Bedrock/Core/StringValidationUtility.h"
 #include "Testing/PrintText.h"
 
@@ -45,6 +46,30 @@ TEST(StringUtil, JoinsWithinALimitAndSplits) {
     EXPECT_EQ(findInArr(parts, u"A", 1, false), 1);
     EXPECT_EQ(findInArr(parts, u"A", 1, true), -1);
     EXPECT_EQ(findInArr(parts, u"a", 99, true), -1);
+}
+
+TEST(StringUtil, TellsHowManyItemsAListLeavesOut) {
+    ResourceId::s_loadString = [](const ResourceId&, AString& text) {
+        text = u"and %1!d! more";
+        return true;
+    };
+    const auto list = [](int maxLines, const vmk::Set<AString>& first, const vmk::Set<AString>& second) {
+        return createAndXMoreString(maxLines, first, second, ResourceId(u"", 1));
+    };
+    EXPECT_EQ(list(3, {u"b", u"a"}, {u"c"}), u"a\nb\nc");
+    EXPECT_EQ(list(3, {u"b", u"a"}, {u"c", u"d"}), u"a\nb\nand 2 more");
+    EXPECT_EQ(list(3, {u"b", u"a"}, {u"c", u"d", u"e"}), u"a\nb\nc\nand 2 more");
+    EXPECT_EQ(list(1, {u"b", u"a"}, {}), u"and 2 more");
+    ResourceId::s_loadString = nullptr;
+}
+
+TEST(StringUtil, KeepsPlacesApart) {
+    vmk::Set<AString> used;
+    AString name;
+    for (const TCHAR* expected : {u"a-b", u"a-b(2)", u"a-b(2)(3)"}) {
+        convertGeoLocationName(u"a/b", &name, &used);
+        EXPECT_EQ(name, expected);
+    }
 }
 
 TEST(StringUtil, ReadsTheChoiceOfAFileDialog) {
