@@ -400,7 +400,7 @@ auto withKernel(std::uint32_t pixelSize, bool transparent, const ImagePixel& key
     case PixelSize::Bits1:
         return make(BitKernel<true>());
     case PixelSize::Bits8:
-        return make(keyed<std::uint8_t>(key));
+        return make(keyed<std::uint8_t>(key.bytes() == 1 ? key : ImagePixel()));
     case PixelSize::Bits16:
         return make(keyed<std::uint16_t>(key));
     case PixelSize::Bits32:

@@ -4,37 +4,24 @@
 #pragma once
 
 #include "Pictor/Pixels/RowProvider.h"
-#include "Pictor/Session/Session.h"
 
 namespace Pictor {
 
+class RowStitcher;
 class TiledImage;
 
-// How the lines of an orientation 0 to 7 lie in a region.
-struct LineOrder {
-    explicit LineOrder(int orientation)
-        : columns(orientation >= 4), reversed(columns ? orientation & 1 : orientation & 2),
-          mirrored(columns ? orientation & 2 : orientation & 1) {}
-
-    int direction() const { return 2 * columns + mirrored; } // a LineDirection
-
-    bool columns;  // lines are columns, read from the left
-    bool reversed; // the last row or column comes first
-    bool mirrored; // each line is read from its far end
-};
-
-// The side of a composer that drawing code looks for to leave lines out.
+// What a reader looks for (by dynamic_cast) that wants to leave out lines.
 class RowComposer {
 public:
     virtual ~RowComposer() = default;
     virtual void skipRow() = 0;
 };
 
-// Null for an orientation above 7.
+// The region must lie inside the image, which must outlive the composer. Null for an unknown orientation.
 RowProviderPtr createTiledRowComposer(const TiledImage& image, const Size2i& size, const Size2i& origin,
                                       int orientation);
 
-// Rows of pixels in memory, `stride` bytes apart, which stay the caller's.
+// Pixels in memory, in rows of `stride` bytes. They and their model stay the caller's.
 class StaticImageRowComposer : public RowProviderInterface {
 public:
     StaticImageRowComposer(const void* pixels, int stride, const DataModel& model, const Size2i& size,
@@ -49,14 +36,14 @@ public:
 
 private:
     const void* m_pixels;
-    const DataModel& m_model;
-    std::unique_ptr<class RowStitcher> m_stitcher;
-    Size2i m_size;
     int m_stride;
-    int m_line;
-    int m_step;
-    int m_start;
-    int m_rowsLeft;
+    const DataModel& m_model;
+    std::unique_ptr<RowStitcher> m_stitcher;
+    Size2i m_size;
+    int m_rowsLeft = 0;
+    int m_line = 0; // row or column of the image
+    int m_step = 1;
+    int m_start = 0; // within the line
 };
 
 } // namespace Pictor

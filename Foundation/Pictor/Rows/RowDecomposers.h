@@ -3,18 +3,19 @@
 #pragma once
 
 #include "Pictor/Pixels/RowProvider.h"
-#include "Pictor/Rows/RowComposers.h"
-#include "Pictor/Rows/RowOperations.h"
-#include "Pictor/Session/Job.h"
+#include "Pictor/Rows/TileBand.h"
+
+#include <vector>
 
 namespace Pictor {
 
-class TiledImage;
+class DataBuffer;
+class RowSplitter;
 
 class TiledImageDecomposer : public Job {
 public:
     // The region has its corner at `origin` and must lie inside the image. Orientations are those of reading:
-    // what was read in one comes back to its place when it is written in the same.
+    // a region written in one reads back in the same as the provider's rows.
     TiledImageDecomposer(TiledImage& image, RowProviderPtr provider, const Size2i& origin, int orientation,
                          bool transparent = false, const ImagePixel& key = ImagePixel());
     // Blends 8-bit RGBA rows with an opacity of 0 to 255.
@@ -27,19 +28,35 @@ public:
     void run();
 
     std::size_t tileBytes() const override;
-    BandExtent bandExtent() const override;
+    BandExtent bandExtent() const override { return m_bands.extent(); }
     bool isReversed() const override { return m_order.reversed; }
     void progress(int& line, int& total) const override;
 
 private:
     TiledImageDecomposer(TiledImage& image, RowProviderPtr provider, const Size2i& origin, int orientation,
-                         std::unique_ptr<RowSplitter> splitter);
+                         std::unique_ptr<RowSplitter> splitter, bool isOpaque);
+
+    struct Span {
+        int first;
+        int count;
+    };
+
+    void writeBand(int firstLine, int lineCount);
+    void pull(int count);
+    void report();
+    void split(int inTile, int count, std::byte* tile, const TileBands::Piece& piece);
 
     TiledImage& m_image;
     RowProviderPtr m_provider;
     std::unique_ptr<RowSplitter> m_splitter;
-    LineOrder m_order;
-    Size2i m_origin;
+    const LineOrder m_order;
+    const TileBands m_bands;
+    const bool m_isOpaque;                            // every pixel of a line is written
+    std::vector<std::unique_ptr<DataBuffer>> m_lines; // pulled last
+    std::vector<Span> m_spans;                        // of a single line
+    int m_linesDone = 0;
+    int m_linesSinceReport = 0;
+    bool m_goOn = true;
 };
 
 } // namespace Pictor

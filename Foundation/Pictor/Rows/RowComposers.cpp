@@ -1,0 +1,167 @@
+#include "Pictor/Rows/RowComposers.h"
+
+#include "Pictor/Images/TiledImage.h"
+#include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Rows/RowOperations.h"
+#include "Pictor/Rows/TileBand.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace Pictor {
+
+namespace {
+
+// Rows are stitched straight into the caller's buffer while the manager grants a band as a whole. Columns,
+// and rows of a band that has to be loaded tile by tile, are fetched several at a time: neighbours share the
+// cache lines of a tile, and the cost of loading it.
+class TiledRowComposer final : public RowComposer,
+                               public RowProviderInterface,
+                               public Job,
+                               public HeapOperators {
+public:
+    TiledRowComposer(const TiledImage& image, const Size2i& size, const Size2i& origin, int orientation)
+        : m_image(image), m_order(orientation), m_bands(image, size, origin, m_order),
+          m_stitcher(createRowStitcher(image.dataModel()->pixelSizeCode(), m_order.direction())) {}
+
+    void nextRow(DataBuffer& row) override {
+        if (rowsLeft() < 1) return;
+        if (m_next >= m_fetchedEnd) fetch(row.data());
+        if (m_next < m_fetchedEnd) std::memcpy(row.data(), fetchedLine(m_next), rowBytes());
+        skipRow();
+    }
+    void skipRow() override {
+        if (rowsLeft() > 0 && ++m_next == m_bands.lineCount()) leaveBand();
+    }
+
+    int rowsLeft() const override { return m_bands.lineCount() - m_next; }
+    Size2i size() const override { return {m_bands.lineLength(), m_bands.lineCount()}; }
+    const DataModel* dataModel() const override { return m_image.dataModel(); }
+    bool isValid() const override { return m_stitcher != nullptr; }
+
+    std::size_t tileBytes() const override { return m_image.tileBytes(); }
+    BandExtent bandExtent() const override { return m_bands.extent(); }
+    bool isReversed() const override { return m_order.reversed; }
+    void progress(int& line, int& total) const override {
+        line = m_next;
+        total = m_bands.lineCount();
+    }
+
+private:
+    static constexpr int linesAtOnce = 16;
+
+    void enterBand(int band) {
+        if (m_grant.base && band == m_band) return;
+        leaveBand();
+        if (context() < 0) setManager(PICTORSession::instance().jobManager());
+        m_grant = beginWork();
+        m_band = band;
+        m_isWhole = m_grant.tileCount >= m_bands.tilesPerBand();
+        if (m_isWhole) m_bands.load(band, 0, m_bands.tilesPerBand(), m_grant.base);
+    }
+    void leaveBand() {
+        if (!m_grant.base) return;
+        m_grant = {};
+        endWork();
+    }
+
+    // A single line goes to `row`, several to the buffer.
+    void fetch(std::byte* row) {
+        const TileBands::Line line = m_bands.line(m_next);
+        enterBand(line.band);
+        const int count = m_isWhole && !m_order.columns ? 1 : std::min(linesAtOnce, line.left);
+        std::vector<void*> lines(1, row);
+        if (count > 1) {
+            if (!m_fetched.size()) m_fetched.resize(linesAtOnce * static_cast<int>(rowBytes()));
+            m_fetchedStart = m_next;
+            m_fetchedEnd = m_next + count;
+            lines.resize(count);
+            for (int i = 0; i < count; ++i) lines[i] = fetchedLine(m_next + i);
+        }
+        if (dataModel()->hasPixelSizeCode(PixelSize::Bits1))
+            for (void* bits : lines) clearEnd(bits);
+
+        for (int tile = 0; tile < m_bands.tilesPerBand();) {
+            const int group = std::min(m_grant.tileCount, m_bands.tilesPerBand() - tile);
+            if (!m_isWhole) m_bands.load(line.band, tile, group, m_grant.base);
+            for (int i = 0; i < group; ++i, ++tile)
+                stitch(lines, line.inTile, m_grant.base + i * m_grant.bytesPerTile, m_bands.piece(tile));
+        }
+        if (!m_isWhole) leaveBand();
+    }
+
+    void stitch(const std::vector<void*>& lines, int inTile, const std::byte* tile,
+                const TileBands::Piece& piece) {
+        const int start =
+            m_order.mirrored ? m_bands.lineLength() - piece.inLine - piece.length : piece.inLine;
+        const int side = m_order.reversed ? -1 : 1;
+        if (m_order.columns) {
+            m_stitcher->setLayout(m_image.tileStride(), inTile);
+            static_cast<ColumnStitcher&>(*m_stitcher)
+                .setDestinations(lines.data(), static_cast<int>(lines.size()), side, start, piece.length);
+            m_stitcher->stitch(tile, piece.inTile, piece.length);
+            return;
+        }
+        for (void* line : lines) {
+            m_stitcher->setLayout(m_image.tileStride(), inTile);
+            m_stitcher->setDestination(line, start, piece.length);
+            m_stitcher->stitch(tile, piece.inTile, piece.length);
+            inTile += side;
+        }
+    }
+
+    // The bits behind the last pixel are 0: filters look at whole bytes, writers save them.
+    void clearEnd(void* bits) const { static_cast<std::byte*>(bits)[(m_bands.lineLength() - 1) / 8] = {}; }
+
+    std::byte* fetchedLine(int line) {
+        return m_fetched.data() + static_cast<std::size_t>(line - m_fetchedStart) * rowBytes();
+    }
+
+    const TiledImage& m_image;
+    const LineOrder m_order;
+    const TileBands m_bands;
+    const std::unique_ptr<RowStitcher> m_stitcher;
+    TileGrant m_grant;
+    int m_band = 0;
+    bool m_isWhole = false;
+    DataBuffer m_fetched;
+    int m_fetchedStart = 0;
+    int m_fetchedEnd = 0;
+    int m_next = 0;
+};
+
+} // namespace
+
+RowProviderPtr createTiledRowComposer(const TiledImage& image, const Size2i& size, const Size2i& origin,
+                                      int orientation) {
+    if (orientation < 0 || orientation > 7) return nullptr;
+    return std::make_unique<TiledRowComposer>(image, size, origin, orientation);
+}
+
+StaticImageRowComposer::StaticImageRowComposer(const void* pixels, int stride, const DataModel& model,
+                                               const Size2i& size, const Size2i& origin, int orientation)
+    : m_pixels(pixels), m_stride(stride), m_model(model) {
+    if (orientation < 0 || orientation > 7) return;
+    const LineOrder order(orientation);
+    const int first = order.columns ? origin.width : origin.height;
+    m_size = order.columns ? Size2i{size.height, size.width} : size;
+    m_rowsLeft = m_size.height;
+    m_line = order.reversed ? first + m_rowsLeft - 1 : first;
+    m_step = order.reversed ? -1 : 1;
+    m_start = order.columns ? origin.height : origin.width;
+    m_stitcher = createRowStitcher(model.pixelSizeCode(), order.direction());
+}
+
+StaticImageRowComposer::~StaticImageRowComposer() = default;
+
+void StaticImageRowComposer::nextRow(DataBuffer& row) {
+    if (m_rowsLeft < 1) return;
+    if (m_model.hasPixelSizeCode(PixelSize::Bits1)) row.data()[(m_size.width - 1) / 8] = {};
+    m_stitcher->setLayout(m_stride, m_line);
+    m_stitcher->setDestination(row.data(), 0, m_size.width);
+    m_stitcher->stitch(m_pixels, m_start, m_size.width);
+    m_line += m_step;
+    --m_rowsLeft;
+}
+
+} // namespace Pictor
