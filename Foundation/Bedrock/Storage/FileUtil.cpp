@@ -25,7 +25,7 @@ int cutNumber(AString& name, int digits) {
     Int64 number = 0;
     for (const TCHAR* digit = text; *digit; ++digit) {
         if (!iswdigit(*digit)) return -1;
-        number = std::min<Int64>(number * 10 + (*digit - u'0'), INT32_MAX);
+        number = std::min<Int64>(number * 10 + (*digit - u'0'), INT32_MAX - 1); // there is always a next one
     }
     name = name.left(dot);
     return int(number);

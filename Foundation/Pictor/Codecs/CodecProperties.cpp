@@ -1,5 +1,7 @@
 #include "Pictor/Codecs/CodecProperties.h"
 
+#include "Pictor/Codecs/LocalizedText.h"
+
 #include <algorithm>
 
 namespace Pictor {
@@ -76,8 +78,14 @@ int FormatCodecPropertySetIterator::next() {
 
 FormatCodecPropertyInterface* FormatCodecPropertySetIterator::findById(int id) const {
     for (int i = 0; i < count(); ++i)
-        if (FormatCodecPropertyInterface* const property = m_properties.at(i); property->propertyId() == id)
-            return property;
+        if (m_properties.at(i)->propertyId() == id) return m_properties.at(i);
+    return nullptr;
+}
+
+FormatCodecPropertyInterface* FormatCodecPropertySetIterator::findByName(const StringBuffer& name) const {
+    if (name.isEmpty()) return nullptr;
+    for (int i = 0; i < count(); ++i)
+        if (equalsText(m_properties.at(i)->name(), name)) return m_properties.at(i);
     return nullptr;
 }
 

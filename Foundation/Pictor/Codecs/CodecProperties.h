@@ -74,6 +74,10 @@ private:
     int m_valueCount;
 };
 
+inline std::unique_ptr<FormatCodecPropertyInterface> copyOf(const FormatCodecPropertyInterface* property) {
+    return property ? property->clone() : nullptr;
+}
+
 // Gives a property class its clone: class PngGamma : public ClonedProperty<PngGamma,
 // FormatCodecDoubleProperty>.
 template <class Property, class Base = FormatCodecPropertyInterface> class ClonedProperty : public Base {
@@ -211,16 +215,12 @@ public:
     explicit FormatCodecExclusivePropertySetInterface(int id = PropertyId::CodecSpecific)
         : ClonedProperty(id, PropertyValue::ExclusiveSet) {}
 
-    int defaultSelection() const { return m_defaultSelection; }
+    int defaultSelection() const { return 0; }
     int selection() const { return m_selection; }
     // An index that no member has changes nothing.
     void setSelection(int index);
 
-protected:
-    void setDefaultSelection(int index) { m_defaultSelection = m_selection = index; }
-
 private:
-    int m_defaultSelection = 0;
     int m_selection = 0;
 };
 
@@ -234,6 +234,8 @@ public:
     bool isDone() const { return m_position == count(); }
     int count() const { return m_properties.count(); }
     FormatCodecPropertyInterface* findById(int id) const;
+    // An empty name is nobody's.
+    FormatCodecPropertyInterface* findByName(const StringBuffer& name) const;
     FormatCodecPropertyInterface* current() const { return m_properties.at(m_position); }
     // The caller is through with the current entry. Lists that make their entries on demand may drop it.
     virtual void release() {}

@@ -20,6 +20,7 @@ class ImageFormatCodec;
 class ReadArgument;
 class ReadImageFileFrameInterface;
 class ReadImageFileInterface;
+class RowIteratorInterface;
 
 class FileReadDescriptor {
 public:
@@ -84,8 +85,9 @@ public:
 private:
     void openFile(ReadArgument* argument);
     ReadImageFileFrameInterface* openFrame() const;
-    template <class Iterator>
-    RowProviderPtr regionRows(const Size2i& regionSize, const Size2i& origin, const Size2i* outputSize) const;
+    RowProviderPtr provideRows(std::unique_ptr<RowIteratorInterface> rows) const;
+    template <class Iterator, class Prepare>
+    RowProviderPtr provideRegion(const Size2i& size, const Size2i& origin, Prepare prepare) const;
 
     FileSpecifier m_file;
     const ImageFormatCodec* m_codec = nullptr;

@@ -14,7 +14,7 @@ TEST(FileUtil, SplitsPathsAndJoinsThemAgain) {
         {u"C:\\m\\plan.0012.0003.ext", u"C:", u"\\m\\", u"plan", u".ext", 3, 12, 1},
         {u"plan.123.ext", u"", u"", u"plan.123", u".ext", -1, -1, 0},
         {u"\\\\srv\\share\\a\\", u"", u"\\\\srv\\share\\a\\", u"", u"", -1, -1, 3},
-        {u"C:\\n.99999999999.e", u"C:", u"\\", u"n", u".e", 2147483647, -1, 0},
+        {u"C:\\n.99999999999.e", u"C:", u"\\", u"n", u".e", 2147483646, -1, 0},
     };
     for (const auto& [path, drive, folder, name, extension, number, previousNumber, folders] : cases) {
         const FileUtil::Split parts(path, false, true);

@@ -1,0 +1,89 @@
+#include "Bedrock/Managers/ManagePrivateProfiles.h"
+
+#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Tasks/MainThreadInfo.h"
+#include "Platform/Com.h"
+#include "Platform/IniFile.h"
+
+namespace {
+
+constexpr int longestValue = 9999;
+
+// A missing file reads as an empty one. One that is there but cannot be used is told.
+IniFile readIniFile(const AString& path) {
+    IniFile file;
+    if (file.read(path)) return file;
+    const DWORD error = GetLastError();
+    if (error != ERROR_FILE_NOT_FOUND && error != ERROR_PATH_NOT_FOUND)
+        dbgWarn(__LINE__, u"ManagePrivateProfiles",
+                AString().format("The profile %s cannot be read (error %u); defaults apply.", path, error));
+    return {};
+}
+
+AString randomText() {
+    GUID guid;
+    CoCreateGuid(&guid);
+    return UuidToString(guid);
+}
+
+} // namespace
+
+ManagePrivateProfiles::ManagePrivateProfiles() : m_restrictionString(randomText()) {}
+
+void ManagePrivateProfiles::loadAllProfiles(const AString& installationFolder,
+                                            const AString& configurationFolder) {
+    getMainThreadInfo().assertPreThreading(getManagerName());
+    loadProfile(installationFolder + u"\\debug.ini");
+    const Latch<AString> restriction = getIniVarString(u"Diagnostics", u"RestrictionString");
+    if (restriction.isLatched()) m_restrictionString = restriction.get();
+    loadProfile(configurationFolder + u"\\debug.ini");
+}
+
+void ManagePrivateProfiles::loadProfile(const AString& path) {
+    getMainThreadInfo().assertPreThreading(getManagerName());
+    for (const IniFile::Section& section : readIniFile(path).sections())
+        for (const IniFile::Entry& entry : section.entries)
+            setProfileVarIfPermitted(section.name, entry.name, entry.value);
+}
+
+void ManagePrivateProfiles::setProfileVarIfPermitted(const AString& section, const AString& key,
+                                                     const AString& value) {
+    m_profiles[section][key] = value;
+    if (!m_isStartingUp)
+        dbgWarn(__LINE__, u"ManagePrivateProfiles", "(thread-safety) profile var was set after startup");
+}
+
+Latch<AString> ManagePrivateProfiles::getIniVarString(const AString& section, const AString& key) const {
+    Latch<AString> result;
+    const auto variables = m_profiles.find(section);
+    if (variables == m_profiles.end()) return result;
+    const auto variable = variables->second.find(key);
+    if (variable != variables->second.end() && !variable->second.isEmpty()) result.latch(variable->second);
+    return result;
+}
+
+AString ManagePrivateProfiles::getPrivateProfileString(const AString& section, const AString& key,
+                                                       const AString& defaultValue,
+                                                       const AString& path) const {
+    CString value;
+    return readIniFile(path).find(section, key, value) ? AString(value.Left(longestValue)) : defaultValue;
+}
+
+void ManagePrivateProfiles::getPrivateProfileSectionNames(Arr<AString>* names, const AString& path) const {
+    for (const IniFile::Section& section : readIniFile(path).sections()) names->appendOne(section.name);
+}
+
+void ManagePrivateProfiles::getPrivateProfileSection(const AString& section, Arr<AString>* lines,
+                                                     const AString& path) const {
+    for (const IniFile::Section& candidate : readIniFile(path).sections())
+        if (candidate.name.CompareNoCase(section) == 0)
+            for (const IniFile::Entry& entry : candidate.entries)
+                lines->appendOne(entry.name + u"=" + entry.value);
+}
+
+bool ManagePrivateProfiles::clearMemory() {
+    const bool hadProfiles = !m_profiles.empty();
+    m_profiles.clear();
+    return hadProfiles;
+}

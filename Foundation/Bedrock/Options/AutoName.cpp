@@ -1,0 +1,91 @@
+#include "Bedrock/Options/AutoName.h"
+
+#include "Bedrock/Core/BootstrapInfo.h"
+#include "Bedrock/Options/ManageProduct.h"
+#include "Bedrock/Options/SpecialFolders.h"
+#include "Bedrock/Storage/FileUtil.h"
+#include "Platform/Environment.h"
+
+#include <algorithm>
+
+constinit AutoName::FolderSource AutoName::s_playingFolder = nullptr;
+
+void AutoName::establishPrecursors() { specialFolders(); }
+
+const AString& AutoName::installedDirectory() { return bootstrapInfo().installedDirectory; }
+const AString& AutoName::getProductExecutableName() { return bootstrapInfo().executableName; }
+const AString& AutoName::getProductExecutablePath() { return bootstrapInfo().executablePath; }
+const AString& AutoName::vmkVersionString() { return bootstrapInfo().versionString; }
+const AString& AutoName::vmkBranchString() { return bootstrapInfo().branchString; }
+AString AutoName::getProductReleaseName(bool releasedForm) {
+    return product().getProductReleaseName(releasedForm);
+}
+AString AutoName::getProductReleaseNumber(bool releasedForm) {
+    return product().getProductReleaseNumber(releasedForm);
+}
+AString AutoName::getProductTLA() { return product().getProductTLA(); }
+
+AString AutoName::journalDirectory(bool home) {
+    const AString playing = !home && s_playingFolder ? s_playingFolder() : AString();
+    return playing.isEmpty() ? singleton().m_journalHome : playing;
+}
+
+void AutoName::setJournalHomeDirectory(const AString& folder) { singleton().m_journalHome = folder; }
+
+void AutoName::onStartJournaling(bool force) {
+    singleton().m_forceJournalingPaths = force;
+    setJournalHomeDirectory(force ? FileUtil::currentDirectory() : getProjectsTopDir());
+    const AString& usersFolder = bootstrapInfo().journalsFolder;
+    const bool isInstalled = product().isRealInstall() || product().isRealUIlessInstall();
+    if (force || !isInstalled || usersFolder.isEmpty()) return;
+    FileUtil::createDirectoryIfPossible(usersFolder);
+    setJournalHomeDirectory(usersFolder);
+}
+
+bool AutoName::forceJournalingPaths() { return singleton().m_forceJournalingPaths; }
+
+AString AutoName::getProjectsTopDir() {
+    AString& folder = singleton().m_projectsTopDir;
+    if (!folder.isEmpty()) return folder;
+    const AString installation = AString(installedDirectory()).trimRight(u"\\/");
+    folder = installation.left(std::max(installation.reverseFind(u'\\'), 0)) + u"\\Journals";
+    if (!FileUtil::dirExists(folder)) folder = FileUtil::currentDirectory();
+    return folder;
+}
+
+AString AutoName::getCurrentUsersDataFilePath() {
+    AString& folder = singleton().m_currentUsersDataFolder;
+    if (!folder.isEmpty()) return folder;
+    bool isOverridden = false;
+    folder =
+        specialFolders().getSpecialFolderPath({CSIDL_APPDATA, FolderSpec::CreateIfNeeded}, &isOverridden);
+    if (!isOverridden) folder += u"\\Corvanta\\Ostin\\" + getProductReleaseName(true);
+    return folder;
+}
+
+AString AutoName::getOstinIniFilename() {
+    Latch<AString>& found = singleton().m_productIni;
+    if (found.isLatched()) return found.get();
+    const AString besideJournal = bootstrapInfo().configurationFolder() + u"\\Ostin.ini";
+    const bool isInstalled = product().isRealInstall() || product().isRealUIlessInstall();
+    if (forceJournalingPaths() && FileUtil::fileExists(besideJournal))
+        found.latch(besideJournal);
+    else
+        found.latch((isInstalled ? getCurrentUsersDataFilePath() : installedDirectory()) + u"\\Ostin.ini");
+    return found.get();
+}
+
+AString AutoName::newFile(const AString& folder, const AString& name, const AString& extension, int number,
+                          int firstNumber) {
+    if (number < 0) {
+        Arr<AString> files;
+        FileUtil::listFileNames(folder, name + u"*", files);
+        number = 1;
+        for (const AString& file : files) {
+            int taken = 0, first = 0;
+            if (FileUtil::splitNumberedFileName(file, name, extension, &taken, &first) && first < 0)
+                number = std::max(number, taken + 1);
+        }
+    }
+    return FileUtil::unsplit(folder, name, extension, number, firstNumber);
+}

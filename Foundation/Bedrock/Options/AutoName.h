@@ -1,0 +1,52 @@
+// Where the product keeps its files, and how it names new ones. Folders are looked up once and stay as they
+// were found.
+#pragma once
+
+#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Latch.h"
+#include "Bedrock/Core/Manage.h"
+
+class AutoName : public Published<AutoName, Manage> {
+public:
+    const char* getManagerName() const override { return "AutoName"; }
+    static void establishPrecursors();
+
+    static const AString& installedDirectory();
+    static const AString& getProductExecutableName();
+    static const AString& getProductExecutablePath();
+    static const AString& vmkVersionString();
+    static const AString& vmkBranchString();
+    static AString getProductReleaseName(bool releasedForm);
+    static AString getProductReleaseNumber(bool releasedForm);
+    static AString getProductTLA();
+
+    // The folder of the journal that is being played back, if one is; `home` asks for the folder of this
+    // session's own journal. Empty before journaling starts.
+    static AString journalDirectory(bool home);
+    static void setJournalHomeDirectory(const AString& folder);
+    // Forced journaling keeps to the current folder.
+    static void onStartJournaling(bool force);
+    static bool forceJournalingPaths();
+    static AString getProjectsTopDir(); // "Journals" beside the installation, else the current folder
+
+    static AString getCurrentUsersDataFilePath();
+    static AString getOstinIniFilename();
+
+    // The path for a new file "name.0007.ext", or "name.0002.0007.ext" with a first number. Without a number,
+    // the one after the highest in the folder. Nothing is created.
+    static AString newFile(const AString& folder, const AString& name, const AString& extension,
+                           int number = -1, int firstNumber = -1);
+
+    // The folder of the journal being played back; empty when there is none. Set by the journal.
+    using FolderSource = AString (*)();
+    static FolderSource s_playingFolder;
+
+private:
+    AString m_journalHome;
+    bool m_forceJournalingPaths = false;
+    AString m_projectsTopDir;
+    AString m_currentUsersDataFolder;
+    Latch<AString> m_productIni;
+};
+
+inline AutoName& autoName() { return AutoName::singleton(); }

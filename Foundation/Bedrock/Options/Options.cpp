@@ -1,0 +1,16 @@
+#include "Bedrock/Options/Options.h"
+
+#include "Bedrock/Options/AutoName.h"
+#include "Platform/IniFile.h"
+
+AString Options::getProfileString(const TCHAR* section, const TCHAR* key, const TCHAR* defaultValue) {
+    IniFile profile;
+    CString value;
+    profile.read(AutoName::getOstinIniFilename());
+    return profile.find(section, key, value) ? AString(value) : AString(defaultValue);
+}
+
+int Options::getProfileInt(const TCHAR* section, const TCHAR* key, int defaultValue) {
+    const AString text = getProfileString(section, key, nullptr);
+    return text.isEmpty() ? defaultValue : _wtoi(text);
+}

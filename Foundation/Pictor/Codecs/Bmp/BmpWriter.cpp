@@ -1,0 +1,217 @@
+#include "Pictor/Codecs/Bmp/BmpWriter.h"
+
+#include "Pictor/Codecs/Bmp/BmpProperties.h"
+#include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Pixels/DataModel.h"
+#include "Pictor/Session/Exceptions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+namespace Pictor {
+
+namespace {
+
+constexpr int headerBytes = 14 + 40;
+
+[[noreturn]] void refuseDepth() { throw new FormatCodecException("Invalid Bits Per Pixel", 7); }
+
+// The bytes of a header, put together field by field.
+struct HeaderBytes {
+    template <class Number> HeaderBytes& operator<<(Number number) {
+        std::memcpy(bytes + size, &number, sizeof number);
+        size += int(sizeof number);
+        return *this;
+    }
+    std::uint8_t bytes[headerBytes];
+    int size = 0;
+};
+
+} // namespace
+
+void BmpWriteFileFrame::setModelKind(std::uint32_t kind) {
+    m_modelKind = kind;
+    m_paletteSize = 0;
+    switch (kind) {
+    case ModelKind::Rgb:
+        if (m_bitCount == 0 || m_bitCount == 32) m_bitCount = 24;
+        return;
+    case ModelKind::Palette:
+    case ModelKind::Gray:
+        if (m_bitCount == 0) m_bitCount = 8;
+        if (m_bitCount != 2 && m_bitCount != 4 && m_bitCount != 8) refuseDepth();
+        if (kind == ModelKind::Gray) setGrayPalette();
+        return;
+    case ModelKind::Bitonal: {
+        constexpr std::uint8_t whiteAndBlack[] = {255, 255, 255, 0, 0, 0};
+        m_bitCount = 1;
+        setPaletteSize(2);
+        setPalette(whiteAndBlack);
+        return;
+    }
+    default:
+        refuseDepth();
+    }
+}
+
+void BmpWriteFileFrame::setBitsPerPixel(int bits) {
+    const bool isIndexDepth = bits == 2 || bits == 4 || bits == 8;
+    switch (m_modelKind) {
+    case 0:
+        if (bits == 16) refuseDepth();
+        m_bitCount = bits;
+        return;
+    case ModelKind::Rgb:
+        if (bits != 24 && bits != 32) refuseDepth();
+        m_bitCount = 24;
+        return;
+    case ModelKind::Palette:
+    case ModelKind::Gray:
+        if (!isIndexDepth) refuseDepth();
+        m_bitCount = bits;
+        if (m_modelKind == ModelKind::Gray) setGrayPalette();
+        return;
+    default:
+        if (m_modelKind != ModelKind::Bitonal || bits != 1) refuseDepth();
+    }
+}
+
+void BmpWriteFileFrame::setPaletteSize(int count) {
+    if (count >= 1 && count <= 256) m_paletteSize = count;
+}
+
+void BmpWriteFileFrame::setPalette(const unsigned char* colors) {
+    for (int i = 0; i < m_paletteSize; ++i, colors += 3) {
+        const std::uint8_t entry[] = {colors[2], colors[1], colors[0], 255};
+        std::copy_n(entry, 4, &m_palette[std::size_t(4 * i)]);
+    }
+}
+
+void BmpWriteFileFrame::setGrayPalette() {
+    m_paletteSize = 1 << storedBits();
+    for (int i = 0; i < m_paletteSize; ++i)
+        std::fill_n(&m_palette[std::size_t(4 * i)], 3, std::uint8_t(i * 255 / (m_paletteSize - 1)));
+}
+
+std::unique_ptr<FormatCodecPropertySetIterator> BmpWriteFileFrame::properties() const {
+    auto list = std::make_unique<FormatCodecPropertySetIterator>();
+    const BmpDensityProperty density(m_perMetreX / 100.0, m_perMetreY / 100.0);
+    list->add(&density);
+    return list;
+}
+
+bool BmpWriteFileFrame::setProperty(const FormatCodecPropertyInterface& property) {
+    const auto* const density = dynamic_cast<const FormatCodecDensity*>(&property);
+    if (!density) return false;
+    double x, y;
+    int units;
+    density->getDensity(x, y);
+    density->getUnits(units);
+    const double perMetre = units == DensityUnits::PerInch ? 100 / 2.54 : 100;
+    const auto stored = [perMetre](double value) {
+        return std::int32_t(std::clamp(std::floor(value * perMetre + 0.5), 0.0, double(INT32_MAX)));
+    };
+    m_perMetreX = stored(x);
+    m_perMetreY = stored(y);
+    return true;
+}
+
+bool BmpWriteFileFrame::isConsistent() const {
+    if (m_width < 1 || m_height < 1) return false;
+    switch (m_modelKind) {
+    case ModelKind::Rgb:
+        return m_bitCount == 24 && m_paletteSize == 0;
+    case ModelKind::Palette:
+        return m_bitCount != 1 && m_paletteSize <= 1 << m_bitCount;
+    case ModelKind::Gray:
+        return m_bitCount != 1;
+    case ModelKind::Bitonal:
+        return m_bitCount == 1 && m_paletteSize == 2;
+    default:
+        return false;
+    }
+}
+
+void BmpWriteFileFrame::packRow(const std::uint8_t* pixels, std::uint8_t* stored) const {
+    switch (m_bitCount) {
+    case 1:
+        std::copy_n(pixels, (m_width + 7) / 8, stored);
+        if (m_width & 7) stored[m_width / 8] &= std::uint8_t(0xFF << (8 - (m_width & 7)));
+        return;
+    case 2:
+    case 4: {
+        // A gray of 2 bits becomes the same gray of 4.
+        const int scale = m_bitCount == 2 && m_modelKind == ModelKind::Gray ? 5 : 1;
+        for (int x = 0; x < m_width; ++x) {
+            const int index = pixels[x] * scale & 15;
+            stored[x / 2] = std::uint8_t(x & 1 ? stored[x / 2] | index : index << 4);
+        }
+        return;
+    }
+    case 8:
+        std::copy_n(pixels, m_width, stored);
+        return;
+    default:
+        for (int x = 0; x < m_width; ++x, pixels += 4, stored += 3) {
+            stored[0] = pixels[2];
+            stored[1] = pixels[1];
+            stored[2] = pixels[0];
+        }
+    }
+}
+
+std::unique_ptr<WriteImageFileFrameInterface> BmpWriteFile::createFrame() {
+    return std::make_unique<BmpWriteFileFrame>();
+}
+
+int BmpWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIteratorInterface* rows) {
+    const auto refuse = [](const char* reason, unsigned code) {
+        throw new FormatCodecException(reason, code);
+    };
+    if (!anyFrame || !rows) refuse("NULL parameter", 0);
+    const auto* const frame = dynamic_cast<const BmpWriteFileFrame*>(anyFrame);
+    if (!frame) refuse("Invalid Frame Attributes", 0);
+    const int height = rows->height();
+    const int width = rows->width();
+    if (height < 1 || width < 1) refuse("Invalid RowIterator dimensions", 2);
+    if (height != frame->m_height || width != frame->m_width)
+        refuse("RowIterator-Set Parameters mismatch", 3);
+    if (!frame->isConsistent()) refuse("Parameters Set mismatch", 4);
+    if (m_isWritten) refuse("BMP does not support multiple frames", 5);
+
+    const std::int64_t stride = (std::int64_t(width) * frame->storedBits() + 31) / 32 * 4;
+    const std::int64_t dataOffset = headerBytes + 4 * frame->m_paletteSize;
+    const std::int64_t fileBytes = dataOffset + stride * height;
+    if (fileBytes > UINT32_MAX) refuse("Parameters Set mismatch", 4);
+
+    const std::unique_ptr<WriteTarget> target = openTarget();
+    SeekableDataStreamInterface* const stream = target->seekable();
+    if (!target->isOpen() || !stream) return 0;
+
+    HeaderBytes header;
+    header << 'B' << 'M' << std::uint32_t(fileBytes) << std::uint32_t(0) << std::uint32_t(dataOffset);
+    header << std::uint32_t(40) << width << height << std::uint16_t(1) << std::uint16_t(frame->storedBits());
+    header << std::uint32_t(0) << std::uint32_t(stride * height) << frame->m_perMetreX << frame->m_perMetreY;
+    header << std::uint32_t(frame->m_paletteSize) << std::uint32_t(0);
+    target->write(header.size, header.bytes);
+    target->write(4 * frame->m_paletteSize, frame->m_palette.data());
+
+    DataBuffer row(rows->rowBytes());
+    std::vector<std::uint8_t> stored(std::size_t(stride), 0);
+    rows->begin();
+    for (int y = 0; y < height; ++y) {
+        if (y > 0 && !rows->nextRow()) return 0; // stopped: the target goes away with the unfinished file
+        rows->copyRow(row);
+        frame->packRow(row.as<std::uint8_t>(), stored.data());
+        stream->seek(fileBytes - stride * (y + 1), SeekOrigin::Start);
+        target->write(int(stride), stored.data());
+    }
+    rows->end();
+    target->finish();
+    m_isWritten = true;
+    return 1;
+}
+
+} // namespace Pictor

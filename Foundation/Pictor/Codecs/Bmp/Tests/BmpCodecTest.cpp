@@ -1,0 +1,278 @@
+#include "Pictor/Codecs/Bmp/BmpCodec.h"
+
+#include "Pictor/Codecs/Bmp/BmpProperties.h"
+#include "Pictor/Codecs/Tests/ImageFiles.h"
+#include "Pictor/Pixels/ColorModels.h"
+
+namespace Pictor {
+namespace {
+
+// A file put together field by field. Headers of 12 bytes take no compression.
+struct BmpFile {
+    int headerBytes = 40;
+    std::int32_t width = 0;
+    std::int32_t height = 0;
+    int bitCount = 0;
+    std::uint32_t compression = 0;
+    Bytes afterHeader; // palette, and masks, which longer headers count as their own
+    Bytes data;
+
+    operator Bytes() const {
+        Bytes file;
+        const auto put = [&](int bytes, std::int64_t value) {
+            for (int i = 0; i < bytes; ++i) file.push_back(std::uint8_t(value >> 8 * i));
+        };
+        const int sideBytes = headerBytes == 12 ? 2 : 4;
+        put(2, 0x4D42), put(8, 0), put(4, 0);
+        put(4, headerBytes), put(sideBytes, width), put(sideBytes, height), put(2, 1), put(2, bitCount);
+        if (headerBytes > 12) put(4, compression), put(4, 0), put(4, 2835), put(4, 2835), put(8, 0);
+        file.insert(file.end(), afterHeader.begin(), afterHeader.end());
+        file.resize(std::max(file.size(), 14 + std::size_t(headerBytes)));
+        file[10] = std::uint8_t(file.size());
+        file[11] = std::uint8_t(file.size() >> 8);
+        file.insert(file.end(), data.begin(), data.end());
+        return file;
+    }
+};
+
+Bytes masks(std::uint32_t red, std::uint32_t green, std::uint32_t blue) {
+    Bytes bytes;
+    for (std::uint32_t mask : {red, green, blue})
+        for (int i = 0; i < 4; ++i) bytes.push_back(std::uint8_t(mask >> 8 * i));
+    return bytes;
+}
+
+const Bytes blackAndWhite = {0, 0, 0, 0, 255, 255, 255, 0};
+const Bytes whiteAndBlack = {255, 255, 255, 0, 0, 0, 0, 0};
+const Bytes fourColors = [] {
+    Bytes palette(64);
+    palette[4] = palette[9] = palette[14] = 255;
+    return palette;
+}();
+
+class OneRow : public RowIteratorInterface {
+public:
+    explicit OneRow(Bytes row) : m_row(std::move(row)) {}
+    int rowBytes() const override { return int(m_row.size()); }
+    void copyRow(DataBuffer& row) override { std::copy(m_row.begin(), m_row.end(), row.as<std::uint8_t>()); }
+    bool nextRow() override { return true; }
+    int height() const override { return 1; }
+    int width() const override { return int(m_row.size()); }
+    void begin() override {}
+    void end() override {}
+
+private:
+    Bytes m_row;
+};
+
+class BmpCodec : public CodecTest {
+protected:
+    static Rows read(const BmpFile& file, int orientation = Orientation::TopLeft) {
+        const FileReadDescriptor descriptor(fileOf("image.bmp", file));
+        EXPECT_EQ(descriptor.orientation(), orientation);
+        return rowsOf(descriptor.createRowProvider());
+    }
+};
+
+TEST_F(BmpCodec, ReadsEveryPixelFormat) {
+    const Bytes bgr = {1, 2, 3, 4, 5, 6, 0, 0, 7, 8, 9, 10, 11, 12, 0, 0};
+    const Bytes twoTimesTwo[] = {{9, 8, 7, 255, 12, 11, 10, 255}, {3, 2, 1, 255, 6, 5, 4, 255}};
+    const Bytes word = {0x12, 0x34, 0x56, 0x78};
+    const struct {
+        const char* name;
+        BmpFile file;
+        Rows rows;
+        int orientation = Orientation::TopLeft;
+    } cases[] = {
+        {"24 bits", {40, 2, 2, 24, 0, {}, bgr}, {twoTimesTwo[0], twoTimesTwo[1]}},
+        {"top-down", {40, 2, -2, 24, 0, {}, bgr}, {twoTimesTwo[0], twoTimesTwo[1]}, Orientation::BottomLeft},
+        {"core header", {12, 2, 2, 24, 0, {}, bgr}, {twoTimesTwo[0], twoTimesTwo[1]}},
+        {"32 bits", {40, 1, 1, 32, 0, {}, word}, {{0x56, 0x34, 0x12, 255}}},
+        {"masks after the header",
+         {40, 1, 1, 32, 3, masks(0xFF, 0xFF00, 0xFF0000), word},
+         {{0x12, 0x34, 0x56, 255}}},
+        {"masks in the header",
+         {56, 1, 1, 32, 3, masks(0xFF000000, 0xFF0000, 0x1F00), word},
+         {{0x78, 0x56, 165, 255}}},
+        {"5-5-5", {40, 1, 1, 16, 0, {}, {0x12, 0x34, 0, 0}}, {{0x12, 0xB4}}},
+        {"5-6-5", {40, 1, 1, 16, 3, masks(0xF800, 0x7E0, 0x1F), {0x12, 0x34, 0, 0}}, {{0x12, 0x34}}},
+        {"4 bits, odd width", {40, 3, 1, 4, 0, fourColors, {0x12, 0x3F, 0, 0}}, {{1, 2, 3}}},
+        {"8 bits", {40, 3, 1, 8, 0, Bytes(1024, 9), {5, 6, 7, 0}}, {{5, 6, 7}}},
+        {"white and black", {40, 10, 1, 1, 0, whiteAndBlack, {0xA5, 0xFF, 0, 0}}, {{0xA5, 0xC0}}},
+        {"black and white", {40, 10, 1, 1, 0, blackAndWhite, {0xA5, 0xFF, 0, 0}}, {{0x5A, 0}}},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        EXPECT_EQ(read(test.file, test.orientation), test.rows);
+    }
+}
+
+TEST_F(BmpCodec, ABitOfAnyPaletteKeepsItsColor) {
+    for (const Bytes& palette : {blackAndWhite, whiteAndBlack}) {
+        const FileReadDescriptor file(fileOf("bits.bmp", BmpFile{40, 8, 1, 1, 0, palette, {0x0F, 0, 0, 0}}));
+        const Rows rgb = rowsOf(createRgbConversion(file.createRowProvider()));
+        EXPECT_EQ(rgb[0][0], palette[0]);
+        EXPECT_EQ(rgb[0][4 * 7], palette[4]);
+    }
+}
+
+TEST_F(BmpCodec, DecodesRunsByTheRulesOfTheFormat) {
+    const auto rle8 = [](int width, int height, const Bytes& data) {
+        return BmpFile{40, width, height, 8, 1, Bytes(1024, 9), data};
+    };
+    const auto rle4 = [](int width, int height, const Bytes& data) {
+        return BmpFile{40, width, height, 4, 2, fourColors, data};
+    };
+    const struct {
+        const char* name;
+        BmpFile file;
+        Rows rows;
+    } cases[] = {
+        {"early end of line", rle8(4, 2, {2, 7, 0, 0, 4, 8, 0, 0, 0, 1}), {{7, 7, 0, 0}, {8, 8, 8, 8}}},
+        {"blank rows", rle8(2, 4, {2, 7, 0, 0, 0, 0, 0, 0, 2, 8, 0, 1}), {{7, 7}, {0, 0}, {0, 0}, {8, 8}}},
+        {"delta", rle8(4, 3, {1, 7, 0, 2, 1, 1, 1, 8, 0, 1}), {{7, 0, 0, 0}, {0, 0, 8, 0}, {0, 0, 0, 0}}},
+        {"literal with padding", rle8(4, 1, {0, 3, 1, 2, 3, 0, 1, 4, 0, 1}), {{1, 2, 3, 4}}},
+        {"run over two rows", rle8(2, 2, {4, 5, 0, 1}), {{5, 5}, {5, 5}}},
+        {"end of the file", rle8(3, 2, {2, 5}), {{5, 5, 0}, {0, 0, 0}}},
+        {"half bytes",
+         rle4(5, 2, {3, 0x12, 0, 0, 0, 5, 0x12, 0x31, 0x20, 0, 0, 1}),
+         {{1, 2, 1, 0, 0}, {1, 2, 3, 1, 2}}},
+        {"half bytes, rounded up", rle4(3, 2, {4, 0x11, 0, 0, 3, 0x22, 0, 1}), {{1, 1, 1}, {2, 2, 2}}},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        EXPECT_EQ(read(test.file, Orientation::BottomLeft), test.rows);
+    }
+}
+
+TEST_F(BmpCodec, TellsWhatItCannotRead) {
+    const Bytes pixels(64);
+    const struct {
+        const char* name;
+        BmpFile file;
+        FileTest test;
+    } cases[] = {
+        {"good", {40, 4, 4, 24, 0, {}, pixels}, FileReadable},
+        {"no width", {40, 0, 4, 24, 0, {}, pixels}, FileOfOtherFormat},
+        {"lowest height", {40, 4, INT32_MIN, 24, 0, {}, pixels}, FileOfOtherFormat},
+        {"2 bits", {40, 4, 4, 2, 0, {}, pixels}, FileEncodingUnsupported},
+        {"runs of 1 bit", {40, 4, 4, 1, 1, {}, pixels}, FileEncodingUnsupported},
+        {"another format inside", {40, 4, 4, 24, 4, {}, pixels}, FileEncodingUnsupported},
+        {"odd masks", {40, 4, 4, 16, 3, masks(0xF00, 0xF0, 0xF), pixels}, FileEncodingUnsupported},
+        {"side too long", {40, 8388481, 1, 1, 1, {}, pixels}, FileEncodingUnsupported},
+        {"cut off", {40, 4, 6, 24, 0, {}, pixels}, FileTruncated},
+        {"size that wraps", {40, 65536, 65536, 32, 0, {}, pixels}, FileTruncated},
+        {"huge and blank", {40, 8000000, 8000000, 8, 1, {}, pixels}, FileTruncated},
+    };
+    for (const auto& test : cases) {
+        const FileSpecifier file = fileOf("tested.bmp", test.file);
+        EXPECT_EQ(codecByKind(CodecKind::Bmp)->testFile(file, nullptr), test.test) << test.name;
+        const int code = codeThrownBy<FileDescriptorException>([&] { FileReadDescriptor open(file); });
+        EXPECT_EQ(code, test.test == FileReadable ? -1 : test.test == FileOfOtherFormat ? 4 : 0) << test.name;
+    }
+}
+
+TEST_F(BmpCodec, ARegionHoldsItsPartOfTheRows) {
+    Bytes data(8 * 4);
+    for (std::size_t i = 0; i < data.size(); ++i) data[i] = std::uint8_t(i * 37);
+    for (const int bits : {4, 8, 24}) {
+        SCOPED_TRACE(bits);
+        const int width = 8 * 8 / bits;
+        const FileReadDescriptor file(
+            fileOf("region.bmp", BmpFile{40, width, 4, bits, 0, Bytes(1024, 9), data}));
+        const Rows whole = rowsOf(file.createRowProvider());
+        const Rows part = rowsOf(file.regionRowProvider({width - 1, 2}, {1, 1}));
+        const std::ptrdiff_t pixelBytes = bits == 24 ? 4 : 1;
+        ASSERT_EQ(part.size(), 2u);
+        for (std::size_t y = 0; y < 2; ++y)
+            EXPECT_EQ(part[y], Bytes(whole[y + 1].begin() + pixelBytes, whole[y + 1].end()));
+    }
+}
+
+TEST_F(BmpCodec, WhatIsWrittenReadsTheSame) {
+    const std::uint32_t colors[] = {0xFF0000FF, 0xFF00FF00, 0xFF123456};
+    const struct {
+        const char* name;
+        std::unique_ptr<DataModel> model;
+        Rows rows;
+    } cases[] = {
+        {"RGB", RgbModel(24).clone(), {{1, 2, 3, 255, 4, 5, 6, 255, 7, 8, 9, 255}, Bytes(12, 255)}},
+        {"palette", RgbPaletteModel(2, 3, colors).clone(), {{0, 1, 2}, {2, 1, 0}}},
+        {"gray", RgbGrayModel().clone(), {{0, 100, 255}, {1, 2, 3}}},
+        {"bits", BitonalModel().clone(), {{0xA0}, {0x40}}},
+    };
+    const ImageFormatCodec* const codec = codecByKind(CodecKind::Bmp);
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        MemoryStream stream;
+        FileWriteDescriptor writer(codec);
+        writer.setOutputStream(&stream);
+        writer.createImageFrame(*test.model, {3, 2});
+        EXPECT_TRUE(writer.setProperty(FormatCodecDensity(96, 96, DensityUnits::PerInch)));
+        EXPECT_EQ(writer.writeRows(std::make_unique<KnownRows>(*test.model, 3, test.rows)), 1);
+
+        const FileReadDescriptor reader(&stream, codec);
+        EXPECT_EQ(reader.dataModel()->kind(), test.model->kind());
+        EXPECT_EQ(rowsOf(reader.createRowProvider()), test.rows);
+        double x = 0, y = 0;
+        dynamic_cast<FormatCodecDensity&>(*reader.property(PropertyId::Density)).getDensity(x, y);
+        EXPECT_NEAR(x * 2.54, 96, 0.02);
+        if (const auto* const palette = dynamic_cast<const RgbPaletteModel*>(reader.dataModel())) {
+            EXPECT_EQ(palette->entry(2), colors[2]);
+        }
+    }
+}
+
+TEST_F(BmpCodec, GrayOfFewBitsIsStoredInFour) {
+    for (const int bits : {2, 4}) {
+        MemoryStream stream;
+        const auto file = BmpFormatCodec().createWriteFile(&stream);
+        const auto frame = file->createFrame();
+        frame->setModelKind(ModelKind::Gray);
+        frame->setBitsPerPixel(bits);
+        frame->setSize(1, 3);
+        OneRow rows({0, 1, 3});
+        EXPECT_EQ(file->writeFrame(frame.get(), &rows), 1);
+        EXPECT_EQ(codeThrownBy<FormatCodecException>([&] { file->writeFrame(frame.get(), &rows); }), 5);
+        const FileReadDescriptor reader(&stream, codecByKind(CodecKind::Bmp));
+        EXPECT_EQ(reader.dataModel()->kind(), ModelKind::Gray);
+        const std::uint8_t step = bits == 2 ? 85 : 17;
+        EXPECT_EQ(rowsOf(reader.createRowProvider()), (Rows{Bytes{0, step, std::uint8_t(3 * step)}}));
+    }
+}
+
+TEST_F(BmpCodec, RefusesWhatDoesNotFitAndLeavesFilesAlone) {
+    const FileSpecifier existing = fileOf("existing.bmp", {1, 2, 3});
+    const auto write = [&](const FileSpecifier& target, int frameWidth, std::uint32_t kind) {
+        const auto file = BmpFormatCodec().createWriteFile();
+        const auto frame = file->createFrame();
+        file->setFileSpecifier(target);
+        frame->setModelKind(kind);
+        frame->setSize(1, frameWidth);
+        OneRow rows({1});
+        file->writeFrame(frame.get(), &rows);
+    };
+    const FileSpecifier target = specifierOf(testPath("refused.bmp"));
+    EXPECT_EQ(codeThrownBy<FormatCodecException>([&] { write(target, 2, ModelKind::Rgb); }), 3);
+    EXPECT_EQ(codeThrownBy<FormatCodecException>([&] { write(target, 1, ModelKind::Rgb16i); }), 7);
+    EXPECT_NE(access(testPath("refused.bmp").c_str(), F_OK), 0);
+    try {
+        write(existing, 1, ModelKind::Rgb);
+        ADD_FAILURE();
+    } catch (PICTORException* exception) {
+        delete exception;
+    }
+    EXPECT_EQ(bytesOf("existing.bmp"), (Bytes{1, 2, 3}));
+}
+
+TEST_F(BmpCodec, DamageDoesNoHarm) {
+    expectNoHarmFromDamage(BmpFile{40, 5, 6, 24, 0, {}, Bytes(6 * 16, 77)}, CodecKind::Bmp);
+    expectNoHarmFromDamage(BmpFile{56, 3, 3, 32, 3, masks(0xFF0000, 0xFF00, 0xFF), Bytes(40, 77)},
+                           CodecKind::Bmp);
+    expectNoHarmFromDamage(
+        BmpFile{40, 5, 4, 4, 2, fourColors, {5, 1, 0, 0, 0, 4, 1, 2, 0, 2, 1, 1, 4, 2, 0, 1}},
+        CodecKind::Bmp);
+}
+
+} // namespace
+} // namespace Pictor

@@ -1,0 +1,88 @@
+#include "Pictor/Codecs/CodecBase.h"
+
+#include "Pictor/Codecs/CodecProperties.h"
+#include "Pictor/Codecs/FormatStreamIo.h"
+#include "Pictor/Codecs/LocalizedText.h"
+
+#include <cstdio>
+#include <cstring>
+
+namespace Pictor {
+
+void CodecBase::getVersion(int& a, int& b, int& c, int& d, int& e) const {
+    std::sscanf(m_facts.versionRecord, ",7,0,%d,%d,%d,%d,%d", &a, &b, &c, &d, &e);
+}
+
+bool CodecBase::canCreateFile(const FileSpecifier& file) const {
+    return FormatStreamIo::isWritableFile(file);
+}
+
+bool CodecBase::supportsFeature(int feature) const {
+    return feature >= 0 && feature < 32 && (m_facts.features >> feature & 1);
+}
+
+bool CodecBase::supportsProperty(int id, const StringBuffer*) const {
+    return id > 0 && id < 32 && (m_facts.properties >> id & 1);
+}
+
+bool CodecBase::fileExtension(int index, StringBuffer& text) const {
+    const bool isKnown = index >= 0 && index < fileExtensionCount();
+    return loadLocalizedText(m_facts.extensionTexts[isKnown ? std::size_t(index) : 0], text);
+}
+
+bool CodecBase::formatName(StringBuffer& text) const { return loadLocalizedText(m_facts.nameText, text); }
+
+bool CodecBase::formatDescription(StringBuffer& text) const {
+    return loadLocalizedText(m_facts.descriptionText, text);
+}
+
+void CodecBase::creditsText(StringBuffer& text) const {
+    if (m_facts.creditsText) {
+        loadLocalizedText(m_facts.creditsText, text);
+    } else {
+        text = AsciiStringBuffer();
+    }
+}
+
+std::unique_ptr<ReadImageFileInterface> CodecBase::reopenRead(const ReadImageFileInterface& other,
+                                                              ReadArgument* argument) const {
+    const FileSpecifier& file = other.fileSpecifier();
+    return file.kind() == FileSpecifier::unset ? nullptr : openRead(file, argument);
+}
+
+bool CodecBase::matchesExtension(const char* extension) const {
+    if (*extension == '.') ++extension;
+    for (const char* known : m_facts.fileExtensions)
+        if (std::strncmp(extension, known, 3) == 0) return true;
+    return false;
+}
+
+std::uint32_t ReadFrameBase::dataType() const { return SampleFormat::Unsigned; }
+
+std::unique_ptr<FormatCodecPropertyInterface> ReadFrameBase::property(const StringBuffer& name) const {
+    return copyOf(properties()->findByName(name));
+}
+
+std::unique_ptr<FormatCodecPropertyInterface> ReadFrameBase::property(int id) const {
+    return copyOf(properties()->findById(id));
+}
+
+std::unique_ptr<FormatCodecPropertyInterface> WriteFrameBase::property(const StringBuffer& name) const {
+    return copyOf(properties()->findByName(name));
+}
+
+std::unique_ptr<FormatCodecPropertyInterface> WriteFrameBase::property(int id) const {
+    return copyOf(properties()->findById(id));
+}
+
+bool WriteFileBase::setFileSpecifier(const FileSpecifier& file) {
+    if (file.kind() != FileSpecifier::file) return false;
+    m_file = file;
+    return true;
+}
+
+std::unique_ptr<WriteTarget> WriteFileBase::openTarget() const {
+    return m_stream ? std::make_unique<WriteTarget>(m_stream) : std::make_unique<WriteTarget>(m_file);
+}
+
+} // namespace Pictor

@@ -1,0 +1,179 @@
+#include "Pictor/Codecs/Png/PngWriter.h"
+
+#include "Pictor/Codecs/BoundedReader.h"
+#include "Pictor/Codecs/Png/PngProperties.h"
+#include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Session/Exceptions.h"
+
+#include <algorithm>
+#include <png.h>
+
+namespace Pictor {
+
+namespace {
+
+[[noreturn]] void pngWriteError(png_structp, png_const_charp) {
+    throw new FormatCodecException("Corrupt image file", 8);
+}
+
+void pngIgnoreWarning(png_structp, png_const_charp) {}
+
+void pngStreamWrite(png_structp png, png_bytep bytes, std::size_t count) {
+    static_cast<WriteTarget*>(png_get_io_ptr(png))->write(int(count), bytes);
+}
+
+void pngStreamFlush(png_structp) {}
+
+struct PngWriteStructs {
+    PngWriteStructs()
+        : png(png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, pngWriteError, pngIgnoreWarning)),
+          info(png ? png_create_info_struct(png) : nullptr) {}
+    PngWriteStructs(const PngWriteStructs&) = delete;
+    ~PngWriteStructs() { png_destroy_write_struct(&png, &info); }
+
+    png_structp png;
+    png_infop info;
+};
+
+} // namespace
+
+void PngWriteFileFrame::setModelKind(std::uint32_t kind) {
+    switch (kind) {
+    case ModelKind::Rgb:
+        m_colorType = m_bitsPerPixel == 32 ? PNG_COLOR_TYPE_RGB_ALPHA : PNG_COLOR_TYPE_RGB;
+        break;
+    case ModelKind::Palette:
+        m_colorType = PNG_COLOR_TYPE_PALETTE;
+        break;
+    case ModelKind::Gray:
+    case ModelKind::Bitonal:
+        m_colorType = PNG_COLOR_TYPE_GRAY;
+    }
+    resetProperties();
+}
+
+void PngWriteFileFrame::setBitsPerPixel(int bits) {
+    m_bitsPerPixel = bits;
+    if (bits == 32) m_colorType = PNG_COLOR_TYPE_RGB_ALPHA;
+    if (bits == 24) m_colorType = PNG_COLOR_TYPE_RGB;
+}
+
+void PngWriteFileFrame::setPaletteSize(int count) { m_paletteSize = std::clamp(count, 0, 256); }
+
+void PngWriteFileFrame::setPalette(const unsigned char* colors) {
+    std::copy_n(colors, 3 * m_paletteSize, m_palette.data());
+}
+
+std::unique_ptr<FormatCodecPropertySetIterator> PngWriteFileFrame::properties() const {
+    return pngWritableProperties(m_colorType);
+}
+
+bool PngWriteFileFrame::setProperty(const FormatCodecPropertyInterface& property) {
+    if (const auto* const custom = dynamic_cast<const PngCustomProperty*>(&property)) {
+        const bool belongsToOther =
+            (custom->index() == PngPropertyIndex::GraySignificantBits &&
+             m_colorType != PNG_COLOR_TYPE_GRAY) ||
+            (custom->index() == PngPropertyIndex::Histogram && m_colorType != PNG_COLOR_TYPE_PALETTE);
+        if (belongsToOther) return false;
+    } else {
+        switch (property.propertyId()) {
+        case PropertyId::Compression:
+        case PropertyId::Density:
+        case PropertyId::Transparency:
+        case PropertyId::Color:
+            break;
+        default:
+            return false;
+        }
+    }
+    m_properties.add(&property);
+    return true;
+}
+
+bool PngWriteFileFrame::isComplete() const {
+    return m_colorType >= 0 && m_pixelSizeBits >= 1 && m_width >= 1 && m_height >= 1;
+}
+
+bool PngWriteFileFrame::keepsAlpha() const {
+    for (int i = 0; i < m_properties.count(); ++i)
+        if (const auto* const transparency = dynamic_cast<const FormatCodecTransparency*>(m_properties.at(i)))
+            if (transparency->kind() == TransparencyKind::AlphaChannel) return true;
+    return false;
+}
+
+int PngWriteFileFrame::rowBytes() const {
+    if (m_colorType & PNG_COLOR_MASK_COLOR && m_colorType != PNG_COLOR_TYPE_PALETTE) return 4 * m_width;
+    return m_bitsPerPixel == 1 ? (m_width + 7) / 8 : m_width;
+}
+
+void PngWriteFileFrame::writeHeader(png_structp png, png_infop info) const {
+    const bool dropsAlpha = m_colorType == PNG_COLOR_TYPE_RGB_ALPHA && !keepsAlpha();
+    png_set_user_limits(png, maxImageSide, maxImageSide);
+    png_set_IHDR(png, info, png_uint_32(m_width), png_uint_32(m_height), std::min(m_bitsPerPixel, 8),
+                 dropsAlpha ? PNG_COLOR_TYPE_RGB : m_colorType, PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_BASE,
+                 PNG_FILTER_TYPE_BASE);
+    if (m_colorType == PNG_COLOR_TYPE_PALETTE) {
+        png_color colors[256];
+        for (int i = 0; i < m_paletteSize; ++i) {
+            const std::uint8_t* const entry = &m_palette[std::size_t(3 * i)];
+            colors[i] = {entry[0], entry[1], entry[2]};
+        }
+        png_set_PLTE(png, info, colors, m_paletteSize);
+    }
+    for (int i = 0; i < m_properties.count(); ++i) pngWriteProperty(*m_properties.at(i), png, info);
+    png_write_info(png, info);
+
+    // The rows have four bytes for a colour, one for any other sample above 1 bit, and black as a set bit.
+    if (png_get_color_type(png, info) == PNG_COLOR_TYPE_RGB) png_set_filler(png, 0, PNG_FILLER_AFTER);
+    if (m_bitsPerPixel == 1) {
+        png_set_invert_mono(png);
+    } else if (m_bitsPerPixel < 8) {
+        png_set_packing(png);
+    }
+}
+
+std::unique_ptr<WriteImageFileFrameInterface> PngWriteFile::createFrame() {
+    return std::make_unique<PngWriteFileFrame>();
+}
+
+int PngWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIteratorInterface* rows) {
+    const auto* const frame = dynamic_cast<const PngWriteFileFrame*>(anyFrame);
+    if (m_isWritten || !frame || !rows || !frame->isComplete()) return 0;
+    const int height = rows->height();
+    const int rowBytes = rows->rowBytes();
+    if (height != frame->m_height || rows->width() != frame->m_width || rowBytes < frame->rowBytes())
+        return 0;
+
+    const std::unique_ptr<WriteTarget> target = openTarget();
+    if (!target->isOpen()) return 0;
+    const PngWriteStructs structs;
+    png_structp const png = structs.png;
+    if (!structs.info) pngWriteError(nullptr, nullptr);
+    png_set_write_fn(png, target.get(), pngStreamWrite, pngStreamFlush);
+    png_set_benign_errors(png, 1); // palette indexes without a colour, say
+    frame->writeHeader(png, structs.info);
+
+    // An interlaced image goes through libpng once for each pass, so its rows are kept.
+    const int passes = png_set_interlace_handling(png);
+    std::vector<std::uint8_t> kept(passes > 1 ? std::size_t(rowBytes) * std::size_t(height) : 0);
+    DataBuffer row(rowBytes);
+    rows->begin();
+    for (int y = 0; y < height; ++y) {
+        if (y > 0 && !rows->nextRow()) return 0; // stopped: the target goes away with the unfinished file
+        rows->copyRow(row);
+        if (passes > 1) {
+            std::copy_n(row.as<std::uint8_t>(), rowBytes, &kept[std::size_t(y) * std::size_t(rowBytes)]);
+        } else {
+            png_write_row(png, row.as<std::uint8_t>());
+        }
+    }
+    rows->end();
+    for (int pass = 0; pass < passes && passes > 1; ++pass)
+        for (int y = 0; y < height; ++y) png_write_row(png, &kept[std::size_t(y) * std::size_t(rowBytes)]);
+    png_write_end(png, structs.info);
+    target->finish();
+    m_isWritten = true;
+    return 1;
+}
+
+} // namespace Pictor

@@ -1,0 +1,46 @@
+#include "Pictor/Codecs/PromoteDataModel.h"
+
+#include "Pictor/Codecs/Tests/ImageFiles.h"
+#include "Pictor/Pixels/ColorModels.h"
+
+namespace Pictor {
+namespace {
+
+class PromoteDataModel : public CodecTest {};
+
+TEST_F(PromoteDataModel, OnlyPromotionsConvert) {
+    const struct {
+        std::unique_ptr<DataModel> source, target;
+        Bytes row;
+        std::uint32_t kind;
+        Bytes promoted;
+    } cases[] = {
+        {BitonalModel().clone(),
+         RgbGrayModel().clone(),
+         {0xA0},
+         ModelKind::Gray,
+         {0, 255, 0}}, // black stays black
+        {RgbGrayModel().clone(), BitonalModel().clone(), {0, 9, 255}, ModelKind::Gray, {0, 9, 255}},
+        {RgbGrayModel().clone(),
+         RgbModel(24).clone(),
+         {0, 9, 255},
+         ModelKind::Rgb,
+         {0, 0, 0, 255, 9, 9, 9, 255, 255, 255, 255, 255}},
+        {DataModel(3, PixelSize::Bits8, 8).clone(),
+         RgbModel(24).clone(),
+         {1, 2, 3},
+         ModelKind::Plain,
+         {1, 2, 3}},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(testing::Message() << test.source->kind() << " to " << test.target->kind());
+        auto filter = std::make_unique<PictorFilters::PromoteDataModel>(
+            std::make_unique<KnownRows>(*test.source, 3, Rows{test.row}), *test.target);
+        EXPECT_TRUE(filter->isValid());
+        EXPECT_EQ(filter->dataModel()->kind(), test.kind);
+        EXPECT_EQ(rowsOf(std::move(filter)), Rows{test.promoted});
+    }
+}
+
+} // namespace
+} // namespace Pictor

@@ -1,0 +1,161 @@
+#include "Pictor/Files/FileWriteDescriptor.h"
+
+#include "Pictor/Codecs/CodecInterfaces.h"
+#include "Pictor/Codecs/CodecProperties.h"
+#include "Pictor/Files/FileReadDescriptor.h"
+#include "Pictor/Pixels/ColorModels.h"
+#include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Session/Exceptions.h"
+#include "Pictor/Session/Session.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace Pictor {
+
+namespace {
+
+// Hands a provider's rows to a codec, and tells the session's progress callback how far it is.
+class RowProviderToRowIterator : public RowIteratorInterface {
+public:
+    explicit RowProviderToRowIterator(RowProviderPtr rows)
+        : m_rows(std::move(rows)), m_size(m_rows->size()), m_row(int(m_rows->rowBytes())),
+          m_rowBytes(int(
+              (std::int64_t(m_size.width) * pixelSizeToBits(m_rows->dataModel()->pixelSizeCode()) + 7) / 8)),
+          m_interval(std::max(m_size.height / 100, 1)) {}
+
+    int rowBytes() const override { return m_rowBytes; }
+    void copyRow(DataBuffer& row) override {
+        std::memcpy(row.data(), m_row.constData(), std::size_t(m_rowBytes));
+    }
+    bool nextRow() override {
+        ++m_done;
+        m_rows->nextRow(m_row);
+        const PICTORSession& session = PICTORSession::instance();
+        if (session.hasProgressCallback() && ++m_sinceReport > m_interval) {
+            m_goesOn = session.progressCallback()->progress(m_done, m_size.height);
+            m_sinceReport = 0;
+        }
+        return m_goesOn;
+    }
+    int height() const override { return m_size.height; }
+    int width() const override { return m_size.width; }
+    void begin() override {
+        m_done = 0;
+        m_rows->nextRow(m_row);
+    }
+    void end() override { m_rows.reset(); }
+
+private:
+    RowProviderPtr m_rows;
+    const Size2i m_size;
+    DataBuffer m_row;
+    const int m_rowBytes;
+    const int m_interval;
+    int m_done = 0;
+    int m_sinceReport = 0;
+    bool m_goesOn = true;
+};
+
+bool canWriteFiles(const ImageFormatCodec* codec) {
+    return codec && codec->accessModes() & CodecAccess::Writes;
+}
+
+} // namespace
+
+FileWriteDescriptor::FileWriteDescriptor(const ImageFormatCodec* codec) : m_codec(codec) {
+    if (canWriteFiles(codec)) m_file = codec->createWriteFile();
+}
+
+FileWriteDescriptor::~FileWriteDescriptor() = default;
+
+bool FileWriteDescriptor::canWrite(const ImageFormatCodec* codec, const DataModel& model,
+                                   const Size2i& size) {
+    return canWriteFiles(codec) && codec->canWrite(model, size);
+}
+
+bool FileWriteDescriptor::setFileSpecifier(const FileSpecifier& file) {
+    if (file.path().isEmpty() || !m_file || !m_file->setFileSpecifier(file)) return false;
+    m_target = file;
+    return true;
+}
+
+void FileWriteDescriptor::setOutputStream(DataStreamInterface* stream) {
+    const auto* const streaming = m_codec && m_codec->supportsFeature(StreamingFeature)
+                                      ? dynamic_cast<const ImageFormatCodecStreamingInterface*>(m_codec)
+                                      : nullptr;
+    if (!streaming)
+        throw new FileDescriptorException("FileWriteDescriptorImp::setOutputStream **Codec not compatible**",
+                                          4);
+    m_frame.reset();
+    m_file = streaming->createWriteFile(stream);
+}
+
+void FileWriteDescriptor::createImageFrame(const DataModel& model, const Size2i& size) {
+    m_frame.reset();
+    if (!m_file && canWriteFiles(m_codec)) m_file = m_codec->createWriteFile();
+    if (!m_file || !m_codec->canWrite(model, size)) return;
+    m_frame = m_file->createFrame();
+    if (!m_frame)
+        throw new FileDescriptorException(
+            "FileWriteDescriptorImp::createImageFrame **Output file or stream not valid**", 4);
+
+    m_frame->setModelKind(model.kind());
+    m_frame->setSize(size.height, size.width);
+    m_frame->setPixelSizeBits(pixelSizeToBits(model.pixelSizeCode()));
+    m_frame->setBitsPerPixel(int(model.bitsUsed()));
+    const auto* const palette = dynamic_cast<const RgbPaletteModel*>(&model);
+    if (!palette) return;
+    if (model.bitsUsed() < 8) m_frame->setBitsPerPixel(8); // rows have a byte for each index
+    std::uint8_t colors[3 * 256];
+    for (int i = 0; i < palette->entryCount(); ++i) {
+        const std::uint32_t entry = palette->entry(std::uint8_t(i));
+        std::memcpy(colors + 3 * i, &entry, 3);
+    }
+    m_frame->setPaletteSize(palette->entryCount());
+    m_frame->setPalette(colors);
+}
+
+bool FileWriteDescriptor::isFrameValid() const { return m_frame && m_frame->isComplete(); }
+
+std::unique_ptr<FormatCodecPropertySetIterator> FileWriteDescriptor::properties() const {
+    return m_frame ? m_frame->properties() : nullptr;
+}
+
+std::unique_ptr<FormatCodecPropertyInterface> FileWriteDescriptor::property(const StringBuffer& name) const {
+    return m_frame ? m_frame->property(name) : nullptr;
+}
+
+std::unique_ptr<FormatCodecPropertyInterface> FileWriteDescriptor::property(int id) const {
+    return m_frame ? m_frame->property(id) : nullptr;
+}
+
+bool FileWriteDescriptor::setProperty(const FormatCodecPropertyInterface& property) {
+    return m_frame && m_frame->setProperty(property);
+}
+
+bool FileWriteDescriptor::copyProperties(const FileReadDescriptor& source) {
+    const auto list = source.properties();
+    if (!list || !m_frame) return false;
+    for (list->start(); !list->isDone(); list->next()) {
+        if (!m_frame->setProperty(*list->current())) {
+            m_frame->resetProperties();
+            return false;
+        }
+        list->release();
+    }
+    return true;
+}
+
+int FileWriteDescriptor::writeRows(RowProviderPtr rows) {
+    if (!m_file || !m_frame || !rows) return 0;
+    RowProviderToRowIterator iterator(std::move(rows));
+    return m_file->writeFrame(m_frame.get(), &iterator);
+}
+
+void FileWriteDescriptor::close() {
+    m_frame.reset();
+    m_file.reset();
+}
+
+} // namespace Pictor

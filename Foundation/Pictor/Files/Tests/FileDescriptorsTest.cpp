@@ -1,0 +1,197 @@
+#include "Pictor/Codecs/CodecBase.h"
+#include "Pictor/Codecs/CodecProperties.h"
+#include "Pictor/Codecs/Tests/ImageFiles.h"
+#include "Pictor/Pixels/ColorModels.h"
+
+namespace Pictor {
+namespace {
+
+// A format whose files are whatever a test says. Frame n is n + 1 rows high.
+struct FakeFrame : ReadFrameBase {
+    using ReadFrameBase::getSize;
+    using ReadFrameBase::property;
+    explicit FakeFrame(int number) : index(number) {}
+    void getSize(int& height, int& width) const override { height = index + 1, width = 300; }
+    std::uint32_t modelKind() const override { return ModelKind::Palette; }
+    std::uint32_t pixelSizeCode() const override { return PixelSize::Bits8; }
+    std::uint32_t bitsPerPixel() const override { return 8; }
+    int orientation() const override { return Orientation::LeftBottom; }
+    int paletteSize() const override { return index == 1 ? 300 : 256; }
+    void getPalette(int count, unsigned char* colors) const override { std::fill_n(colors, 3 * count, 7); }
+    std::unique_ptr<RowIteratorInterface> createRowIterator() override { return nullptr; }
+    std::unique_ptr<FormatCodecPropertySetIterator> properties() const override {
+        return std::make_unique<FormatCodecPropertySetIterator>();
+    }
+    const int index;
+};
+
+struct FakeReadFile : ReadFileBase {
+    using ReadFileBase::ReadFileBase;
+    int frameCount() const override { return 3; }
+    std::unique_ptr<ReadImageFileFrameInterface> frame(int index) override {
+        return std::make_unique<FakeFrame>(index);
+    }
+};
+
+// Writes as many rows as the test wants before it fails.
+struct FakeWriteFile : WriteFileBase {
+    using WriteFileBase::WriteFileBase;
+    std::unique_ptr<WriteImageFileFrameInterface> createFrame() override;
+    int writeFrame(WriteImageFileFrameInterface*, RowIteratorInterface* rows) override {
+        rows->begin();
+        answers.clear();
+        for (int row = 1; row < rows->height(); ++row) answers.push_back(rows->nextRow());
+        if (failsLate) throw new FormatCodecException("Failed", 9);
+        rows->end();
+        return 1;
+    }
+    static inline std::vector<bool> answers;
+    static inline bool failsLate = false;
+};
+
+struct FakeWriteFrame : WriteFrameBase {
+    using WriteFrameBase::property;
+    void setSize(int height, int width) override { log("size", {height, width}); }
+    void setModelKind(std::uint32_t kind) override { log("kind", {int(kind)}); }
+    void setPixelSizeBits(int bits) override { log("pixel", {bits}); }
+    void setBitsPerPixel(int bits) override { log("used", {bits}); }
+    void setPaletteSize(int count) override { log("colors", {count}); }
+    void setPalette(const unsigned char* colors) override { log("first", {colors[0], colors[1], colors[2]}); }
+    std::unique_ptr<FormatCodecPropertySetIterator> properties() const override { return nullptr; }
+    bool setProperty(const FormatCodecPropertyInterface&) override { return false; }
+    void resetProperties() override {}
+    bool isComplete() const override { return true; }
+
+    static void log(const char* call, std::initializer_list<int> arguments) {
+        calls += call;
+        for (int argument : arguments) calls += " " + std::to_string(argument);
+        calls += "; ";
+    }
+    static inline std::string calls;
+};
+
+std::unique_ptr<WriteImageFileFrameInterface> FakeWriteFile::createFrame() {
+    return std::make_unique<FakeWriteFrame>();
+}
+
+constexpr CodecFacts fakeFacts = {
+    .versionRecord = "", .accessModes = 3, .features = bitSet({StreamingFeature})};
+
+struct FakeCodec : StreamingCodec<FakeReadFile, FakeWriteFile> {
+    FakeCodec() : StreamingCodec(fakeFacts) {}
+    FileTest testFile(const FileSpecifier&, ReadArgument*) const override { return FileReadable; }
+    bool canWrite(const DataModel&, const Size2i&) const override { return true; }
+};
+
+class FileDescriptors : public CodecTest {
+protected:
+    const FakeCodec fake;
+    const FileSpecifier file = fileOf("fake", {1});
+};
+
+TEST_F(FileDescriptors, AClosedFileOpensAgainWhenAsked) {
+    FileReadDescriptor descriptor(file, &fake);
+    ASSERT_TRUE(descriptor.selectFrame(2));
+    descriptor.close();
+    EXPECT_EQ(FileReadDescriptor(descriptor).frameIndex(), -1);
+    EXPECT_EQ(descriptor.size(), (Size2i{300, 3}));
+    EXPECT_EQ(descriptor.orientedSize(), (Size2i{3, 300}));
+    EXPECT_EQ(FileReadDescriptor(descriptor).frameIndex(), 2);
+    EXPECT_EQ(descriptor.createRowProvider(), nullptr);
+}
+
+TEST_F(FileDescriptors, ARefusedFrameLeavesTheOldOne) {
+    FileReadDescriptor descriptor(file, &fake);
+    const DataModel* const model = descriptor.dataModel();
+    EXPECT_FALSE(descriptor.selectFrame(-2));
+    EXPECT_FALSE(descriptor.selectFrame(3));
+    EXPECT_EQ(codeThrownBy<FileDescriptorException>([&] { descriptor.selectFrame(1); }), 3); // 300 colours
+    EXPECT_EQ(descriptor.frameIndex(), 0);
+    EXPECT_EQ(descriptor.dataModel(), model);
+    EXPECT_EQ(descriptor.size(), (Size2i{300, 1}));
+}
+
+TEST_F(FileDescriptors, SayWhyAFileIsRefused) {
+    MemoryStream stream;
+    ImageFormatCodec* codec = nullptr;
+    EXPECT_EQ(FileReadDescriptor::testFile(FileSpecifier(), &codec), FileOfOtherFormat);
+    EXPECT_EQ(FileReadDescriptor::testFile(specifierOf(testPath("missing")), &codec), FileOfOtherFormat);
+    const auto refused = [](auto... arguments) {
+        return codeThrownBy<FileDescriptorException>([&] { FileReadDescriptor descriptor(arguments...); });
+    };
+    EXPECT_EQ(refused(FileSpecifier()), 4);
+    EXPECT_EQ(refused(file), 4);
+    EXPECT_EQ(refused(file, static_cast<const ImageFormatCodec*>(nullptr)), 0);
+    EXPECT_EQ(refused(file, codecByKind(CodecKind::Bmp)), 0);
+    EXPECT_EQ(refused(&stream, static_cast<const ImageFormatCodec*>(nullptr)), 1);
+    const FileReadDescriptor onStream(&stream, &fake);
+    EXPECT_EQ(onStream.accessKind(), 5);
+    EXPECT_EQ(codeThrownBy<FileDescriptorException>([&] { FileReadDescriptor copy(onStream); }), 3);
+}
+
+TEST_F(FileDescriptors, AnImageDescriptorStandsForItsFileAndFrame) {
+    const std::string xml = "<any><image><component><data><file path='" + testPath("fake") +
+                            "' frame='2'/></data></component></image></any>";
+    const FileSpecifier image(StringBuffer(std::u16string(xml.begin(), xml.end())),
+                              FileSpecifier::descriptor);
+    const FileReadDescriptor descriptor(image, &fake);
+    EXPECT_EQ(descriptor.frameIndex(), 2);
+    EXPECT_EQ(descriptor.fileSpecifier(), image);
+}
+
+TEST_F(FileDescriptors, AFrameLearnsWhatItWillHold) {
+    FakeWriteFrame::calls.clear();
+    const std::vector<std::uint32_t> colors(16, 0xFF030201);
+    FileWriteDescriptor writer(&fake);
+    EXPECT_FALSE(writer.setFileSpecifier(FileSpecifier()));
+    EXPECT_FALSE(writer.isFrameValid());
+    EXPECT_EQ(writer.properties(), nullptr);
+    writer.createImageFrame(RgbPaletteModel(4, 16, colors.data()), {5, 6});
+    EXPECT_TRUE(writer.isFrameValid());
+    EXPECT_EQ(FakeWriteFrame::calls, "kind 2; size 6 5; pixel 8; used 4; used 8; colors 16; first 1 2 3; ");
+}
+
+TEST_F(FileDescriptors, WritingReportsProgressEveryHundredthAndPassesTheAnswerOn) {
+    struct Progress : ProgressCallbackInterface {
+        bool progress(int done, int) override { return reports.push_back(done), reports.size() != 2; }
+        std::vector<int> reports;
+    };
+    const struct {
+        int height;
+        std::vector<int> first;
+    } cases[] = {{99, {2, 4, 6}}, {100, {2, 4, 6}}, {250, {3, 6, 9}}, {1000, {11, 22, 33}}};
+    for (const auto& [height, first] : cases) {
+        SCOPED_TRACE(height);
+        Progress progress;
+        PICTORSession::instance().setProgressCallback(&progress);
+        FileWriteDescriptor writer(&fake);
+        writer.createImageFrame(RgbGrayModel(), {1, height});
+        writer.writeRows(std::make_unique<KnownRows>(RgbGrayModel(), 1, Rows(std::size_t(height), Bytes{1})));
+        PICTORSession::instance().setProgressCallback(nullptr);
+        EXPECT_EQ(std::vector(progress.reports.begin(), progress.reports.begin() + 3), first);
+        // The second report asks to stop, until the third.
+        const std::size_t second = std::size_t(first[1]) - 1;
+        EXPECT_TRUE(FakeWriteFile::answers[second - 1]);
+        EXPECT_FALSE(FakeWriteFile::answers[second]);
+        EXPECT_TRUE(FakeWriteFile::answers[std::size_t(first[2]) - 1]);
+    }
+}
+
+TEST_F(FileDescriptors, AFailingCodecLeavesNoProviderBehind) {
+    static int alive = 0;
+    struct Counted : KnownRows {
+        Counted() : KnownRows(RgbGrayModel(), 1, {{1}, {2}}) { ++alive; }
+        ~Counted() override { --alive; }
+    };
+    FakeWriteFile::failsLate = true;
+    FileWriteDescriptor writer(&fake);
+    writer.createImageFrame(RgbGrayModel(), {1, 2});
+    EXPECT_EQ(codeThrownBy<FormatCodecException>([&] { writer.writeRows(std::make_unique<Counted>()); }), 9);
+    FakeWriteFile::failsLate = false;
+    EXPECT_EQ(alive, 0);
+    EXPECT_EQ(FileWriteDescriptor(nullptr).writeRows(std::make_unique<Counted>()), 0);
+    EXPECT_EQ(alive, 0);
+}
+
+} // namespace
+} // namespace Pictor
