@@ -63,6 +63,11 @@ Latch<AString> ManagePrivateProfiles::getIniVarString(const AString& section, co
     return result;
 }
 
+vmk::Map<AString, AString> ManagePrivateProfiles::getIniSection(const AString& section) const {
+    const auto found = m_profiles.find(section);
+    return found == m_profiles.end() ? vmk::Map<AString, AString>() : found->second;
+}
+
 AString ManagePrivateProfiles::getPrivateProfileString(const AString& section, const AString& key,
                                                        const AString& defaultValue,
                                                        const AString& path) const {

@@ -23,6 +23,8 @@ public:
     // An empty value counts as none.
     Latch<AString> getIniVarString(const AString& section, const AString& key) const;
 
+    vmk::Map<AString, AString> getIniSection(const AString& section) const;
+
     // Straight from any ini file, of which the first 9,999 characters of a value count.
     AString getPrivateProfileString(const AString& section, const AString& key, const AString& defaultValue,
                                     const AString& path) const;

@@ -14,3 +14,11 @@ int Options::getProfileInt(const TCHAR* section, const TCHAR* key, int defaultVa
     const AString text = getProfileString(section, key, nullptr);
     return text.isEmpty() ? defaultValue : _wtoi(text);
 }
+
+bool Options::writeProfileString(const TCHAR* section, const TCHAR* key, const TCHAR* value) {
+    return WritePrivateProfileStringW(section, key, value, AutoName::getOstinIniFilename());
+}
+
+bool Options::writeProfileInt(const TCHAR* section, const TCHAR* key, int value) {
+    return writeProfileString(section, key, AString().assign(value));
+}

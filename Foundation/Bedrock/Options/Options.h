@@ -8,9 +8,22 @@ class Options {
 public:
     static AString getProfileString(const TCHAR* section, const TCHAR* key, const TCHAR* defaultValue);
     static int getProfileInt(const TCHAR* section, const TCHAR* key, int defaultValue);
+    static bool writeProfileString(const TCHAR* section, const TCHAR* key, const TCHAR* value);
+    static bool writeProfileInt(const TCHAR* section, const TCHAR* key, int value);
 
     // How long journals are kept: days, and how many.
     static int getJournalShelfLife() { return getProfileInt(u"Backups", u"JournalShelfLife", 10); }
     static int getJournalShelfCapacity() { return getProfileInt(u"Backups", u"JournalShelfCapacity", 10); }
+
+    // The debug modes of the last session whose report the user did not want to see again.
+    static AString getLastModeList() { return getProfileString(u"System", u"LastModeList", u""); }
+    static void setLastModeList(const AString& names) {
+        writeProfileString(u"System", u"LastModeList", names);
+    }
+    static bool getSuppressModeReport() { return getProfileInt(u"System", u"SuppressModeReport", 0) != 0; }
+    static void setSuppressModeReport(bool suppress) {
+        writeProfileInt(u"System", u"SuppressModeReport", suppress);
+    }
+
     static bool getLogSystemInventory() { return getProfileInt(u"System", u"LogInventory", 1) != 0; }
 };

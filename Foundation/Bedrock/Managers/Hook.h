@@ -1,0 +1,64 @@
+// Lets other libraries free memory when an allocation fails, and take part when the program is ended after a
+// fatal error. Deriving from Hook and making one object is enough; the oldest is asked first.
+#pragma once
+
+#include "Bedrock/Core/Manage.h"
+
+enum class CrashSeverity : int;
+enum class OutOfMemoryContext : int { DefaultAllocator = 0, LastAttempt = 3 };
+enum class OutOfMemoryHandlerStatus : int { Released = 0, NotHandled = 1 };
+
+class Hook {
+public:
+    Hook(const Hook&) = delete;
+    Hook& operator=(const Hook&) = delete;
+    virtual ~Hook();
+
+    virtual OutOfMemoryHandlerStatus handleOutOfMemory(OutOfMemoryContext, std::size_t) {
+        return OutOfMemoryHandlerStatus::NotHandled;
+    }
+    // -1: the hook ended what it had to; -2: and no other hook is to be asked.
+    virtual int handleTerminateProgram(CrashSeverity, bool* /*showMessage*/) { return 0; }
+
+    Hook* getNext() const { return m_next; }
+
+    // Not 0 when memory was released, so that the allocation is worth another try.
+    static int onOutOfMemory(OutOfMemoryContext context, std::size_t size);
+
+    // Drops the exceptions that multiplexed data still holds for the calling thread; null while there is
+    // none.
+    using Action = void (*)();
+    static Action s_dropPendingExceptions;
+
+protected:
+    Hook();
+
+private:
+    friend class ManageHooks;
+    friend class ManageSystemHooks;
+    static int onTerminateProgram(CrashSeverity severity);
+
+    Hook* m_next = nullptr;
+};
+
+class ManageHooks : public Published<ManageHooks, Manage> {
+public:
+    const char* getManagerName() const override { return "ManageHooks"; }
+
+    void _addHook(Hook* hook);
+    void _removeHook(Hook* hook);
+
+    // Until `visit` returns false. A hook may remove itself meanwhile.
+    template <class Visit> void _forEachHook(Visit visit) {
+        for (Hook* hook = m_first; hook;) {
+            Hook* const next = hook->m_next;
+            if (!visit(*hook)) return;
+            hook = next;
+        }
+    }
+
+private:
+    Hook* m_first = nullptr;
+};
+
+inline ManageHooks& manageHooks() { return ManageHooks::singleton(); }
