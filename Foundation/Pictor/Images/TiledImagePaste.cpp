@@ -1,10 +1,12 @@
 // How rows get into a tiled image and out of it.
 #include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Files/FileReadDescriptor.h"
+#include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageContext.h"
 #include "Pictor/Images/PasteSource.h"
 #include "Pictor/Images/TiledImage.h"
 #include "Pictor/Pixels/DisplayFilters.h"
+#include "Pictor/Rows/RowComposers.h"
 #include "Pictor/Rows/RowDecomposers.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/SourcePaging.h"
