@@ -55,6 +55,20 @@ public:
     static void currentDirectory(const AString& folder);
     static void currentDirectoryFromFile(const AString& path);
 
+    // The folder of a loaded module, or its whole path; the program's for null.
+    static AString determineInstallationFolder(HMODULE module, bool wholePath);
+    static HMODULE getBootstrapHandle(); // this library
+    // Looks in the installation, the system's folders, the folder that was current at the first call, and
+    // PATH.
+    static bool findLibrary(const AString& name, AString& path);
+
+    // What the command line asks for.
+    static void evaluateCommandLineOptions(bool& hosted);
+    static void evaluateCommandLinePaths(bool& hasLocalBasePath, bool& isProduct, AString& localBasePath);
+    // The folder of a journal or a test configuration that is the first argument, or nothing.
+    static AString getJournalFolderFromCommandLine();
+    static AString getTestConfigFolderFromCommandLine();
+
     // The disk that holds an absolute path, -1 when it is on none.
     static int getDeviceNumber(const AString& path);
 };

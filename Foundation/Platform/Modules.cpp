@@ -1,0 +1,58 @@
+#include "Platform/Modules.h"
+
+#include "Platform/Paths.h"
+
+#include <fstream>
+#include <link.h>
+#include <memory>
+#include <string>
+
+namespace {
+
+// The file name without folder and ending.
+CString moduleName(const CString& path) {
+    const CString name = path.Mid(path.ReverseFind(u'\\') + 1);
+    const int ending = name.ReverseFind(u'.');
+    return ending < 0 ? name : name.Left(ending);
+}
+
+struct ModuleSearch {
+    const TCHAR* name;
+    link_map* found;
+};
+
+// Called with the list of modules locked. The dynamic linker's record of a module is its handle too.
+int findModule(dl_phdr_info*, std::size_t, void* context) {
+    ModuleSearch& search = *static_cast<ModuleSearch*>(context);
+    const CString wanted = search.name ? moduleName(search.name) : CString();
+    for (link_map* module = _r_debug.r_map; module && !search.found; module = module->l_next)
+        if (moduleName(platform::fromNative(module->l_name)).CompareNoCase(wanted) == 0)
+            search.found = module;
+    return 1;
+}
+
+std::vector<CString> readCommandLine() {
+    std::vector<CString> arguments;
+    std::ifstream file("/proc/self/cmdline", std::ios::binary);
+    for (std::string argument; std::getline(file, argument, '\0');)
+        arguments.push_back(CString(argument.c_str()));
+    return arguments;
+}
+
+} // namespace
+
+HMODULE GetModuleHandleW(const TCHAR* name) {
+    ModuleSearch search = {name, nullptr};
+    dl_iterate_phdr(findModule, &search);
+    if (!search.found) SetLastError(ERROR_MOD_NOT_FOUND);
+    return reinterpret_cast<HMODULE>(search.found);
+}
+
+CString GetModuleFileNameW(HMODULE module) {
+    const char* const name = module ? reinterpret_cast<link_map*>(module)->l_name : "";
+    const std::unique_ptr<char, void (*)(void*)> path(realpath(*name ? name : "/proc/self/exe", nullptr),
+                                                      free);
+    return path ? platform::fromNative(path.get()) : CString();
+}
+
+constinit platform::CommandLine platform::commandLine = readCommandLine;
