@@ -4,6 +4,7 @@
 
 #include "Platform/Text.h"
 
+#include <compare>
 #include <ctime>
 
 namespace platform {

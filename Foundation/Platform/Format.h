@@ -85,13 +85,15 @@ struct FormatField {
 
 // The kind of argument that each conversion takes.
 struct Conversions {
-    FmtArg::Kind kinds[128] = {};
     constexpr Conversions() {
-        for (const char c : {'d', 'i', 'u', 'x', 'X', 'o', 'c', 'C'}) kinds[unsigned(c)] = FmtArg::Integer;
-        for (const char c : {'f', 'F', 'e', 'E', 'g', 'G', 'a', 'A'}) kinds[unsigned(c)] = FmtArg::Real;
-        for (const char c : {'s', 'S'}) kinds[unsigned(c)] = FmtArg::Wide;
-        kinds[unsigned('p')] = FmtArg::Pointer;
+        for (const unsigned char c : {'d', 'i', 'u', 'x', 'X', 'o', 'c', 'C'}) kinds[c] = FmtArg::Integer;
+        for (const unsigned char c : {'f', 'F', 'e', 'E', 'g', 'G', 'a', 'A'}) kinds[c] = FmtArg::Real;
+        for (const unsigned char c : {'s', 'S'}) kinds[c] = FmtArg::Wide;
+        kinds[std::size_t('p')] = FmtArg::Pointer;
     }
+    constexpr FmtArg::Kind operator[](char32_t unit) const { return unit < 128 ? kinds[unit] : FmtArg::None; }
+
+    FmtArg::Kind kinds[128] = {};
 };
 inline constexpr Conversions conversions;
 
@@ -135,12 +137,12 @@ template <class C> constexpr const C* readField(const C* at, FormatField& field)
                  *at != 'j' && *at != 't')
             break;
     }
-    if (unsigned(*at) < 128 && conversions.kinds[unsigned(*at)]) field.conversion = char(*at++);
+    if (conversions[char32_t(*at)]) field.conversion = char(*at++);
     return at;
 }
 
 constexpr bool takes(char conversion, FmtArg::Kind kind) {
-    const FmtArg::Kind wanted = conversions.kinds[unsigned(conversion)];
+    const FmtArg::Kind wanted = conversions[char32_t(conversion)];
     return kind == wanted || (wanted == FmtArg::Wide && kind == FmtArg::Narrow) ||
            (wanted == FmtArg::Pointer && kind != FmtArg::Real && kind != FmtArg::None);
 }

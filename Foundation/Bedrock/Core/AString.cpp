@@ -18,7 +18,7 @@ constinit const bool* AString::s_isSharingDisabled = &g_never;
 AString& AString::assign(int number) { return m_text = formatText("%i", number), *this; }
 AString& AString::append(int number) { return m_text += formatText("%i", number), *this; }
 AString& AString::append(unsigned number) { return m_text += formatText("%u", number), *this; }
-AString& AString::append(unsigned long long number) { return m_text += formatText("%Iu", number), *this; }
+AString& AString::append(UInt64 number) { return m_text += formatText("%Iu", number), *this; }
 
 AString& AString::assign(double number, const char* format) {
     return m_text = formatText(format ? format : "%g", number), *this;

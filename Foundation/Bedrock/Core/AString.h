@@ -54,8 +54,8 @@ public:
     AString& append(TCHAR unit) { return m_text += unit, *this; }
     AString& append(int number);
     AString& append(unsigned number);
-    AString& append(unsigned long number) { return append(static_cast<unsigned long long>(number)); }
-    AString& append(unsigned long long number);
+    AString& append(UInt64 number);
+    AString& append(std::size_t number) { return append(UInt64(number)); }
     AString& append(double number, const char* format = nullptr); // "%g"
     template <class T> AString& operator+=(const T& text) { return append(text); }
 

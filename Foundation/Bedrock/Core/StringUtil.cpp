@@ -303,8 +303,10 @@ int StringUtil::compareStringSpecial(const AString& a, const AString& b) {
 }
 
 bool StringUtil::findNoCase(const AString& text, const AString& part) {
+    const std::u16string_view all = viewOf(text), wanted = viewOf(part);
     const auto equal = [](TCHAR a, TCHAR b) { return foldCase(a) == foldCase(b); };
-    return !part.isEmpty() && !std::ranges::search(viewOf(text), viewOf(part), equal).empty();
+    return !part.isEmpty() &&
+           std::search(all.begin(), all.end(), wanted.begin(), wanted.end(), equal) != all.end();
 }
 
 int StringUtil::countChars(const AString& text, TCHAR unit) {
