@@ -1,7 +1,10 @@
 #include "Platform/Modules.h"
 
 #include "Platform/Paths.h"
+#include "Platform/Utf8.h"
 
+#include <bit>
+#include <dlfcn.h>
 #include <fstream>
 #include <link.h>
 #include <memory>
@@ -53,6 +56,32 @@ CString GetModuleFileNameW(HMODULE module) {
     const std::unique_ptr<char, void (*)(void*)> path(realpath(*name ? name : "/proc/self/exe", nullptr),
                                                       free);
     return path ? platform::fromNative(path.get()) : CString();
+}
+
+HMODULE LoadLibraryW(const TCHAR* name) {
+    const CString text = name;
+    const CString path = GetModuleFileNameW(nullptr);
+    const bool isBare = text.FindOneOf(u"\\/") < 0;
+    std::vector<std::string> candidates{
+        platform::toNative(isBare ? path.Left(path.ReverseFind(u'\\') + 1) + text : text)};
+    if (isBare)
+        candidates.insert(candidates.end(), {platform::toNative(u".\\" + text), platform::utf8(name)});
+    for (const std::string& candidate : candidates)
+        if (void* const module = dlopen(candidate.c_str(), RTLD_NOW)) return static_cast<HMODULE>(module);
+    SetLastError(ERROR_MOD_NOT_FOUND);
+    return nullptr;
+}
+
+BOOL FreeLibrary(HMODULE module) {
+    if (module && dlclose(module) == 0) return true;
+    SetLastError(ERROR_INVALID_HANDLE);
+    return false;
+}
+
+FARPROC GetProcAddress(HMODULE module, const char* name) {
+    void* const address = dlsym(module, name);
+    if (!address) SetLastError(ERROR_PROC_NOT_FOUND);
+    return std::bit_cast<FARPROC>(address);
 }
 
 constinit platform::CommandLine platform::commandLine = readCommandLine;

@@ -10,6 +10,13 @@
 HMODULE GetModuleHandleW(const TCHAR* name);
 CString GetModuleFileNameW(HMODULE module); // the full path, the program's for null
 
+// A bare name is looked for beside the program, in the current folder, and where the system keeps libraries.
+// Null, with the last error set, when there is none or it does not load.
+HMODULE LoadLibraryW(const TCHAR* name);
+BOOL FreeLibrary(HMODULE module);
+using FARPROC = void (*)(); // cast it to what the function is
+FARPROC GetProcAddress(HMODULE module, const char* name);
+
 namespace platform {
 
 // The arguments, the program first. Known before `main` runs; a test may put a function of its own in place.

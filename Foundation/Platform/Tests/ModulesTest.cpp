@@ -11,3 +11,17 @@ TEST(Modules, FindsLoadedLibrariesByTheirName) {
     EXPECT_FALSE(GetModuleHandleW(u"NoSuchModule"));
     EXPECT_EQ(platform::commandLine()[0].Right(14), u"Platform_tests");
 }
+
+TEST(Modules, LoadsAModuleBesideTheProgramInAnyLetterCase) {
+    const HMODULE module = LoadLibraryW(u"LOADABLE.DLL");
+    ASSERT_TRUE(module);
+    EXPECT_EQ(LoadLibraryW(GetModuleFileNameW(module)), module);
+    const auto answer = reinterpret_cast<int (*)()>(GetProcAddress(module, "loadableAnswer"));
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer(), 42);
+    EXPECT_FALSE(GetProcAddress(module, "noSuchFunction"));
+    EXPECT_TRUE(FreeLibrary(module) && FreeLibrary(module));
+    EXPECT_FALSE(GetModuleHandleW(u"Loadable"));
+    EXPECT_FALSE(LoadLibraryW(u"NoSuchModule.dll"));
+    EXPECT_EQ(GetLastError(), ERROR_MOD_NOT_FOUND);
+}

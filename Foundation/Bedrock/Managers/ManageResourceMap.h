@@ -1,0 +1,52 @@
+// Finds the resources of a module by the module's name. Modules add their maps while they are loaded; the
+// maps are deployed when the managers start, since that loads further libraries.
+#pragma once
+
+#include "Bedrock/Core/Arr.h"
+#include "Bedrock/Core/Manage.h"
+#include "Bedrock/Storage/ResourceMap.h"
+
+#include <vector>
+
+class BroadcastManagerStateChange;
+
+class ManageResourceMap : public Published<ManageResourceMap, Manage> {
+public:
+    const char* getManagerName() const override { return "ManageResourceMap"; }
+    static void establishPrecursors();
+
+    void addMap(ResourceMap* map) { m_pending.appendOne(map); }
+    void acquireMap(Owner<ResourceMap> map) { m_acquired.push_back(std::move(map)); }
+    void deployMap(ResourceMap* map); // in place of an earlier one of its name
+    void removeMap(ResourceMap* map);
+    void forgetMap(ResourceMap* map); // it is being destroyed
+
+    // The map of a module, or null. A name "ENU-Bedrock" also loads the resources of that language.
+    ResourceMap* lookupDll(const AString& name);
+    static AString getRawDllName(HMODULE module); // without folder and ending
+
+    // Resources that are asked for without a module come from this library: from its map, or, while the
+    // module set here is being loaded, from its binding. One of the two outputs is written.
+    void getDefaultResources(ResourceMap** map, ResourceSymbolBinding** binding);
+    HMODULE& bootstrapModule() { return m_bootstrapModule; }
+    ResourceSymbolBinding* bootstrapBinding();
+    ResourceMap* resourceMap();
+
+    bool clearMemory() override;
+    unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast);
+
+    // The names of the default map; the application may put its own in place before the first use.
+    static const ResourceName* s_coreNames;
+
+private:
+    void processUninitializedList();
+
+    HMODULE m_bootstrapModule = nullptr;
+    Owner<ResourceSymbolBinding> m_bootstrapBinding;
+    Owner<ResourceMap> m_defaultMap;
+    vmk::Map<AString, ResourceMap*> m_maps;
+    Arr<ResourceMap*> m_pending;
+    std::vector<Owner<ResourceMap>> m_acquired;
+};
+
+inline ManageResourceMap& manageResourceMap() { return ManageResourceMap::singleton(); }

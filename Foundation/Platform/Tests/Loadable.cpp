@@ -1,0 +1,3 @@
+// The module that the tests load and unload.
+extern "C" int loadableAnswer();
+int loadableAnswer() { return 42; }
