@@ -139,6 +139,8 @@ void TiledImage::constructFromDescriptor(const FileReadDescriptor& descriptor, u
         throw new ImageConstructionException("TiledImage::construct", 2);
     tilingPolicy = checkedPolicy(tilingPolicy, size, *model, file.supportsAccess(FrameAccess::SubSampling));
 
+    // Such files deliver a region faster than its tiles, except those whose tiles are the image's own.
+    m_readsRegionsFromFile = file.orientation() == 0 && file.supportsAccess(FrameAccess::SubSampling);
     if (!constructFromPages(file, tilingPolicy)) {
         RowProviderPtr rows = file.createRowProvider();
         if (!rows) throw new ImageConstructionException("TiledImage::construct", 7);
@@ -161,8 +163,9 @@ bool TiledImage::constructFromPages(const FileReadDescriptor& file, unsigned til
     const DirectTileReadInterface* const reader =
         session.directReadEnabled() && file.supportsAccess(FrameAccess::Tiles) ? file.tileReader() : nullptr;
     if (reader && reader->tileSize() == sideOf(tilingPolicy)) {
+        m_readsRegionsFromFile = false;
         DirectReadPagingSystem& system = session.directReadPagingSystem();
-        return m_isDirectRead = build(system, *system.createPageSource(file, tilingPolicy));
+        return build(system, *system.createPageSource(file, tilingPolicy));
     }
     const bool isLarge = std::int64_t(size.width) * size.height > smallestPagedImage;
     if (session.pagingMode() == 2 || !isLarge || !file.supportsAccess(FrameAccess::Regions)) return false;
@@ -186,10 +189,12 @@ void TiledImage::constructCopy(const ImageRep& other) {
     m_tileSide = source->m_tileSide;
     m_tileStride = source->m_tileStride;
     m_tileBytes = source->m_tileBytes;
-    m_isDirectRead = source->m_isDirectRead;
     m_modified = source->m_modified.load();
-    if (source->m_source && keepsSource(*source->m_source))
+    const std::lock_guard lock(source->m_sourceMutex);
+    if (source->m_source) {
         m_source = std::make_unique<FileReadDescriptor>(*source->m_source);
+        m_readsRegionsFromFile = source->m_readsRegionsFromFile;
+    }
     m_constructed = source->m_constructed;
 }
 

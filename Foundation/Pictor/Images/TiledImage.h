@@ -95,7 +95,7 @@ private:
     int m_tileSide = 0;
     int m_tileStride = 0;
     std::size_t m_tileBytes = 0;
-    bool m_isDirectRead = false;
+    bool m_readsRegionsFromFile = false; // until the first write
     std::atomic<bool> m_modified = false;
     bool m_constructed = false;
     bool m_cellLocking = true;

@@ -95,10 +95,9 @@ RowProviderPtr TiledImage::read(const Size2i& size, const Size2i& origin, int or
     releaseWritableContexts();
     {
         const std::lock_guard lock(m_sourceMutex);
-        const bool isInFile = orientation == 0 && !m_modified && !m_isDirectRead && m_source &&
-                              m_source->supportsAccess(FrameAccess::SubSampling);
         // From a copy, since others may read the same file meanwhile.
-        if (isInFile) return FileReadDescriptor(*m_source).regionRowProvider(size, origin);
+        if (orientation == 0 && !m_modified && m_readsRegionsFromFile && m_source)
+            return FileReadDescriptor(*m_source).regionRowProvider(size, origin);
     }
     return createTiledRowComposer(*this, size, origin, orientation);
 }
@@ -119,6 +118,7 @@ void TiledImage::leaveSourceFile() {
     {
         const std::lock_guard lock(m_sourceMutex);
         if (m_source) m_source->close();
+        m_readsRegionsFromFile = false;
     }
     releaseWritableContexts();
     PICTORSession& session = PICTORSession::instance();
@@ -135,7 +135,6 @@ void TiledImage::leaveSourceFile() {
         m_grid.read(tile, pixels.data());
         m_grid.write(tile, pixels.data());
     }
-    m_isDirectRead = false;
 }
 
 void TiledImage::refreshSharedImages(const TiledImage& image) {

@@ -21,7 +21,7 @@ Light_Mutex& processMutex() {
 
 } // namespace
 
-ScopedMutex::ScopedMutex(MutexLock* mutex) : m_mutex(mutex) {
+ScopedMutex::ScopedMutex(MutexLock* const& mutex) : m_mutex(mutex) {
     if (m_mutex) m_mutex->lock();
 }
 

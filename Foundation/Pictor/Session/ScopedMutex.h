@@ -9,7 +9,7 @@ class MutexLock;
 class ScopedMutex {
 public:
     // Null locks nothing.
-    explicit ScopedMutex(MutexLock* mutex);
+    explicit ScopedMutex(MutexLock* const& mutex);
     // Fills the slot when it is empty; needs a session.
     explicit ScopedMutex(MutexLock*& slot);
     // The one mutex of the process, for calls into libraries that are not safe on several threads.

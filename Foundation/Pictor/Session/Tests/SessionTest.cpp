@@ -29,6 +29,7 @@ public:
         : CodecBase(m_facts), m_extension(extension), m_answer(answer) {
         m_facts.hasWeakSignature = isWeak;
     }
+    using CodecBase::openRead;
     FileTest testFile(const FileSpecifier&, ReadArgument*) const override {
         if (m_answer == throws) throw new FormatCodecException("damaged", 0);
         return FileTest(m_answer);

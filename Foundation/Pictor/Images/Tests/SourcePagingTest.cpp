@@ -1,0 +1,172 @@
+// Images whose tiles stay in their file, with a format that delivers regions or tiles.
+#include "Pictor/Codecs/CodecBase.h"
+#include "Pictor/Codecs/CodecProperties.h"
+#include "Pictor/Files/FileReadDescriptor.h"
+#include "Pictor/Images/Image.h"
+#include "Pictor/Images/ImageRep.h"
+#include "Pictor/Pixels/Tests/RowsInMemory.h"
+
+#include <algorithm>
+#include <atomic>
+#include <gmock/gmock.h>
+#include <thread>
+
+using namespace Pictor;
+
+namespace {
+
+using SourcePaging = SessionTest;
+
+constexpr Size2i imageSize{1100, 1000};
+std::atomic<int> g_reads = 0;
+std::atomic<bool> g_isDeleted = false;
+
+std::uint8_t pixelAt(int x, int y) { return std::uint8_t(x * 7 + y * 13 + x / 100); }
+
+class RegionRows : public SubRegionRowIteratorInterface {
+public:
+    int rowBytes() const override { return width(); }
+    void copyRow(DataBuffer& row) override {
+        for (int x = m_region.minX; x <= m_region.maxX; ++x)
+            row.as<std::uint8_t>()[x - m_region.minX] = pixelAt(x, m_y);
+    }
+    bool nextRow() override { return ++m_y <= m_region.maxY; }
+    int height() const override { return m_region.size().height; }
+    int width() const override { return m_region.size().width; }
+    void begin() override {
+        EXPECT_FALSE(g_isDeleted);
+        ++g_reads;
+        m_y = m_region.minY;
+    }
+    void end() override {}
+    void resetRegion() override { m_region = Rectangle2i({0, 0}, imageSize); }
+    void setRegionStart(int row, int column) override { m_region.minY = row, m_region.minX = column; }
+    void getRegionStart(int& row, int& column) const override { row = m_region.minY, column = m_region.minX; }
+    void setRegionEnd(int row, int column) override {
+        m_region.maxY = std::min(row, imageSize.height - 1),
+        m_region.maxX = std::min(column, imageSize.width - 1);
+    }
+    void getRegionEnd(int& row, int& column) const override { row = m_region.maxY, column = m_region.maxX; }
+
+private:
+    Rectangle2i m_region{{0, 0}, imageSize};
+    int m_y = 0;
+};
+
+class Frame : public ReadFrameBase, public DirectTileReadInterface {
+public:
+    explicit Frame(int access) : m_access(access) {}
+    using ReadFrameBase::getSize;
+    bool supportsAccess(int access) const override {
+        return access == FrameAccess::Rows || access == m_access;
+    }
+    void getSize(int& height, int& width) const override {
+        height = imageSize.height, width = imageSize.width;
+    }
+    std::uint32_t modelKind() const override { return ModelKind::Plain; }
+    std::uint32_t pixelSizeCode() const override { return PixelSize::Bits8; }
+    std::uint32_t bitsPerPixel() const override { return 8; }
+    int paletteSize() const override { return 0; }
+    void getPalette(int, unsigned char*) const override {}
+    std::unique_ptr<RowIteratorInterface> createRowIterator() override {
+        return std::make_unique<RegionRows>();
+    }
+    std::unique_ptr<FormatCodecPropertySetIterator> properties() const override {
+        return std::make_unique<FormatCodecPropertySetIterator>();
+    }
+    int tileSize() const override { return 128; }
+    bool readTile(int tileRow, int tileColumn, unsigned char* buffer) override {
+        EXPECT_FALSE(g_isDeleted);
+        ++g_reads;
+        for (int i = 0; i < 128 * 128; ++i)
+            buffer[i] = pixelAt(tileColumn * 128 + i % 128, tileRow * 128 + i / 128);
+        return true;
+    }
+
+private:
+    const int m_access;
+};
+
+class ReadFile : public ReadFileBase {
+public:
+    ReadFile(const ImageFormatCodec& codec, const FileSpecifier& file, int access)
+        : ReadFileBase(codec, ReadSource(file)), m_access(access) {}
+    std::unique_ptr<ReadImageFileFrameInterface> frame(int) override {
+        return std::make_unique<Frame>(m_access);
+    }
+
+private:
+    const int m_access;
+};
+
+class Codec : public CodecBase {
+public:
+    explicit Codec(int access) : CodecBase(facts), m_access(access) {}
+    using CodecBase::openRead;
+    FileTest testFile(const FileSpecifier&, ReadArgument*) const override { return FileReadable; }
+    bool canWrite(const DataModel&, const Size2i&) const override { return false; }
+    std::unique_ptr<ReadImageFileInterface> openRead(const FileSpecifier& file,
+                                                     ReadArgument*) const override {
+        return std::make_unique<ReadFile>(*this, file, m_access);
+    }
+    std::unique_ptr<WriteImageFileInterface> createWriteFile() const override { return {}; }
+
+private:
+    static constexpr CodecFacts facts{};
+    const int m_access;
+};
+
+Image open(const Codec& codec) {
+    return Image(FileReadDescriptor(FileSpecifier(StringBuffer(u"any")), &codec), 1);
+}
+
+void expectPixels(const Image& image, const Size2i& size, const Size2i& origin) {
+    const auto rows = readRows(*image.rep()->read(size, origin));
+    for (int y = 0; y < size.height; ++y)
+        for (int x = 0; x < size.width; ++x)
+            ASSERT_EQ(rows[std::size_t(y)][std::size_t(x)], pixelAt(origin.width + x, origin.height + y))
+                << x << ' ' << y;
+}
+
+} // namespace
+
+TEST_F(SourcePaging, ReadsTilesWhenTheyAreNeeded) {
+    for (const int access : {FrameAccess::Regions, FrameAccess::Tiles}) {
+        const Codec codec(access);
+        g_reads = 0;
+        const Image image = open(codec);
+        EXPECT_EQ(g_reads, 0);
+        expectPixels(image, {1, 1}, {1099, 999});
+        EXPECT_EQ(g_reads, 1);
+        expectPixels(image, {1, 1}, {1098, 998});
+        EXPECT_EQ(g_reads, access == FrameAccess::Regions ? 1 : 2); // regions are kept in the paging files
+        expectPixels(image, imageSize, {0, 0});
+    }
+}
+
+TEST_F(SourcePaging, ServesSeveralThreads) {
+    for (const int access : {FrameAccess::Regions, FrameAccess::Tiles}) {
+        const Codec codec(access);
+        const Image image = open(codec);
+        std::vector<std::thread> threads;
+        for (int i = 0; i < 4; ++i)
+            threads.emplace_back([&, i] { expectPixels(image, {550, 500}, {550 * (i % 2), 500 * (i / 2)}); });
+        for (std::thread& thread : threads) thread.join();
+    }
+}
+
+TEST_F(SourcePaging, ImagesLeaveTheirFileTogether) {
+    for (const int access : {FrameAccess::Regions, FrameAccess::Tiles}) {
+        const Codec codec(access);
+        Image image = open(codec);
+        const Image copy(image);
+        image.paste(std::make_unique<RowsInMemory>(*image.rep()->dataModel(), 1, std::vector<Bytes>{{77}}),
+                    {5, 5}, false);
+        PICTORSession::instance().refreshSharedImages(image);
+        g_isDeleted = true;
+        expectPixels(copy, imageSize, {0, 0});
+        expectPixels(image, {1100, 990}, {0, 10});
+        EXPECT_EQ(readRows(*image.rep()->read({1, 1}, {5, 5}))[0][0], 77);
+        g_isDeleted = false;
+    }
+}

@@ -1,0 +1,235 @@
+#include "Pictor/Images/TiledImage.h"
+
+#include "Pictor/Images/Image.h"
+#include "Pictor/Images/ImageContext.h"
+#include "Pictor/Pixels/ColorModels.h"
+#include "Pictor/Pixels/Tests/RowsInMemory.h"
+#include "Pictor/Session/Exceptions.h"
+
+#include <atomic>
+#include <csignal>
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <thread>
+
+using namespace Pictor;
+using testing::Each;
+
+namespace {
+
+using Images = SessionTest;
+
+const DataModel words(SampleFormat::Unsigned, PixelSize::Bits32, 32);
+
+// Rows of plain 32-bit pixels: the value of each is told by a function of (x, y).
+template <class Value> class WordRows : public RowProviderInterface {
+public:
+    WordRows(const Size2i& size, Value value) : m_size(size), m_value(value) {}
+    void nextRow(DataBuffer& row) override {
+        for (int x = 0; x < m_size.width; ++x) row.as<std::uint32_t>()[x] = std::uint32_t(m_value(x, m_done));
+        ++m_done;
+    }
+    int rowsLeft() const override { return m_size.height - m_done; }
+    Size2i size() const override { return m_size; }
+    const DataModel* dataModel() const override { return &words; }
+
+private:
+    const Size2i m_size;
+    const Value m_value;
+    int m_done = 0;
+};
+
+template <class Value> RowProviderPtr wordRows(const Size2i& size, Value value) {
+    return std::make_unique<WordRows<Value>>(size, value);
+}
+RowProviderPtr filled(const Size2i& size, std::uint32_t value) {
+    return wordRows(size, [value](int, int) { return value; });
+}
+const auto position = [](int x, int y) { return y * 10000 + x; };
+
+std::uint32_t pixelOf(const Image& image, int x, int y) {
+    return image.createContext(0, {1, 1}, {x, y}, 1)->get32Bit(x, y);
+}
+
+std::vector<std::uint32_t> wordsOf(const Image& image) {
+    std::vector<std::uint32_t> pixels;
+    for (const Bytes& row : readRows(*image.rep()->read(image.rep()->size(), {0, 0}))) {
+        const auto* first = reinterpret_cast<const std::uint32_t*>(row.data());
+        pixels.insert(pixels.end(), first, first + row.size() / 4);
+    }
+    return pixels;
+}
+
+template <class Exception, class Call> int codeOf(Call call) {
+    try {
+        call();
+    } catch (Exception* exception) {
+        const std::unique_ptr<Exception> owner(exception);
+        return int(exception->code());
+    }
+    return -1;
+}
+
+} // namespace
+
+TEST_F(Images, ChooseTheirTilesBySize) {
+    const struct {
+        std::uint32_t pixelSize;
+        Size2i size;
+        unsigned policy;
+    } cases[] = {
+        {PixelSize::Bits32, {3000, 2000}, 2}, {PixelSize::Bits32, {10000, 50}, 0},
+        {PixelSize::Bits32, {1000, 1}, 0},    {PixelSize::Bits8, {600, 400}, 4},
+        {PixelSize::Bits8, {5000, 5000}, 3},  {PixelSize::Bits8, {2000, 100}, 1},
+        {PixelSize::Bits16, {4000, 3000}, 2}, {PixelSize::Bits1, {700, 700}, 4},
+    };
+    for (const auto& [pixelSize, size, policy] : cases)
+        EXPECT_EQ(chooseTilingPolicy(size, DataModel(0, pixelSize, 1), false), policy) << size.width;
+}
+
+TEST_F(Images, RefuseWhatCannotBeTiled) {
+    const ImagePixel zero(words.dataType());
+    const auto codeFor = [&](const Size2i& size, const ImagePixel& color, unsigned policy) {
+        return codeOf<ImageConstructionException>([&] { Image(size, words, color, policy); });
+    };
+    EXPECT_EQ(codeFor({5'000'000, 50}, zero, 0), -1);
+    EXPECT_EQ(codeFor({8'388'480, 8'388'480}, zero, 0), 2);
+    EXPECT_EQ(codeFor({0, 5}, zero, chooseTiling), 2);
+    EXPECT_EQ(codeFor({5, 5}, zero, 7), 0);
+    EXPECT_EQ(codeFor({5, 5}, ImagePixel(PixelType::Gray), chooseTiling), 1);
+}
+
+TEST_F(Images, CopiesShareTilesUntilOneIsWritten) {
+    for (const bool deletesCopyFirst : {false, true}) {
+        auto image = std::make_unique<Image>(filled({300, 300}, 1), 0);
+        auto copy = std::make_unique<Image>(*image);
+        copy->paste(filled({300, 100}, 2), {0, 0}, false);
+        auto second = std::make_unique<Image>(*copy);
+        image->paste(filled({100, 300}, 3), {0, 0}, false);
+        copy->paste(filled({300, 300}, 4), {0, 0}, false);
+        second->paste(filled({10, 10}, 5), {290, 290}, false);
+        (deletesCopyFirst ? copy : image).reset();
+        Image(filled({300, 300}, 6), 0); // takes what was freed
+        if (image) {
+            EXPECT_EQ(pixelOf(*image, 0, 0), 3u);
+            EXPECT_EQ(pixelOf(*image, 200, 0), 1u);
+        }
+        if (copy) {
+            EXPECT_THAT(wordsOf(*copy), Each(4u));
+        }
+        EXPECT_EQ(pixelOf(*second, 0, 0), 2u);
+        EXPECT_EQ(pixelOf(*second, 0, 200), 1u);
+        EXPECT_EQ(pixelOf(*second, 299, 299), 5u);
+    }
+}
+
+TEST_F(Images, ClearedTilesOfACopyKeepTheirOwnPages) {
+    Image image(filled({64, 64}, 1), 0);
+    Image copy(image);
+    image.rep()->clear();
+    image.paste(filled({64, 64}, 2), {0, 0}, false);
+    copy.paste(filled({64, 64}, 3), {0, 0}, false);
+    EXPECT_THAT(wordsOf(image), Each(2u));
+    EXPECT_THAT(wordsOf(copy), Each(3u));
+}
+
+TEST_F(Images, ReadersNeverSeeHalfATile) {
+    constexpr int side = 256;
+    Image image(filled({side, side}, 0), 0);
+    std::atomic<bool> isDone = false;
+    std::vector<std::thread> threads;
+    for (int reader = 0; reader < 3; ++reader)
+        threads.emplace_back([&, reader] {
+            while (!isDone) {
+                const auto rows = readRows(*image.rep()->read({64, 64}, {64 * reader, 64}));
+                for (const Bytes& row : rows) ASSERT_EQ(row, rows[0]);
+                ASSERT_EQ(std::memcmp(&rows[0][0], &rows[0][4], 63 * 4), 0);
+            }
+        });
+    threads.emplace_back([&] {
+        while (!isDone) Image(image).paste(filled({side, side}, 7), {0, 0}, false);
+    });
+    for (std::uint32_t value = 1; value < 60; ++value)
+        image.paste(filled({side, side}, value), {0, 0}, false);
+    isDone = true;
+    for (std::thread& thread : threads) thread.join();
+}
+
+TEST_F(Images, ComeBackFromEveryOrientation) {
+    // Rows against columns, from either end.
+    for (int orientation = 0; orientation < 8; ++orientation) {
+        const Size2i size{150, 70};
+        Image image(wordRows(size, position), 0);
+        Image other(size, words, ImagePixel(words.dataType()), 0);
+        static_cast<TiledImage*>(other.rep())
+            ->pasteRegion(image.rep()->read(size, {0, 0}, orientation), {0, 0}, orientation);
+        EXPECT_EQ(wordsOf(other), wordsOf(image)) << orientation;
+    }
+}
+
+TEST_F(Images, DropWhatLiesOutsideOfThem) {
+    Image image(filled({100, 100}, 1), 0);
+    image.paste(wordRows({50, 50}, position), {-20, 80}, false);
+    EXPECT_EQ(pixelOf(image, 0, 80), 20u);
+    EXPECT_EQ(pixelOf(image, 29, 99), 190049u);
+    EXPECT_EQ(pixelOf(image, 30, 80), 1u);
+    image.paste(filled({50, 50}, 9), {100, 0}, false);
+    static_cast<TiledImage*>(image.rep())->pasteRegion(wordRows({50, 30}, position), {90, 80}, 4);
+    EXPECT_EQ(pixelOf(image, 90, 80), 0u);
+    EXPECT_EQ(pixelOf(image, 91, 81), 10001u);
+    EXPECT_EQ(codeOf<ImageException>([&] { image.rep()->read({100, 100}, {0, 1}); }), 0);
+    EXPECT_EQ(codeOf<ImageException>([&] { image.createContext(0, {100, 100}, {-1, 0}, 1); }), 0);
+}
+
+TEST_F(Images, TellReactorsWhichTilesWereWritten) {
+    Image image(filled({300, 300}, 1), 0);
+    TileModifiedReactor reactor(*image.rep());
+    { const TileModifiedReactor gone(*image.rep()); }
+    image.paste(filled({1, 1}, 2), {200, 150}, false);
+    for (int row = 0; row < 5; ++row)
+        for (int column = 0; column < 5; ++column)
+            EXPECT_EQ(reactor.isModified(row, column), row == 2 && column == 3);
+    image.rep()->clear();
+    EXPECT_TRUE(reactor.isModified(4, 4));
+}
+
+TEST_F(Images, LiveOnWithoutTheirSession) {
+    auto image = std::make_unique<Image>(filled({300, 300}, 1), 0);
+    const auto context = image->createContext(1, {10, 10}, {0, 0}, 1);
+    context->put32Bit(0, 0, 5);
+    destroySession();
+    EXPECT_EQ(codeOf<ImageContextException>([&] { context->get32Bit(0, 0); }), 2);
+    SetUpTestSuite();
+    const Image later(filled({300, 300}, 2), 0);
+    image.reset();
+    EXPECT_EQ(PICTORSession::instance().imageCount(), 1);
+    EXPECT_THAT(wordsOf(later), Each(2u));
+}
+
+TEST_F(Images, AFullDiskIsAnError) {
+    Image image(filled({64, 64}, 1), 0);
+    const Image copy(image);
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit = {64 * 64 * 4, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_EQ(codeOf<SystemException>([&] { image.paste(filled({64, 64}, 2), {0, 0}, false); }), 5);
+    EXPECT_THAT(wordsOf(image), Each(1u));
+    EXPECT_THAT(wordsOf(copy), Each(1u));
+}
+
+TEST_F(Images, StayWithinTheirMemory) {
+    // 144 MB of pixels with 8 MB of tile memory.
+    const Size2i size{6000, 6000};
+    PICTORSession::instance().setTileMemory(8 * 1024);
+    const auto residentKB = [] {
+        rusage usage;
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss;
+    };
+    const auto before = residentKB();
+    const Image image(wordRows(size, position));
+    const Image turned(image.rep()->read(size, {0, 0}, 3));
+    EXPECT_EQ(pixelOf(turned, 0, 0), std::uint32_t(position(5999, 5999)));
+    EXPECT_EQ(pixelOf(turned, 5000, 1000), std::uint32_t(position(999, 4999)));
+    EXPECT_LT(residentKB() - before, 24 * 1024);
+}
