@@ -1,6 +1,7 @@
 #include "Bedrock/Core/StringUtil.h"
 
 #include "Bedrock/Core/AStringLists.h"
+#include "Bedrock/Core/GUIDvalue.h"
 #include "Bedrock/Core/ResourceId.h"
 #include "Bedrock/Diagnostics/Dbg.h"
 #include "Platform/Com.h"
@@ -352,6 +353,19 @@ void StringUtil::convertGeoLocationName(const AString& name, AString* out, vmk::
 AString StringUtil::generateGuidString() {
     GUID guid;
     return CoCreateGuid(&guid) == S_OK ? AString(StringFromCLSID(guid)) : AString();
+}
+
+AString StringUtil::makeGuidNamePair(const GUIDvalue& guid, const AString& name) {
+    return u"{" + guid.asAString() + u"}" + name;
+}
+
+bool StringUtil::splitGuidNamePair(const AString& text, GUIDvalue* guid, AString* name) {
+    const int open = text.find(u'{');
+    const int close = text.find(u'}');
+    if (open < 0 || close < open) return false;
+    *guid = GUIDvalue(text.mid(open + 1, close - open - 1));
+    *name = text.mid(close + 1);
+    return true;
 }
 
 bool StringUtil::splitParenthesizedNumberFromString(const AString& text, AString* base, int* number) {
