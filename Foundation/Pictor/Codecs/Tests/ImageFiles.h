@@ -141,7 +141,10 @@ inline bool readsAnImage(const Bytes& bytes, int codecKind) {
     try {
         const FileReadDescriptor file(&stream, codecByKind(codecKind));
         file.properties();
-        return !rowsOf(file.createRowProvider()).empty();
+        const RowProviderPtr rows = file.createRowProvider();
+        DataBuffer row(int(rows->rowBytes()));
+        while (rows->rowsLeft() > 0) rows->nextRow(row);
+        return true;
     } catch (PICTORException* exception) {
         delete exception;
         return false;

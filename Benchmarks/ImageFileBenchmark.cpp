@@ -1,0 +1,140 @@
+// Reading an image file into a tiled image, beside what its bytes cost alone: for PNG the decoder of the
+// system, for BMP reading the file into fresh memory.
+#include "Pictor/Codecs/CodecInterfaces.h"
+#include "Pictor/Codecs/CodecTable.h"
+#include "Pictor/Files/FileReadDescriptor.h"
+#include "Pictor/Files/FileWriteDescriptor.h"
+#include "Pictor/Images/Image.h"
+#include "Pictor/Pixels/ColorModels.h"
+#include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Session/Session.h"
+
+#include <benchmark/benchmark.h>
+#include <cstdio>
+#include <cstdlib>
+#include <fcntl.h>
+#include <filesystem>
+#include <memory>
+#include <png.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <vector>
+
+namespace {
+
+using namespace Pictor;
+
+constexpr int width = 4000;
+constexpr int height = 3000;
+
+// Smooth colours with some grain, as a photograph has.
+class Photograph : public RowProviderInterface {
+public:
+    void nextRow(DataBuffer& row) override {
+        const int y = height - m_rowsLeft--;
+        std::uint8_t* pixel = row.as<std::uint8_t>();
+        for (int x = 0; x < width; ++x, pixel += 4) {
+            m_random = m_random * 1664525 + 1013904223;
+            const int grain = int(m_random >> 29);
+            pixel[0] = std::uint8_t(x / 16 + grain);
+            pixel[1] = std::uint8_t(y / 12 + grain);
+            pixel[2] = std::uint8_t((x + y) / 28 + grain);
+            pixel[3] = 255;
+        }
+    }
+    int rowsLeft() const override { return m_rowsLeft; }
+    Size2i size() const override { return {width, height}; }
+    const DataModel* dataModel() const override { return &m_model; }
+
+private:
+    const RgbModel m_model{24};
+    int m_rowsLeft = height;
+    std::uint32_t m_random = 1;
+};
+
+// One file of each format, for as long as the program runs.
+class Files {
+public:
+    Files() {
+        m_folder = std::filesystem::temp_directory_path() / "ImageFileBenchmark.XXXXXX";
+        if (!mkdtemp(m_folder.data())) std::abort();
+        PICTORSession* const session = initializeSession(specifier("paging"), 0);
+        session->setPagingMode(2); // read files whole, not on demand
+        for (int i = 0; i < registerCodecs(); ++i)
+            if (ImageFormatCodec* const codec = enabledCodec(i)) session->registerCodec(codec);
+        for (const auto& [kind, name] :
+             {std::pair(CodecKind::Png, "photo.png"), std::pair(CodecKind::Bmp, "photo.bmp")}) {
+            FileWriteDescriptor writer(codecByKind(kind));
+            writer.setFileSpecifier(specifier(name));
+            writer.createImageFrame(RgbModel(24), {width, height});
+            if (writer.writeRows(std::make_unique<Photograph>()) < 1) std::abort();
+        }
+    }
+    ~Files() {
+        destroySession();
+        std::filesystem::remove_all(m_folder);
+    }
+
+    std::string path(const char* name) const { return m_folder + "/" + name; }
+    FileSpecifier specifier(const char* name) const {
+        const std::string text = path(name);
+        return FileSpecifier(StringBuffer(std::u16string(text.begin(), text.end())));
+    }
+
+private:
+    std::string m_folder;
+};
+
+const Files& files() {
+    static const Files files;
+    return files;
+}
+
+void readIntoTiledImage(benchmark::State& state, const char* name) {
+    const FileSpecifier file = files().specifier(name);
+    for (auto _ : state) {
+        const Image image{FileReadDescriptor(file)};
+        benchmark::DoNotOptimize(&image);
+    }
+}
+
+void PngIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.png"); }
+void BmpIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.bmp"); }
+
+void PngRowsByLibpng(benchmark::State& state) {
+    const std::string path = files().path("photo.png");
+    std::vector<png_byte> row(4 * width);
+    for (auto _ : state) {
+        std::FILE* const file = std::fopen(path.c_str(), "rb");
+        png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+        png_infop info = png_create_info_struct(png);
+        png_init_io(png, file);
+        png_read_info(png, info);
+        png_set_filler(png, 0xFF, PNG_FILLER_AFTER);
+        for (int y = 0; y < height; ++y) png_read_row(png, row.data(), nullptr);
+        png_destroy_read_struct(&png, &info, nullptr);
+        std::fclose(file);
+        benchmark::DoNotOptimize(row.data());
+    }
+}
+
+void BmpBytesIntoFreshMemory(benchmark::State& state) {
+    const std::string path = files().path("photo.bmp");
+    for (auto _ : state) {
+        const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+        struct stat status;
+        fstat(file, &status);
+        const std::unique_ptr<char, void (*)(void*)> memory(
+            static_cast<char*>(std::malloc(std::size_t(status.st_size))), std::free);
+        if (read(file, memory.get(), std::size_t(status.st_size)) != status.st_size) std::abort();
+        close(file);
+        benchmark::DoNotOptimize(memory.get());
+    }
+}
+
+BENCHMARK(PngIntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(PngRowsByLibpng)->Unit(benchmark::kMillisecond);
+BENCHMARK(BmpIntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(BmpBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
+
+} // namespace

@@ -1,0 +1,45 @@
+#include "Pictor/Codecs/Tests/ImageFiles.h"
+#include "Pictor/Images/Image.h"
+#include "Pictor/Images/ImageRep.h"
+#include "Pictor/Pixels/ColorModels.h"
+
+namespace Pictor {
+namespace {
+
+class ImageFile : public CodecTest {};
+
+Rows photograph(int width, int height) {
+    Rows rows(static_cast<std::size_t>(height));
+    std::mt19937 random(7);
+    for (Bytes& row : rows)
+        for (int x = 0; x < width; ++x) row.insert(row.end(), {std::uint8_t(x), std::uint8_t(random()), 3, 255});
+    return rows;
+}
+
+// A file of each format is opened, held in tiles and saved as the next. The picture is large enough to stay in its file
+// where the format can deliver parts of it.
+TEST_F(ImageFile, KeepsItsPixelsThroughTilesAndFormats) {
+    const int width = 1501, height = 803;
+    const Rows picture = photograph(width, height);
+    RowProviderPtr rows = std::make_unique<KnownRows>(RgbModel(24), width, picture);
+    std::unique_ptr<Image> image; // outlives the rows that are read from it
+    int number = 0;
+    for (const int kind : {CodecKind::Bmp, CodecKind::Png, CodecKind::Bmp}) {
+        SCOPED_TRACE(++number);
+        const FileSpecifier target = specifierOf(testPath("image" + std::to_string(number)));
+        FileWriteDescriptor writer(codecByKind(kind));
+        ASSERT_TRUE(writer.setFileSpecifier(target));
+        writer.createImageFrame(*rows->dataModel(), rows->size());
+        ASSERT_EQ(writer.writeRows(std::move(rows)), 1);
+
+        image = std::make_unique<Image>(FileReadDescriptor(target));
+        const Rows part = rowsOf(image->rep()->read({600, 2}, {801, 700}));
+        ASSERT_EQ(part.size(), 2u);
+        EXPECT_EQ(part[1], Bytes(picture[701].begin() + 4 * 801, picture[701].begin() + 4 * 1401));
+        rows = image->rep()->read({width, height}, {0, 0});
+        EXPECT_EQ(rowsOf(image->rep()->read({width, height}, {0, 0})), picture);
+    }
+}
+
+} // namespace
+} // namespace Pictor
