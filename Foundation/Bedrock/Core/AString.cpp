@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/AStringLists.h"
 #include "Bedrock/Core/AStringValidation.h"
+#include "Bedrock/Core/CoreId.h"
 #include "Bedrock/Core/ResourceId.h"
 #include "Bedrock/Diagnostics/Dbg.h"
 #include "Platform/Com.h"
@@ -98,6 +99,9 @@ bool AString::loadString(const ResourceId& id) {
     return ResourceId::s_loadString && ResourceId::s_loadString(id, *this);
 }
 
+bool AString::loadString(const CoreId& id) { return loadString(id.getCoreResourceId()); }
+AString& AString::loadStr(const CoreId& id) { return loadStr(id.getCoreResourceId()); }
+
 AString& AString::loadStr(const ResourceId& id) {
     if (!loadString(id)) dbgWarn(__LINE__, "AString", "Failed to load string from resource!");
     return *this;
@@ -108,6 +112,8 @@ AString AString::textOf(const ResourceId& id) {
     text.loadString(id);
     return text;
 }
+
+AString CoreId::getCoreString() const { return AString::textOf(getCoreResourceId()); }
 
 AString removeLineFeeds(AString text) {
     text.replace(u"\r\n", u"\r");

@@ -160,6 +160,7 @@ private:
         return first < 0 ? warnNegative("Negative index passed to AString::mid") : first;
     }
     static int warnNegative(const char* message);
+    friend class CoreId;
     static AString textOf(const ResourceId& id);
 
     mutable CString m_text;

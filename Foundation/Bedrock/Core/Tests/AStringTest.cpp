@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/AStringLists.h"
 #include "Bedrock/Core/BString.h"
+#include "Bedrock/Core/CoreId.h"
 #include "Bedrock/Core/ResourceId.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
@@ -101,7 +102,8 @@ TEST(AString, WarnsOfNegativePositions) {
     EXPECT_EQ(text.find(u"a", -1), 0);
     EXPECT_EQ(text.mid(-2, 1), u"a");
     EXPECT_EQ(text.left(-3) + text.mid(10) + text.mid(0, -1), u"");
-    EXPECT_THAT(reports.warnings, ElementsAre(AString("Negative start index passed to AString::find"), AString("Negative index passed to AString::mid")));
+    EXPECT_THAT(reports.warnings, ElementsAre(AString("Negative start index passed to AString::find"),
+                                              AString("Negative index passed to AString::mid")));
 }
 
 TEST(AString, IsSplitAndJoined) {
@@ -121,6 +123,22 @@ TEST(AString, TravelsAsComText) {
     EXPECT_EQ(com.astr(), u"wall");
     *com.addr() = SysAllocString(u"door");
     EXPECT_EQ(com.astr(), u"door");
+}
+
+TEST(CoreId, NamesTheStringsOfTheCore) {
+    ResourceId::s_loadString = [](const ResourceId& id, AString& text) {
+        if (id.id() != 7) return false;
+        text = u"seven";
+        return true;
+    };
+    ReportRecorder reports;
+    AString text = u"kept";
+    EXPECT_EQ(CoreId(u"", 7).getCoreString(), u"seven");
+    EXPECT_EQ(text.loadStr(CoreId()), u"kept");
+    EXPECT_THAT(reports.warnings, ElementsAre(AString("Failed to load string from resource!")));
+    EXPECT_EQ(text.formatRes(ResourceId(u"", 7)), u"seven");
+    ResourceId::s_loadString = nullptr;
+    EXPECT_FALSE(CoreId() < CoreId(u"", 7)); // compared without sign
 }
 
 TEST(ResourceId, OrdersByNameThenNumber) {
