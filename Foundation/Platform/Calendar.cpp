@@ -148,6 +148,13 @@ DWORD GetTickCount() {
 
 CTime::CTime(const FILETIME& time) : m_time((ticksOf(time) - from1601To1970) / Ticks::period::den) {}
 
+bool CTime::GetAsSystemTime(SYSTEMTIME& time) const {
+    std::tm fields{};
+    if (_localtime64_s(&fields, &m_time)) return false;
+    time = systemTimeOf(fields, 0);
+    return true;
+}
+
 CString CTime::Format(const TCHAR* pattern) const {
     std::tm fields{};
     if (_localtime64_s(&fields, &m_time)) AtlThrow(E_INVALIDARG);

@@ -39,6 +39,7 @@ public:
     explicit CTime(const FILETIME& time);
     static CTime GetCurrentTime() { return _time64(); }
     constexpr Int64 GetTime() const { return m_time; }
+    bool GetAsSystemTime(SYSTEMTIME& time) const; // local; false for a time that has no date
 
     // By a pattern of strftime, in local time or UTC. A time that has no date raises `CAtlException`
     // (E_INVALIDARG).
