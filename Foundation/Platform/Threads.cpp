@@ -1,11 +1,13 @@
 #include "Platform/Threads.h"
 
+#include "Platform/Faults.h"
 #include "Platform/Waitable.h"
 
 #include <algorithm>
 #include <atomic>
 #include <cstring>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -169,6 +171,9 @@ void forgetThreadNotice(ThreadNotice notice) {
     std::erase(notices().end, notice);
 }
 
-void hearThreadEnd() { t_endOfThread.heard = true; }
+void hearThreadEnd() {
+    if (std::exchange(t_endOfThread.heard, true)) return;
+    prepareThreadForFaults();
+}
 
 } // namespace platform
