@@ -49,8 +49,7 @@ void graysOfHalves(const std::byte* pixels, std::byte* grays, int count, bool bl
     std::byte samples[sizeof(Quad<float>) * pieceLength];
     std::byte sums[sizeof(float) * pieceLength];
     halvesToFloats(pixels, samples, 4 * count);
-    convertPixels<Quad<float>, float>(samples, sums, count,
-                                      [=](const Quad<float>& pixel) { return grayOf(pixel, blueFirst); });
+    eachPixelInOrder<Quad<float>, float>(blueFirst, grayOfFloats)(samples, sums, count);
     floatsToHalves(sums, grays, count);
 }
 

@@ -98,6 +98,18 @@ template <class Source, class Target, class Convert> auto eachPixel(Convert conv
     };
 }
 
+// The same when `convert` also has to know whether blue comes first. It gets that as a constant, for a loop
+// without tests.
+template <class Source, class Target, class Convert> auto eachPixelInOrder(bool blueFirst, Convert convert) {
+    return [=](const std::byte* source, std::byte* target, int width) {
+        const auto convertAll = [&](auto isBlueFirst) {
+            convertPixels<Source, Target>(source, target, width,
+                                          [=](const Source& pixel) { return convert(pixel, isBlueFirst); });
+        };
+        blueFirst ? convertAll(std::true_type()) : convertAll(std::false_type());
+    };
+}
+
 // The same for each of the four samples of a pixel.
 template <class Source, class Target, class Convert> auto eachSample(Convert convert) {
     return [convert](const std::byte* source, std::byte* target, int width) {
@@ -105,13 +117,18 @@ template <class Source, class Target, class Convert> auto eachSample(Convert con
     };
 }
 
-// `convert` makes the four floats of a pixel, which are stored as halves.
-template <class Source, class Convert> auto eachPixelToHalves(Convert convert) {
-    return [convert](const std::byte* source, std::byte* target, int width) {
-        std::byte samples[sizeof(Quad<float>) * pieceLength];
+// The fields of a pixel as floats, or as halves.
+template <class Source> auto unpackToFloats(const Fields& fields) {
+    return [fields](const std::byte* source, std::byte* target, int width) {
+        fieldsToFloats<Source>(source, target, width, fields);
+    };
+}
+template <class Source> auto unpackToHalves(const Fields& fields) {
+    return [fields](const std::byte* source, std::byte* target, int width) {
+        std::byte floats[sizeof(Quad<float>) * pieceLength];
         inPieces(width, [&](int start, int count) {
-            convertPixels<Source, Quad<float>>(source + sizeof(Source) * start, samples, count, convert);
-            floatsToHalves(samples, target + 8 * start, 4 * count);
+            fieldsToFloats<Source>(source + sizeof(Source) * start, floats, count, fields);
+            floatsToHalves(floats, target + 8 * start, 4 * count);
         });
     };
 }
@@ -153,20 +170,19 @@ inline double weigh(double red, double green, double blue) {
     return (0.587 * green + 0.299 * red) + 0.114 * blue;
 }
 
-// The gray of floats, the first red or blue.
-inline float grayOf(const Quad<float>& pixel, bool blueFirst) {
+inline constexpr auto grayOfFloats = [](const Quad<float>& pixel, bool blueFirst) {
     return static_cast<float>(
         weigh(blueFirst ? pixel.third : pixel.first, pixel.second, blueFirst ? pixel.first : pixel.third));
-}
-// The gray of integers, rounded.
+};
+// The gray of integers is rounded.
 inline int grayOf(int red, int green, int blue) { return static_cast<int>(weigh(red, green, blue) + 0.5); }
 inline std::uint8_t grayOf(std::uint32_t pixel) {
     return grayOf(pixel & 0xFF, pixel >> 8 & 0xFF, pixel >> 16 & 0xFF);
 }
-inline std::uint16_t grayOf(std::uint64_t pixel, bool blueFirst) {
+inline constexpr auto grayOfWords = [](std::uint64_t pixel, bool blueFirst) -> std::uint16_t {
     if (blueFirst) pixel = exchangeOuter(pixel);
     return grayOf(pixel & 0xFFFF, pixel >> 16 & 0xFFFF, pixel >> 32 & 0xFFFF);
-}
+};
 
 // The grays of at most a piece of half-float pixels, as halves.
 void graysOfHalves(const std::byte* pixels, std::byte* grays, int count, bool blueFirst);
@@ -174,9 +190,9 @@ void graysOfHalves(const std::byte* pixels, std::byte* grays, int count, bool bl
 constexpr std::uint64_t halfOne = 0x3C00;
 
 // The low byte of a sample times 255: samples outside of 0 to 1 wrap.
-inline std::uint8_t wrappedByte(float sample) {
+inline constexpr auto wrappedByte = [](float sample) -> std::uint8_t {
     const float scaled = sample * 255.0F;
     return scaled >= -0x1p31F && scaled < 0x1p31F ? static_cast<int>(scaled) : 0;
-}
+};
 
 } // namespace Pictor

@@ -6,7 +6,7 @@ namespace Pictor {
 namespace {
 
 // An opaque pixel of three equal samples.
-inline std::uint32_t spread(std::uint8_t level) { return grayPixel(level) | opaque; }
+constexpr auto spread = [](std::uint8_t level) { return grayPixel(level) | opaque; };
 
 // To 8-bit gray or to opaque 8-bit RGB; `toByte` makes a level of a sample.
 template <class Source, class ToByte>
@@ -120,8 +120,7 @@ RowProviderPtr convertToGray16i(RowProviderPtr input, const DataModel&, const Da
     const bool blueFirst = isBlueFirst(*input);
     return convertRows(std::move(input), RgbGrayModel16i(SampleFormat::Unsigned, 16),
                        PixelTypes::allBut({PixelType::Gray16i}),
-                       eachPixel<std::uint64_t, std::uint16_t>(
-                           [blueFirst](std::uint64_t pixel) { return grayOf(pixel, blueFirst); }));
+                       eachPixelInOrder<std::uint64_t, std::uint16_t>(blueFirst, grayOfWords));
 }
 
 RowProviderPtr convertToGray16f(RowProviderPtr input, const DataModel&, const DataModel&) {
@@ -137,19 +136,20 @@ RowProviderPtr convertToGray16f(RowProviderPtr input, const DataModel&, const Da
 RowProviderPtr convertToGray32f(RowProviderPtr input, const DataModel&, const DataModel&) {
     const bool blueFirst = isBlueFirst(*input);
     return convertRows(std::move(input), RgbGrayModel32f(), PixelTypes::allBut({PixelType::Gray32f}),
-                       eachPixel<Quad<float>, float>(
-                           [blueFirst](const Quad<float>& pixel) { return grayOf(pixel, blueFirst); }));
+                       eachPixelInOrder<Quad<float>, float>(blueFirst, grayOfFloats));
 }
 
 // The levels stay bytes under a model of 32 bits, and a single pixel is labelled as one of 8.
 RowProviderPtr convertToGray32i(RowProviderPtr input, const DataModel&, const DataModel&) {
     const bool blueFirst = isBlueFirst(*input);
-    return convertRows(std::move(input), RgbGrayModel32i(SampleFormat::Unsigned, 32),
-                       PixelTypes::allBut({PixelType::Gray}),
-                       eachPixel<std::uint32_t, std::uint32_t>([blueFirst](std::uint32_t pixel) {
-                           return grayOf(blueFirst ? exchangeOuter(pixel) : pixel);
-                       }),
-                       PixelType::Gray);
+    return convertRows(
+        std::move(input), RgbGrayModel32i(SampleFormat::Unsigned, 32), PixelTypes::allBut({PixelType::Gray}),
+        eachPixelInOrder<std::uint32_t, std::uint32_t>(blueFirst,
+                                                       [](std::uint32_t pixel, bool order) -> std::uint32_t {
+                                                           return grayOf(order ? exchangeOuter(pixel)
+                                                                               : pixel);
+                                                       }),
+        PixelType::Gray);
 }
 
 } // namespace Pictor

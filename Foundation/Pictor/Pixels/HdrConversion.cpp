@@ -12,12 +12,8 @@ constexpr float defog = 0;
 constexpr double kneeLowStop = 0;
 constexpr double kneeHighStop = 5;
 
-constexpr float dither[4][4] = {
-    {0.0F, 0.5F, 0.125F, 0.625F},
-    {0.75F, 0.25F, 0.875F, 0.375F},
-    {0.1875F, 0.6875F, 0.0625F, 0.5625F},
-    {0.9375F, 0.4375F, 0.8125F, 0.3125F},
-};
+// In sixteenths.
+constexpr std::uint32_t dither[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
 
 // The f at which ln(x * f + 1) / f is y.
 float findKnee(float x, float y) {
@@ -34,8 +30,8 @@ float findKnee(float x, float y) {
     return (low + high) * 0.5F;
 }
 
-// What each half float is on the screen: a colour sample from 0 to 255, brightened, with the highlights
-// compressed; and an opacity.
+// What each half float is on the screen: a colour sample from 0 to 255 in sixteenths, brightened, with the
+// highlights compressed; and an opacity.
 struct DisplayValues {
     DisplayValues() {
         const auto gain = static_cast<float>(std::pow(2.0, exposure + 2.47393));
@@ -53,11 +49,12 @@ struct DisplayValues {
             value = std::max(0.0F, value - defog) * gain;
             if (value > kneeLow)
                 value = kneeLow + static_cast<float>(std::log((value - kneeLow) * double(knee) + 1) / knee);
-            colour[bits] = std::clamp(std::pow(value, 0.4545F) * 84.66F, 0.0F, 255.0F);
+            colour[bits] =
+                static_cast<std::uint16_t>(16 * std::clamp(std::pow(value, 0.4545F) * 84.66F, 0.0F, 255.0F));
         }
     }
 
-    std::array<float, 65536> colour = {};
+    std::array<std::uint16_t, 65536> colour = {};
     std::array<std::uint8_t, 65536> opacity;
 };
 
@@ -70,24 +67,25 @@ const DisplayValues& displayValues() {
 class ConvertHDRtoDisplay final : public ConversionFilter {
 public:
     ConvertHDRtoDisplay(RowProviderPtr input, const RgbModel& output, bool exchange)
-        : ConversionFilter(std::move(input), output, {}), m_exchange(exchange) {}
+        : ConversionFilter(std::move(input), output, {}), m_redShift(exchange ? 32 : 0) {}
 
 private:
     void convertRow(const std::byte* source, std::byte* target, int width) const override {
-        const float* offsets = dither[(size().height - rowsLeft()) % 4];
+        const std::uint32_t* offsets = dither[(size().height - rowsLeft()) % 4];
+        const DisplayValues& values = m_values;
         for (int x = 0; x < width; ++x) {
             const auto halves = loadPixel<std::uint64_t>(source, x);
-            const auto colour = [&](int shift) {
-                return static_cast<std::uint32_t>(offsets[x % 4] + m_values.colour[halves >> shift & 0xFFFF]);
+            const auto colour = [&, offset = offsets[x % 4]](int shift) {
+                return (values.colour[halves >> shift & 0xFFFF] + offset) >> 4;
             };
-            const std::uint32_t pixel =
-                colour(0) | colour(16) << 8 | colour(32) << 16 | m_values.opacity[halves >> 48] * 0x1000000U;
-            storePixel(target, x, m_exchange ? exchangeOuter(pixel) : pixel);
+            storePixel(target, x,
+                       colour(m_redShift) | colour(16) << 8 | colour(32 - m_redShift) << 16 |
+                           values.opacity[halves >> 48] * 0x1000000U);
         }
     }
 
     const DisplayValues& m_values = displayValues();
-    bool m_exchange;
+    int m_redShift;
 };
 
 } // namespace

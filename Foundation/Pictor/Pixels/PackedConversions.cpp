@@ -8,40 +8,41 @@ namespace {
 constexpr PixelTypes rgb5Types{PixelType::Rgb5, PixelType::Rgb5Swapped};
 constexpr PixelTypes rgb10Types{PixelType::Rgb10, PixelType::Rgb10Swapped};
 
-// How the fields of a 16-bit pixel lie.
-struct Layout5b {
-    explicit Layout5b(const RowProviderInterface& input)
-        : blueFirst(isBlueFirst(input)), sixBitGreen(modelOf<RgbModel5b>(input).layout() == 2) {}
-
-    int red(std::uint32_t pixel) const { return blueFirst ? high(pixel) : low(pixel); }
-    int blue(std::uint32_t pixel) const { return blueFirst ? low(pixel) : high(pixel); }
-    int green(std::uint32_t pixel) const { return pixel >> 5 & (sixBitGreen ? 63 : 31); }
+// How the fields of a 16-bit pixel lie, without tests in a loop over pixels.
+class Layout5b {
+public:
+    explicit Layout5b(const RowProviderInterface& input) {
+        const bool sixBitGreen = modelOf<RgbModel5b>(input).layout() == 2;
+        const std::uint32_t high = sixBitGreen ? 11 : 10;
+        m_redShift = isBlueFirst(input) ? high : 0;
+        m_blueShift = high - m_redShift;
+        m_greenMaximum = sixBitGreen ? 63 : 31;
+        m_greenScale = (255 << 16) / m_greenMaximum + 1;
+        m_alwaysOpaque = sixBitGreen ? 0x8000 : 0;
+    }
 
     std::uint32_t toRgba(std::uint32_t pixel) const {
-        const int scaledGreen = sixBitGreen ? green(pixel) * 255 / 63 : green(pixel) * 255 / 31;
-        return red(pixel) * 255 / 31 | scaledGreen << 8 | blue(pixel) * 255 / 31 << 16 |
-               (sixBitGreen || pixel >> 15 ? opaque : 0);
+        return red(pixel) * 255 / 31 | green(pixel) * m_greenScale >> 16 << 8 | blue(pixel) * 255 / 31 << 16 |
+               ((pixel | m_alwaysOpaque) >> 15) * opaque;
     }
     // The opacity bit of the first layout does not reach wide pixels.
-    Quad<float> toFloats(std::uint32_t pixel) const {
-        return {red(pixel) / 31.0F, green(pixel) / (sixBitGreen ? 63.0F : 31.0F), blue(pixel) / 31.0F,
-                sixBitGreen ? 1.0F : 0.0F};
+    Fields fields() const {
+        return {{m_redShift, 5, m_blueShift, 0}, {31, m_greenMaximum, 31, 0}, m_alwaysOpaque ? 1.0F : 0.0F};
     }
 
 private:
-    int low(std::uint32_t pixel) const { return pixel & 31; }
-    int high(std::uint32_t pixel) const { return pixel >> (sixBitGreen ? 11 : 10) & 31; }
+    std::uint32_t red(std::uint32_t pixel) const { return pixel >> m_redShift & 31; }
+    std::uint32_t green(std::uint32_t pixel) const { return pixel >> 5 & m_greenMaximum; }
+    std::uint32_t blue(std::uint32_t pixel) const { return pixel >> m_blueShift & 31; }
 
-    bool blueFirst;
-    bool sixBitGreen;
+    std::uint32_t m_redShift;
+    std::uint32_t m_blueShift;
+    std::uint32_t m_greenMaximum;
+    std::uint32_t m_greenScale;
+    std::uint32_t m_alwaysOpaque;
 };
 
-inline Quad<float> toFloats10(std::uint32_t pixel) {
-    const auto colour = [pixel](int shift) {
-        return static_cast<float>(int(pixel >> shift & 1023)) / 1023.0F;
-    };
-    return {colour(0), colour(10), colour(20), static_cast<float>(int(pixel >> 30)) / 3.0F};
-}
+const Fields rgb10Fields{{0, 10, 20, 30}, {1023, 1023, 1023, 3}};
 
 } // namespace
 
@@ -60,17 +61,13 @@ RowProviderPtr rgb5bToRgb8(RowProviderPtr input, const DataModel&, const DataMod
 }
 
 RowProviderPtr rgb5bToRgb16f(RowProviderPtr input, const DataModel&, const DataModel&) {
-    const Layout5b layout(*input);
-    return convertRows(
-        std::move(input), RgbModel16f(), rgb5Types,
-        eachPixelToHalves<std::uint16_t>([layout](std::uint32_t pixel) { return layout.toFloats(pixel); }));
+    const Fields fields = Layout5b(*input).fields();
+    return convertRows(std::move(input), RgbModel16f(), rgb5Types, unpackToHalves<std::uint16_t>(fields));
 }
 
 RowProviderPtr rgb5bToRgb32f(RowProviderPtr input, const DataModel&, const DataModel&) {
-    const Layout5b layout(*input);
-    return convertRows(std::move(input), RgbModel32f(), rgb5Types,
-                       eachPixel<std::uint16_t, Quad<float>>(
-                           [layout](std::uint32_t pixel) { return layout.toFloats(pixel); }));
+    const Fields fields = Layout5b(*input).fields();
+    return convertRows(std::move(input), RgbModel32f(), rgb5Types, unpackToFloats<std::uint16_t>(fields));
 }
 
 RowProviderPtr swabRgb5b(RowProviderPtr input, const DataModel& from, const DataModel& to) {
@@ -103,28 +100,25 @@ RowProviderPtr rgb10ToGray(RowProviderPtr input, const DataModel&, const DataMod
 }
 
 RowProviderPtr rgb10ToRgb8(RowProviderPtr input, const DataModel&, const DataModel&) {
-    const bool exchange = isBlueFirst(*input);
-    return convertRows(std::move(input), RgbModel(), rgb10Types,
-                       eachPixel<std::uint32_t, std::uint32_t>([exchange](std::uint32_t pixel) {
-                           const auto colour = [pixel](int shift) {
-                               return (pixel >> shift & 1023) * 255 / 1023;
-                           };
-                           const std::uint32_t rgba =
-                               colour(0) | colour(10) << 8 | colour(20) << 16 | (pixel >> 30) * 85 << 24;
-                           return exchange ? exchangeOuter(rgba) : rgba;
-                       }));
+    const bool blueFirst = isBlueFirst(*input);
+    return convertRows(
+        std::move(input), RgbModel(), rgb10Types,
+        eachPixelInOrder<std::uint32_t, std::uint32_t>(blueFirst, [](std::uint32_t pixel, bool order) {
+            const auto colour = [pixel](int shift) { return (pixel >> shift & 1023) * 255 / 1023; };
+            const std::uint32_t rgba =
+                colour(0) | colour(10) << 8 | colour(20) << 16 | (pixel >> 30) * 85 << 24;
+            return order ? exchangeOuter(rgba) : rgba;
+        }));
 }
 
 RowProviderPtr rgb10ToRgb16f(RowProviderPtr input, const DataModel&, const DataModel&) {
-    return convertRows(
-        withModel(std::move(input), RgbModel10(1, ChannelOrder::RedFirst)), RgbModel16f(), rgb10Types,
-        eachPixelToHalves<std::uint32_t>([](std::uint32_t pixel) { return toFloats10(pixel); }));
+    return convertRows(withModel(std::move(input), RgbModel10(1, ChannelOrder::RedFirst)), RgbModel16f(),
+                       rgb10Types, unpackToHalves<std::uint32_t>(rgb10Fields));
 }
 
 RowProviderPtr rgb10ToRgb32f(RowProviderPtr input, const DataModel&, const DataModel&) {
-    return convertRows(
-        withModel(std::move(input), RgbModel10(1, ChannelOrder::RedFirst)), RgbModel32f(), rgb10Types,
-        eachPixel<std::uint32_t, Quad<float>>([](std::uint32_t pixel) { return toFloats10(pixel); }));
+    return convertRows(withModel(std::move(input), RgbModel10(1, ChannelOrder::RedFirst)), RgbModel32f(),
+                       rgb10Types, unpackToFloats<std::uint32_t>(rgb10Fields));
 }
 
 RowProviderPtr swabRgb10(RowProviderPtr input, const DataModel& from, const DataModel& to) {

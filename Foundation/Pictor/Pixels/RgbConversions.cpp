@@ -33,13 +33,10 @@ std::array<std::uint32_t, 256> entriesOf(const RgbPaletteModel& palette) {
 
 bool isOpaque(std::uint32_t pixel) { return pixel >= opaque; }
 
-// The samples of an RGBA pixel from 0 to 1; what comes first in a BlueFirst pixel comes third.
-inline Quad<float> toUnitRange(std::uint32_t pixel, bool blueFirst) {
-    if (blueFirst) pixel = exchangeOuter(pixel);
-    const auto sample = [pixel](int shift) {
-        return static_cast<float>(int(pixel >> shift & 0xFF)) / 255.0F;
-    };
-    return {sample(0), sample(8), sample(16), sample(24)};
+// What comes first in a BlueFirst pixel comes third.
+Fields fieldsOf(const RowProviderInterface& rgb) {
+    if (isBlueFirst(rgb)) return {{16, 8, 0, 24}, {255, 255, 255, 255}};
+    return {{0, 8, 16, 24}, {255, 255, 255, 255}};
 }
 
 } // namespace
@@ -66,20 +63,18 @@ RowProviderPtr rgb8ToRgb32f(RowProviderPtr input, const DataModel&, const DataMo
     const ChannelOrder order = input->dataModel()->channelOrder();
     input = withModel(std::move(input), RgbModel(1, order));
     const PixelTypes accepted{input->dataModel()->dataType()};
-    const bool blueFirst = isBlueFirst(*input);
+    const Fields fields = fieldsOf(*input);
     return convertRows(std::move(input), RgbModel32f(1, order), accepted,
-                       eachPixel<std::uint32_t, Quad<float>>(
-                           [blueFirst](std::uint32_t pixel) { return toUnitRange(pixel, blueFirst); }));
+                       unpackToFloats<std::uint32_t>(fields));
 }
 
 RowProviderPtr rgb8ToRgb16f(RowProviderPtr input, const DataModel&, const DataModel&) {
     const ChannelOrder order = input->dataModel()->channelOrder();
     input = withModel(std::move(input), RgbModel(1, order));
     const PixelTypes accepted{input->dataModel()->dataType()};
-    const bool blueFirst = isBlueFirst(*input);
+    const Fields fields = fieldsOf(*input);
     return convertRows(std::move(input), RgbModel16f(1, order), accepted,
-                       eachPixelToHalves<std::uint32_t>(
-                           [blueFirst](std::uint32_t pixel) { return toUnitRange(pixel, blueFirst); }));
+                       unpackToHalves<std::uint32_t>(fields));
 }
 
 // The colours of a bitonal model do not count here, unlike in `convertBitonalTo`.

@@ -33,7 +33,7 @@ template <class Pixel> inline void storePixel(std::byte* row, int index, const P
 
 template <class Source, class Target, class Convert>
 PICTOR_VECTORISED void convertPixels(const std::byte* __restrict source, std::byte* __restrict target,
-                                     int count, const Convert& convert) {
+                                     int count, const Convert& __restrict convert) {
     for (int i = 0; i < count; ++i) storePixel<Target>(target, i, convert(loadPixel<Source>(source, i)));
 }
 
@@ -68,6 +68,30 @@ PICTOR_VECTORISED inline void packBits(const std::byte* __restrict source, std::
         std::uint64_t rest = 0;
         std::memcpy(&rest, source + done, count - done);
         target[done / 8] = pack(rest);
+    }
+}
+
+// The four fields of an integer pixel, each shifted down, masked and divided by its mask.
+struct Fields {
+    std::array<std::uint32_t, 4> shifts;
+    std::array<std::uint32_t, 4> masks;
+    float opacity = 0; // of all pixels, when the mask of the fourth field is 0
+};
+
+template <class Pixel>
+PICTOR_VECTORISED void fieldsToFloats(const std::byte* __restrict source, std::byte* __restrict floats,
+                                      int count, const Fields& fields) {
+    using Integers = std::uint32_t __attribute__((vector_size(16)));
+    using Floats = float __attribute__((vector_size(16)));
+    const auto& [shift, mask, opacity] = fields;
+    const Integers shifts = {shift[0], shift[1], shift[2], shift[3]};
+    const Integers masks = {mask[0], mask[1], mask[2], mask[3]};
+    const Floats maxima = {float(mask[0]), float(mask[1]), float(mask[2]), float(std::max(mask[3], 1U))};
+    const Floats added = {0, 0, 0, opacity};
+    for (int i = 0; i < count; ++i) {
+        const std::uint32_t pixel = loadPixel<Pixel>(source, i);
+        const Integers samples = (Integers{pixel, pixel, pixel, pixel} >> shifts) & masks;
+        storePixel(floats, i, __builtin_convertvector(samples, Floats) / maxima + added);
     }
 }
 

@@ -59,9 +59,10 @@ RowProviderPtr convertToRgb32f(RowProviderPtr input, const DataModel& from, cons
 
 RowProviderPtr rgb16iToGray(RowProviderPtr input, const DataModel&, const DataModel&) {
     const bool blueFirst = isBlueFirst(*input);
-    return convertRows(std::move(input), RgbGrayModel(), rgb16iTypes,
-                       eachPixel<std::uint64_t, std::uint8_t>(
-                           [blueFirst](std::uint64_t pixel) { return grayOf(pixel, blueFirst) / 257; }));
+    return convertRows(
+        std::move(input), RgbGrayModel(), rgb16iTypes,
+        eachPixelInOrder<std::uint64_t, std::uint8_t>(
+            blueFirst, [](std::uint64_t pixel, bool order) { return grayOfWords(pixel, order) / 257; }));
 }
 
 // The elements keep their places whatever the channel order.
@@ -118,10 +119,11 @@ RowProviderPtr rgb32fToGray(RowProviderPtr input, const DataModel&, const DataMo
     if (input->dataModel()->kind() != ModelKind::Rgb32f)
         input = withModel(std::move(input), RgbModel32f(0, ChannelOrder::BlueFirst));
     const bool blueFirst = isBlueFirst(*input);
-    return convertRows(std::move(input), RgbGrayModel(), rgb32fTypes,
-                       eachPixel<Quad<float>, std::uint8_t>([blueFirst](const Quad<float>& pixel) {
-                           return wrappedByte(grayOf(pixel, blueFirst));
-                       }));
+    return convertRows(
+        std::move(input), RgbGrayModel(), rgb32fTypes,
+        eachPixelInOrder<Quad<float>, std::uint8_t>(blueFirst, [](const Quad<float>& pixel, bool order) {
+            return wrappedByte(grayOfFloats(pixel, order));
+        }));
 }
 
 // Red comes first in the output whatever the input's order, though the label says otherwise.
@@ -129,17 +131,17 @@ RowProviderPtr rgb32fToRgb16f(RowProviderPtr input, const DataModel&, const Data
     if (input->dataModel()->kind() != ModelKind::Rgb32f)
         input = withModel(std::move(input), RgbModel32f(0, ChannelOrder::RedFirst));
     const bool alpha = modelOf<RgbModel32f>(*input).hasAlpha();
-    const bool blueFirst = isBlueFirst(*input);
+    const auto finish = eachPixelInOrder<std::uint64_t, std::uint64_t>(
+        isBlueFirst(*input), [opacity = alpha ? 0 : halfOne << 48,
+                              kept = alpha ? ~0ULL : 0xFFFFFFFFFFFFULL](std::uint64_t pixel, bool blueFirst) {
+            return ((blueFirst ? exchangeOuter(pixel) : pixel) & kept) | opacity;
+        });
     return convertRows(std::move(input), RgbModel16f(alpha, ChannelOrder::BlueFirst), rgb32fTypes,
                        [=](const std::byte* source, std::byte* target, int width) {
                            std::byte pixels[8 * pieceLength];
                            inPieces(width, [&](int start, int count) {
                                floatsToHalves(source + 16 * start, pixels, 4 * count);
-                               convertPixels<std::uint64_t, std::uint64_t>(
-                                   pixels, target + 8 * start, count, [=](std::uint64_t pixel) {
-                                       if (blueFirst) pixel = exchangeOuter(pixel);
-                                       return alpha ? pixel : (pixel & 0xFFFFFFFFFFFF) | halfOne << 48;
-                                   });
+                               finish(pixels, target + 8 * start, count);
                            });
                        });
 }
