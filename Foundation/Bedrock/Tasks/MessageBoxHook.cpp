@@ -1,5 +1,7 @@
 #include "Bedrock/Tasks/MessageBoxHook.h"
 
+#include "Platform/Debugger.h"
+
 #include <atomic>
 
 namespace {
@@ -7,15 +9,7 @@ namespace {
 constinit std::atomic<DisplayMessageBox> g_displayMessageBox = nullptr;
 
 unsigned answerDefaultButton(const TCHAR*, unsigned type, unsigned) {
-    // By type: no flag, the second button the default, the third.
-    static constexpr unsigned char answers[][3] = {{1, 1, 1}, {1, 2, 1}, {3, 4, 5}, {6, 7, 2},
-                                                   {6, 7, 6}, {4, 2, 4}, {6, 7, 6}};
-    const unsigned buttons = type & 0xF;
-    if (buttons >= std::size(answers)) return 1;
-    const bool second = type & 0x100;
-    const bool third = type & 0x200;
-    if (second && third) return answers[buttons][buttons == 2 || buttons == 3 ? 2 : 1];
-    return answers[buttons][third ? 2 : second];
+    return unsigned(platform::defaultButton(type));
 }
 
 } // namespace
