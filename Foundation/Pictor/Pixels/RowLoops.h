@@ -9,8 +9,8 @@
 #include <cstring>
 
 // One copy of a loop for each generation of processors; the loader picks. Every copy gives the same bits, as
-// no sum is reordered or fused.
-#if defined(__GNUC__) && !defined(__clang__) && defined(__x86_64__)
+// no sum is reordered or fused. The thread sanitizer cannot work in the loader yet.
+#if defined(__GNUC__) && !defined(__clang__) && defined(__x86_64__) && !defined(__SANITIZE_THREAD__)
 #define PICTOR_VECTORISED __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
 #define PICTOR_VECTORISED

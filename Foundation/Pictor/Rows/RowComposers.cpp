@@ -58,6 +58,11 @@ private:
         m_band = band;
         m_isWhole = m_grant.tileCount >= m_bands.tilesPerBand();
         if (m_isWhole) m_bands.load(band, 0, m_bands.tilesPerBand(), m_grant.base);
+
+        // Part of a band is used for one tile and the lines that are made of all of them.
+        const std::size_t room = m_isWhole ? 0 : (m_grant.tileCount - 1) * m_grant.bytesPerTile / rowBytes();
+        m_lines = room > linesAtOnce ? m_grant.base + m_grant.bytesPerTile : nullptr;
+        m_linesToFetch = m_lines ? static_cast<int>(room) : linesAtOnce;
     }
     void leaveBand() {
         if (!m_grant.base) return;
@@ -69,10 +74,13 @@ private:
     void fetch(std::byte* row) {
         const TileBands::Line line = m_bands.line(m_next);
         enterBand(line.band);
-        const int count = m_isWhole && !m_order.columns ? 1 : std::min(linesAtOnce, line.left);
+        const int count = m_isWhole && !m_order.columns ? 1 : std::min(m_linesToFetch, line.left);
         std::vector<void*> lines(1, row);
         if (count > 1) {
-            if (!m_fetched.size()) m_fetched.resize(linesAtOnce * static_cast<int>(rowBytes()));
+            if (!m_lines) {
+                if (!m_fetched.size()) m_fetched.resize(linesAtOnce * static_cast<int>(rowBytes()));
+                m_lines = m_fetched.data();
+            }
             m_fetchedStart = m_next;
             m_fetchedEnd = m_next + count;
             lines.resize(count);
@@ -82,12 +90,11 @@ private:
             for (void* bits : lines) clearEnd(bits);
 
         for (int tile = 0; tile < m_bands.tilesPerBand();) {
-            const int group = std::min(m_grant.tileCount, m_bands.tilesPerBand() - tile);
+            const int group = m_isWhole ? m_bands.tilesPerBand() : 1;
             if (!m_isWhole) m_bands.load(line.band, tile, group, m_grant.base);
             for (int i = 0; i < group; ++i, ++tile)
                 stitch(lines, line.inTile, m_grant.base + i * m_grant.bytesPerTile, m_bands.piece(tile));
         }
-        if (!m_isWhole) leaveBand();
     }
 
     void stitch(const std::vector<void*>& lines, int inTile, const std::byte* tile,
@@ -114,7 +121,7 @@ private:
     void clearEnd(void* bits) const { static_cast<std::byte*>(bits)[(m_bands.lineLength() - 1) / 8] = {}; }
 
     std::byte* fetchedLine(int line) {
-        return m_fetched.data() + static_cast<std::size_t>(line - m_fetchedStart) * rowBytes();
+        return m_lines + static_cast<std::size_t>(line - m_fetchedStart) * rowBytes();
     }
 
     const TiledImage& m_image;
@@ -125,6 +132,8 @@ private:
     int m_band = 0;
     bool m_isWhole = false;
     DataBuffer m_fetched;
+    std::byte* m_lines = nullptr; // fetched, in that buffer or in the grant
+    int m_linesToFetch = linesAtOnce;
     int m_fetchedStart = 0;
     int m_fetchedEnd = 0;
     int m_next = 0;

@@ -231,5 +231,7 @@ TEST_F(Images, StayWithinTheirMemory) {
     const Image turned(image.rep()->read(size, {0, 0}, 3));
     EXPECT_EQ(pixelOf(turned, 0, 0), std::uint32_t(position(5999, 5999)));
     EXPECT_EQ(pixelOf(turned, 5000, 1000), std::uint32_t(position(999, 4999)));
+#ifndef __SANITIZE_THREAD__ // it keeps a history of every byte
     EXPECT_LT(residentKB() - before, 24 * 1024);
+#endif
 }
