@@ -37,7 +37,7 @@ private:
     AString m_name;
 };
 
-template <class T> class IniParameter : public IniParameterBase {
+template <class T> class IniParameter final : public IniParameterBase {
 public:
     IniParameter(const TCHAR* name, const T& defaultValue, Arr<IniParameterBase*>* list = nullptr)
         : IniParameterBase(name, list), m_latch(defaultValue), m_default(defaultValue) {}
@@ -56,7 +56,7 @@ public:
         return fresh.get();
     }
 
-protected:
+private:
     // A latch that was set stays set, also when its value falls back to the default.
     bool accessIniVar(const IniSection& section, Latch<T>& out) const {
         const Latch<AString> raw = section.getRawString(*this);
@@ -66,7 +66,6 @@ protected:
         return out.isLatched();
     }
 
-private:
     static T parse(const AString& text) {
         if constexpr (std::is_same_v<T, AString>)
             return text;

@@ -42,7 +42,8 @@ void ManagePrivateProfiles::loadAllProfiles(const AString& installationFolder,
 
 void ManagePrivateProfiles::loadProfile(const AString& path) {
     getMainThreadInfo().assertPreThreading(getManagerName());
-    for (const IniFile::Section& section : readIniFile(path).sections())
+    const IniFile file = readIniFile(path);
+    for (const IniFile::Section& section : file.sections())
         for (const IniFile::Entry& entry : section.entries)
             setProfileVarIfPermitted(section.name, entry.name, entry.value);
 }
@@ -76,12 +77,14 @@ AString ManagePrivateProfiles::getPrivateProfileString(const AString& section, c
 }
 
 void ManagePrivateProfiles::getPrivateProfileSectionNames(Arr<AString>* names, const AString& path) const {
-    for (const IniFile::Section& section : readIniFile(path).sections()) names->appendOne(section.name);
+    const IniFile file = readIniFile(path);
+    for (const IniFile::Section& section : file.sections()) names->appendOne(section.name);
 }
 
 void ManagePrivateProfiles::getPrivateProfileSection(const AString& section, Arr<AString>* lines,
                                                      const AString& path) const {
-    for (const IniFile::Section& candidate : readIniFile(path).sections())
+    const IniFile file = readIniFile(path);
+    for (const IniFile::Section& candidate : file.sections())
         if (candidate.name.CompareNoCase(section) == 0)
             for (const IniFile::Entry& entry : candidate.entries)
                 lines->appendOne(entry.name + u"=" + entry.value);
