@@ -1,7 +1,10 @@
 #include "Pictor/Images/PasteSource.h"
 
 #include "Pictor/Pixels/DisplayFilters.h"
+#include "Pictor/Rows/TileBand.h"
 #include "Pictor/Session/Exceptions.h"
+
+#include <utility>
 
 namespace Pictor {
 
@@ -22,13 +25,27 @@ RowProviderPtr converted(RowProviderPtr rows, const DataModel& imageModel, const
 } // namespace
 
 PasteSource::PasteSource(RowProviderPtr provider, const Size2i& target, const DataModel& imageModel,
-                         const Size2i& imageSize, const char* failure)
+                         const Size2i& imageSize, const char* failure, int orientation)
     : rows(converted(std::move(provider), imageModel, failure)), position(target) {
-    if (!rows || regionInsideImage(imageSize, rows->size(), position)) return;
-    Rectangle2i region(position, rows->size());
-    rows = std::make_unique<InputClipFilter>(Rectangle2i({0, 0}, imageSize), std::move(rows), region);
-    if (!rows->isValid()) rows.reset();
-    position = region.origin();
+    if (!rows) return;
+    // The image as the rows see it: x runs along a line, y from line to line.
+    const LineOrder order(orientation);
+    const Size2i bounds = order.columns ? Size2i{imageSize.height, imageSize.width} : imageSize;
+    const auto flipped = [&](Size2i corner) {
+        if (order.mirrored) corner.width = bounds.width - corner.width - rows->size().width;
+        if (order.reversed) corner.height = bounds.height - corner.height - rows->size().height;
+        return corner;
+    };
+    const Size2i corner = flipped(order.columns ? Size2i{position.height, position.width} : position);
+    if (regionInsideImage(bounds, rows->size(), corner)) return;
+    Rectangle2i region(corner, rows->size());
+    rows = std::make_unique<InputClipFilter>(Rectangle2i({0, 0}, bounds), std::move(rows), region);
+    if (!rows->isValid()) {
+        rows.reset();
+        return;
+    }
+    position = flipped(region.origin());
+    if (order.columns) std::swap(position.width, position.height);
 }
 
 void PasteSource::makeTransparent() {

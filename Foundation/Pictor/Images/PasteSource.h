@@ -14,7 +14,7 @@ struct PasteSource {
 
     // Throws ImageException*, code 1, with this text when the rows cannot be converted.
     PasteSource(RowProviderPtr, const Size2i& position, const DataModel& imageModel, const Size2i& imageSize,
-                const char* failure);
+                const char* failure, int orientation = 0);
     void makeTransparent();
 };
 

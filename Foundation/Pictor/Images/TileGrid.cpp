@@ -107,7 +107,6 @@ void TileGrid::share(TileGrid& other) {
 void TileGrid::release() noexcept {
     for (Tile* const tile : m_tiles) drop(tile);
     m_tiles.clear();
-    m_ownVolume = -1;
 }
 
 void TileGrid::lock(const TileRun& run, bool forWriting) {
@@ -154,21 +153,13 @@ void TileGrid::read(const TileRun& run, void* data) const {
     }
 }
 
-TileGrid::Target TileGrid::targetOf(TilePosition position) {
+TileGrid::Target TileGrid::targetOf(TilePosition position, bool isShared) const {
     const Tile& old = tile(position);
-    const bool isShared = old.isShared();
     if (!isShared && old.paging && old.paging->isValidPage(old.volume))
         return {old.paging, old.volume, old.page, false};
-
-    const std::lock_guard lock(m_mutex);
     TemporaryFilePagingSystemInterface& manager = PICTORSession::instance().pagingSystem();
-    // A page is named by its tile's position, so a volume holds one page of it: the one that others still
-    // use.
-    const bool isTaken = isShared && old.paging == &manager && old.volume == m_ownVolume;
-    if (isTaken || manager.isInvalidVolume(m_ownVolume))
-        m_ownVolume = manager.createVolume(unsigned(m_rows), unsigned(m_columns), unsigned(m_tileBytes));
-    return {&manager, m_ownVolume, manager.pageId(m_ownVolume, position.row, unsigned(position.column)),
-            true};
+    const PageVolume volume = manager.createVolume(m_tileBytes);
+    return {&manager, volume, manager.pageId(volume, position.row, unsigned(position.column)), true};
 }
 
 void TileGrid::write(const TileRun& run, const void* data) {
@@ -177,8 +168,10 @@ void TileGrid::write(const TileRun& run, const void* data) {
     targets.reserve(std::size_t(run.count));
     try {
         for (int i = 0; i < run.count; ++i) {
-            if (tile(run.at(i)).isShared()) replacements[std::size_t(i)] = newTile();
-            targets.push_back(targetOf(run.at(i)));
+            // Asked once: another holder may let go of the tile meanwhile.
+            const bool isShared = tile(run.at(i)).isShared();
+            if (isShared) replacements[std::size_t(i)] = newTile();
+            targets.push_back(targetOf(run.at(i), isShared));
         }
         std::vector<PageId> pages;
         for (std::size_t first = 0, end; first < targets.size(); first = end) {
@@ -195,8 +188,6 @@ void TileGrid::write(const TileRun& run, const void* data) {
             if (replacement) drop(replacement);
         for (const Target& target : targets)
             if (target.isNew) target.paging->releasePage(target.volume, target.page);
-        const std::lock_guard lock(m_mutex);
-        m_ownVolume = -1; // it ends with its last page
         throw;
     }
     for (int i = 0; i < run.count; ++i) {
@@ -215,17 +206,7 @@ void TileGrid::write(const TileRun& run, const void* data) {
 }
 
 void TileGrid::makeBlank(TilePosition position) {
-    Tile*& tile = m_tiles[indexOf(position)];
-    if (!tile->isShared()) {
-        tile->isBlank = true;
-        return;
-    }
-    Tile* const replacement = newTile();
-    {
-        const std::lock_guard lock(m_mutex);
-        if (tile->volume == m_ownVolume) m_ownVolume = -1;
-    }
-    drop(std::exchange(tile, replacement));
+    drop(std::exchange(m_tiles[indexOf(position)], newTile()));
 }
 
 } // namespace Pictor

@@ -72,7 +72,7 @@ private:
     Tile& tile(TilePosition position) const { return *m_tiles[indexOf(position)]; }
     Tile* newTile() const;
     void drop(Tile*) const noexcept;
-    Target targetOf(TilePosition);
+    Target targetOf(TilePosition, bool isShared) const;
 
     FixedBlockAllocatorInterface* m_records = nullptr;
     std::vector<Tile*> m_tiles;
@@ -84,7 +84,6 @@ private:
     std::condition_variable m_released;
     int m_waiting = 0;
     std::vector<std::int32_t> m_holders; // readers of each tile; -1: a writer
-    PageVolume m_ownVolume = -1;         // in the paging manager, for tiles written through this grid
 };
 
 class TileLock {

@@ -73,9 +73,8 @@ unsigned chooseTilingPolicy(const Size2i& size, const DataModel& model, bool pre
 TiledImage::TiledImage() = default;
 
 TiledImage::~TiledImage() {
-    m_lifeLock.lockWrite();
+    const std::lock_guard lock(m_lifeMutex);
     TiledImage::leaveSession();
-    m_lifeLock.unlockWrite();
 }
 
 void TiledImage::leaveSession() noexcept {
@@ -177,10 +176,7 @@ bool TiledImage::constructFromPages(const FileReadDescriptor& file, unsigned til
 void TiledImage::constructCopy(const ImageRep& other) {
     const auto* const source = dynamic_cast<const TiledImage*>(&other);
     if (!source) throw new ImageConstructionException("TiledImage::construct", 3);
-    auto& lifeLock = const_cast<TiledImage*>(source)->m_lifeLock;
-    lifeLock.lockRead();
-    const std::unique_ptr<WinReadWriteLock, void (*)(WinReadWriteLock*)> unlock(
-        &lifeLock, [](WinReadWriteLock* lock) { lock->unlockRead(); });
+    const std::shared_lock isAlive(source->m_lifeMutex);
     m_grid.share(source->m_grid);
     m_sourceKey = source->m_sourceKey;
     m_model = source->m_model->clone();

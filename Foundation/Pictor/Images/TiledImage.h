@@ -7,6 +7,7 @@
 #include "Pictor/Images/TileGrid.h"
 
 #include <atomic>
+#include <shared_mutex>
 
 namespace Pictor {
 
@@ -33,9 +34,7 @@ public:
     void setClearColor(const ImagePixel&) override;
     bool isConstructed() const override { return m_constructed; }
     bool isModified() const override { return m_modified; }
-    bool isStatic() const override { return false; }
     bool isSameImage(const ImageRep&) const override { return false; }
-    void* data() const override { return nullptr; }
 
     RowProviderPtr read(const Size2i& size, const Size2i& origin, int orientation = 0) override;
     void clear() override;
@@ -100,7 +99,8 @@ private:
     bool m_constructed = false;
     bool m_cellLocking = true;
     bool m_isCellLockingFixed = false;
-    WinReadWriteLock m_lifeLock; // held by whoever copies the image, so that it does not go meanwhile
+    mutable std::shared_mutex
+        m_lifeMutex; // held by whoever copies the image, so that it does not go meanwhile
     mutable std::mutex m_sourceMutex;
     SlotTable<ImageReactorInterface> m_reactors;
     std::unique_ptr<ImageContext> m_sharedContext;

@@ -39,7 +39,8 @@ void TiledImage::fillWithClearColor(void* buffer, std::size_t bytes) const {
 
 void TiledImage::decompose(RowProviderPtr rows, const Size2i& position, int orientation) {
     m_modified = true;
-    TiledImageDecomposer(*this, std::move(rows), position, orientation).run();
+    if (orientation >= 0 && orientation < 8)
+        TiledImageDecomposer(*this, std::move(rows), position, orientation).run();
 }
 
 void TiledImage::clear() {
@@ -83,8 +84,7 @@ void TiledImage::pasteOriented(RowProviderPtr rows, const Size2i& position) {
 
 void TiledImage::pasteRegion(RowProviderPtr rows, const Size2i& position, int orientation) {
     releaseWritableContexts();
-    PasteSource source(std::move(rows), position, *m_model,
-                       orientation < 4 ? m_size : Size2i{m_size.height, m_size.width}, "TiledImage::paste");
+    PasteSource source(std::move(rows), position, *m_model, m_size, "TiledImage::paste", orientation);
     if (source.rows) decompose(std::move(source.rows), source.position, orientation);
 }
 
@@ -97,7 +97,8 @@ RowProviderPtr TiledImage::read(const Size2i& size, const Size2i& origin, int or
         const std::lock_guard lock(m_sourceMutex);
         // From a copy, since others may read the same file meanwhile.
         if (orientation == 0 && !m_modified && m_readsRegionsFromFile && m_source)
-            return FileReadDescriptor(*m_source).regionRowProvider(size, origin);
+            if (RowProviderPtr rows = FileReadDescriptor(*m_source).regionRowProvider(size, origin))
+                return rows;
     }
     return createTiledRowComposer(*this, size, origin, orientation);
 }
@@ -124,14 +125,20 @@ void TiledImage::leaveSourceFile() {
     PICTORSession& session = PICTORSession::instance();
     const PagingSystemInterface& delayLoad = session.delayLoadPageSystem();
     const PagingSystemInterface& directRead = session.directReadPagingSystem();
-    std::vector<std::byte> pixels;
+    std::vector<std::byte> pixels(m_tileBytes);
     const int count = m_grid.rows() * m_grid.columns();
     for (int i = 0; i < count; ++i) {
         const TileRun tile{{i / m_grid.columns(), i % m_grid.columns()}};
-        const TileLock lock(m_grid, tile, true);
-        if (!m_grid.isPagedBy(tile.first, delayLoad) && !m_grid.isPagedBy(tile.first, directRead)) continue;
+        const auto isInFile = [&] {
+            return m_grid.isPagedBy(tile.first, delayLoad) || m_grid.isPagedBy(tile.first, directRead);
+        };
+        {
+            const TileLock lock(m_grid, tile, false);
+            if (!isInFile()) continue;
+        }
         if (session.hasProgressCallback()) session.progressCallback()->progress(i, count);
-        pixels.resize(m_tileBytes);
+        const TileLock lock(m_grid, tile, true);
+        if (!isInFile()) continue;
         m_grid.read(tile, pixels.data());
         m_grid.write(tile, pixels.data());
     }

@@ -12,9 +12,6 @@ namespace {
 
 constexpr unsigned unitKB = 16;
 
-int rowOf(PageId page) { return int(std::uint32_t(page)); }
-int columnOf(PageId page) { return int(page >> 32); }
-
 } // namespace
 
 PagingFile::PagingFile(RunTimeInterface& runTime, const FileSpecifier& file, std::int64_t size)
@@ -55,110 +52,102 @@ TemporaryPagingAndJobManager::~TemporaryPagingAndJobManager() = default;
 
 // --- pages
 
-PageVolume TemporaryPagingAndJobManager::createVolume(unsigned rows, unsigned tilesPerRow,
-                                                      unsigned tileBytes) {
+PageId TemporaryPagingAndJobManager::pageId(PageVolume, int /*row*/, unsigned /*column*/) {
     const std::lock_guard lock(m_pagesMutex);
-    auto entry =
-        std::find_if(m_volumes.begin(), m_volumes.end(), [](const Volume& any) { return any.rows.empty(); });
-    if (entry == m_volumes.end()) entry = m_volumes.emplace(entry);
-    *entry = {std::vector<Row>(rows), tilesPerRow, tileBytes, 0};
-    return entry - m_volumes.begin();
-}
-
-PageId TemporaryPagingAndJobManager::pageId(PageVolume volume, int row, unsigned column) {
-    const std::lock_guard lock(m_pagesMutex);
-    Volume& entry = m_volumes[std::size_t(volume)];
-    ++entry.rows[std::size_t(row)].pages;
-    ++entry.pages;
-    return PageId(std::uint64_t(column) << 32 | std::uint32_t(row));
+    if (m_freePages.empty()) {
+        m_places.emplace_back();
+        return PageId(m_places.size()) - 1;
+    }
+    const PageId page = m_freePages.back();
+    m_freePages.pop_back();
+    return page;
 }
 
 void TemporaryPagingAndJobManager::releasePage(PageVolume volume, PageId page) {
     const std::lock_guard lock(m_pagesMutex);
-    if (!isValidPage(page) || std::size_t(volume) >= m_volumes.size() ||
-        m_volumes[std::size_t(volume)].pages == 0)
-        return;
-    Volume& entry = m_volumes[std::size_t(volume)];
-    Row& row = entry.rows[std::size_t(rowOf(page))];
-    if (--row.pages == 0 && row.file >= 0) {
-        m_files[std::size_t(row.file)]->free(row.offset, entry.rowBytes());
-        row.file = -1;
-    }
-    if (--entry.pages == 0) entry = {};
+    const Place place = std::exchange(m_places[std::size_t(page)], {});
+    if (place.file) place.file->free(place.offset, volume);
+    m_freePages.push_back(page);
 }
 
-void TemporaryPagingAndJobManager::allocateBlock(Volume& volume, Row& row) {
-    const std::int64_t bytes = volume.rowBytes();
-    const auto tryFiles = [&] {
-        for (std::size_t i = 0; i < m_files.size(); ++i) {
-            const auto offset = m_files[i]->allocate(bytes);
-            if (!offset) continue;
-            row.file = int(i);
-            row.offset = *offset;
-            return true;
-        }
-        return false;
+// Pages that are written together lie together as long as there is room for that.
+bool TemporaryPagingAndJobManager::place(std::span<const PageId> pages, std::int64_t tileBytes) {
+    for (const auto& file : m_files) {
+        const auto offset = file->allocate(std::int64_t(pages.size()) * tileBytes);
+        if (!offset) continue;
+        for (std::size_t i = 0; i < pages.size(); ++i)
+            m_places[std::size_t(pages[i])] = {file.get(), *offset + std::int64_t(i) * tileBytes};
+        return true;
+    }
+    const std::size_t half = pages.size() / 2;
+    return half && place(pages.first(half), tileBytes) && place(pages.subspan(half), tileBytes);
+}
+
+void TemporaryPagingAndJobManager::placeAll(std::span<const PageId> pages, std::int64_t tileBytes) {
+    const std::lock_guard lock(m_pagesMutex);
+    std::vector<PageId> missing;
+    const auto findMissing = [&] {
+        missing.clear();
+        std::copy_if(pages.begin(), pages.end(), std::back_inserter(missing),
+                     [this](PageId page) { return !m_places[std::size_t(page)].file; });
+        return !missing.empty();
     };
-    if (tryFiles()) return;
+    if (!findMissing() || place(missing, tileBytes)) return;
+    findMissing();
     FileSpecifier file;
     std::int64_t size = 0;
-    int index = 0;
-    if (m_provider && m_provider->providePagingFile(std::uint64_t(bytes), file, size) &&
-        addPagingFile(file, size, index) && tryFiles())
+    if (m_provider &&
+        m_provider->providePagingFile(std::uint64_t(missing.size()) * std::uint64_t(tileBytes), file, size) &&
+        addPagingFile(file, size) && place(missing, tileBytes))
         return;
     throw new SystemException("No room for tiles in the paging files", 3);
 }
 
-std::optional<TemporaryPagingAndJobManager::Place>
-TemporaryPagingAndJobManager::placeOf(PageVolume volume, PageId page, bool forWriting) {
-    const std::lock_guard lock(m_pagesMutex);
-    Volume& entry = m_volumes[std::size_t(volume)];
-    Row& row = entry.rows[std::size_t(rowOf(page))];
-    if (row.file < 0) {
-        if (!forWriting) return {};
-        allocateBlock(entry, row);
-    }
-    return Place{m_files[std::size_t(row.file)]->file(),
-                 row.offset + std::int64_t(columnOf(page)) * entry.tileBytes, entry.tileBytes};
-}
-
-// Neighbouring tiles of a row are one request.
-template <class Visit>
-void TemporaryPagingAndJobManager::forEachRun(PageVolume volume, const PageId* pages, int count,
-                                              bool forWriting, Visit visit) {
-    std::size_t done = 0;
-    for (int first = 0, end; first < count; first = end) {
+// Pages that lie one after the other are one request.
+template <class Transfer>
+void TemporaryPagingAndJobManager::forEachRun(PageVolume volume, std::span<const PageId> pages,
+                                              Transfer transfer) {
+    for (std::size_t first = 0, end; first < pages.size(); first = end) {
+        Place start;
         end = first + 1;
-        while (end < count && pages[end] == pages[end - 1] + (PageId(1) << 32)) ++end;
-        const auto place = placeOf(volume, pages[first], forWriting);
-        if (!place) return;
-        const std::size_t bytes = std::size_t(end - first) * place->tileBytes;
-        FileIOTicket* const ticket = visit(*place, bytes, done);
+        {
+            const std::lock_guard lock(m_pagesMutex);
+            start = m_places[std::size_t(pages[first])];
+            for (; end < pages.size(); ++end) {
+                const Place& next = m_places[std::size_t(pages[end])];
+                if (next.file != start.file ||
+                    next.offset != start.offset + std::int64_t(end - first) * volume)
+                    break;
+            }
+        }
+        if (!start.file) continue;
+        FileIOTicket* const ticket =
+            transfer(first * std::size_t(volume), (end - first) * std::size_t(volume), start.offset,
+                     start.file->file());
         const bool isComplete = ticket->wait();
         m_runTime.releaseTicket(ticket);
-        if (!isComplete)
-            throw new SystemException(forWriting ? "Writing tiles to the paging file failed"
-                                                 : "Reading tiles from the paging file failed",
-                                      forWriting ? 5 : 4);
-        done += bytes;
+        if (!isComplete) throw new SystemException("Tiles did not get to the paging file or back", 4);
     }
 }
 
 void TemporaryPagingAndJobManager::readPages(PageVolume volume, int count, const PageId* pages,
                                              void* buffer) {
-    forEachRun(volume, pages, count, false, [&](const Place& place, std::size_t bytes, std::size_t done) {
-        return m_runTime.readAsync(static_cast<char*>(buffer) + done, bytes, place.offset, place.file);
-    });
+    forEachRun(volume, {pages, std::size_t(count)},
+               [&](std::size_t at, std::size_t bytes, std::int64_t offset, FileId file) {
+                   return m_runTime.readAsync(static_cast<char*>(buffer) + at, bytes, offset, file);
+               });
 }
 
 void TemporaryPagingAndJobManager::writePages(PageVolume volume, const PageId* pages, int count,
                                               const void* buffer) {
-    forEachRun(volume, pages, count, true, [&](const Place& place, std::size_t bytes, std::size_t done) {
-        return m_runTime.writeAsync(static_cast<const char*>(buffer) + done, bytes, place.offset, place.file);
+    const std::span all(pages, std::size_t(count));
+    placeAll(all, volume);
+    forEachRun(volume, all, [&](std::size_t at, std::size_t bytes, std::int64_t offset, FileId file) {
+        return m_runTime.writeAsync(static_cast<const char*>(buffer) + at, bytes, offset, file);
     });
 }
 
-bool TemporaryPagingAndJobManager::addPagingFile(const FileSpecifier& file, std::int64_t size, int& index) {
+bool TemporaryPagingAndJobManager::addPagingFile(const FileSpecifier& file, std::int64_t size) {
     if (size == 0) {
         const std::int64_t free = m_runTime.freeDiskSpace(file.path());
         size = free - free / 4;
@@ -166,7 +155,6 @@ bool TemporaryPagingAndJobManager::addPagingFile(const FileSpecifier& file, std:
     auto added = std::make_unique<PagingFile>(m_runTime, file, size);
     if (!added->isOpen()) return false;
     const std::lock_guard lock(m_pagesMutex);
-    index = int(m_files.size());
     m_files.push_back(std::move(added));
     return true;
 }
@@ -238,6 +226,9 @@ void TemporaryPagingAndJobManager::requestRows(Job* job) {
     own.isIdle = false;
     const std::size_t tileBytes = job->tileBytes();
     const int wanted = std::max(job->bandExtent().tilesPerBand, 1);
+
+    // There may be more memory now than when the job got its part.
+    if (own.buffer && own.tiles < wanted) m_heap->free(own.buffer);
 
     // Memory that other jobs have given back goes first; then as large a share of the band as there is room
     // for.

@@ -10,6 +10,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <vector>
 
 namespace Pictor {
@@ -40,22 +41,13 @@ public:
     explicit TemporaryPagingAndJobManager(RunTimeInterface&);
     ~TemporaryPagingAndJobManager() override;
 
-    bool isValidPage(PageVolume volume) const override { return volume != invalidPage(); }
-    PageVolume invalidPage() const override { return -1; }
-    bool isInvalidVolume(PageVolume volume) const override { return volume < 0; }
-    PageVolume createVolume(unsigned rows, unsigned tilesPerRow, unsigned tileBytes) override;
+    PageVolume createVolume(std::size_t tileBytes) override { return PageVolume(tileBytes); }
+    bool isValidPage(PageVolume) const override { return true; }
     PageId pageId(PageVolume, int row, unsigned column) override;
     void releasePage(PageVolume, PageId) override;
-    void readPage(PageVolume volume, PageId page, void* buffer) override {
-        readPages(volume, 1, &page, buffer);
-    }
     void readPages(PageVolume, int count, const PageId* pages, void* buffer) override;
-    void writePage(PageVolume volume, PageId page, const void* buffer) override {
-        writePages(volume, &page, 1, buffer);
-    }
     void writePages(PageVolume, const PageId* pages, int count, const void* buffer) override;
-    bool addPagingFile(const FileSpecifier&, std::int64_t size, int& index) override;
-    bool reserve(int, std::int64_t) override { return false; }
+    bool addPagingFile(const FileSpecifier&, std::int64_t size) override;
     PagingFileProviderInterface* setPagingFileProvider(PagingFileProviderInterface*) override;
 
     std::int64_t setTileMemory(int kilobytes) override;
@@ -66,23 +58,10 @@ public:
     void yieldRows(Job*) override;
 
 private:
-    // The tiles of a row lie together, in a block that is taken at the first write.
-    struct Row {
-        unsigned pages = 0;
-        int file = -1;
-        std::int64_t offset = 0;
-    };
-    struct Volume {
-        std::vector<Row> rows; // empty: the entry is free
-        unsigned tilesPerRow = 0;
-        unsigned tileBytes = 0;
-        std::size_t pages = 0;
-        std::int64_t rowBytes() const { return std::int64_t(tilesPerRow) * tileBytes; }
-    };
+    // Where a page lies; in no file before its first write.
     struct Place {
-        FileId file;
-        std::int64_t offset;
-        unsigned tileBytes;
+        PagingFile* file = nullptr;
+        std::int64_t offset = 0;
     };
     struct Grant {
         void* buffer = nullptr;
@@ -90,10 +69,9 @@ private:
         bool isIdle = false; // given back, but not needed by others yet
     };
 
-    std::optional<Place> placeOf(PageVolume, PageId, bool forWriting);
-    void allocateBlock(Volume&, Row&);
-    template <class Visit>
-    void forEachRun(PageVolume, const PageId* pages, int count, bool forWriting, Visit);
+    bool place(std::span<const PageId> pages, std::int64_t tileBytes);
+    void placeAll(std::span<const PageId> pages, std::int64_t tileBytes);
+    template <class Transfer> void forEachRun(PageVolume, std::span<const PageId> pages, Transfer);
     TileHeap& tileHeap();
     bool freeIdleGrants();
     bool grant(Grant&, int tiles, std::size_t tileBytes, bool withinBudget);
@@ -103,7 +81,8 @@ private:
     std::recursive_mutex m_pagesMutex; // the provider may add a file while it is asked for one
     PagingFileProviderInterface* m_provider = nullptr;
     std::vector<std::unique_ptr<PagingFile>> m_files;
-    std::vector<Volume> m_volumes;
+    std::vector<Place> m_places; // by page
+    std::vector<PageId> m_freePages;
 
     mutable std::mutex m_jobsMutex;
     std::unique_ptr<TileHeap> m_heap;

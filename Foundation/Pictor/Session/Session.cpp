@@ -67,8 +67,7 @@ PICTORSession::~PICTORSession() {
 // --- settings
 
 bool PICTORSession::addPagingFile(const FileSpecifier& file, std::int64_t size) {
-    int index = 0;
-    return m_pagingManager->addPagingFile(file, size, index);
+    return m_pagingManager->addPagingFile(file, size);
 }
 
 std::int64_t PICTORSession::setTileMemory(int kilobytes) { return m_pagingManager->setTileMemory(kilobytes); }

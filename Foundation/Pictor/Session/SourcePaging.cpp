@@ -31,9 +31,11 @@ private:
 class DelayLoadPageSource : public PageSource {
 public:
     DelayLoadPageSource(const FileReadDescriptor& descriptor, unsigned tilingPolicy,
-                        PagingSystemInterface* store)
+                        TemporaryFilePagingSystemInterface* store)
         : PageSource(descriptor, tilingPolicy), m_store(store) {
-        if (store) m_stored.assign(std::size_t(rows()) * std::size_t(columns()), -1);
+        if (!store) return;
+        m_storeVolume = store->createVolume(m_tileBytes);
+        m_stored.assign(std::size_t(rows()) * std::size_t(columns()), -1);
     }
     ~DelayLoadPageSource() override {
         for (const PageId page : m_stored)
@@ -60,9 +62,6 @@ private:
 
     void keep(int row, int firstColumn, int count, const std::byte* buffer) {
         if (m_isFull) return;
-        if (m_storeVolume == -1)
-            m_storeVolume =
-                m_store->createVolume(unsigned(rows()), unsigned(columns()), unsigned(m_tileBytes));
         std::vector<PageId> pages;
         for (int i = 0; i < count; ++i)
             pages.push_back(m_store->pageId(m_storeVolume, row, unsigned(firstColumn + i)));
@@ -96,8 +95,8 @@ private:
         }
     }
 
-    PagingSystemInterface* const m_store;
-    PageVolume m_storeVolume = -1;
+    TemporaryFilePagingSystemInterface* const m_store;
+    PageVolume m_storeVolume = 0;
     bool m_isFull = false;
     std::vector<PageId> m_stored; // the page of each tile in the store, -1 for none
 };

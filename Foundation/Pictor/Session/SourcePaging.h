@@ -45,16 +45,9 @@ private:
 class SourcePagingSystem : public PagingSystemInterface {
 public:
     bool isValidPage(PageVolume) const override { return false; }
-    PageVolume invalidPage() const override { return -1; }
-    bool isInvalidVolume(PageVolume volume) const override { return volume == invalidPage(); }
-    PageVolume createVolume(unsigned, unsigned, unsigned) override { return invalidPage(); }
     PageId pageId(PageVolume, int row, unsigned column) override;
     void releasePage(PageVolume, PageId) override;
-    void readPage(PageVolume volume, PageId page, void* buffer) override {
-        readPages(volume, 1, &page, buffer);
-    }
     void readPages(PageVolume, int count, const PageId* pages, void* buffer) override;
-    void writePage(PageVolume, PageId, const void*) override {}
     void writePages(PageVolume, const PageId*, int, const void*) override {}
 };
 
@@ -68,11 +61,11 @@ public:
 // again costs more than a temporary file.
 class DelayLoadPageSystem : public SourcePagingSystem {
 public:
-    explicit DelayLoadPageSystem(PagingSystemInterface& store) : m_store(store) {}
+    explicit DelayLoadPageSystem(TemporaryFilePagingSystemInterface& store) : m_store(store) {}
     PageSource* createPageSource(const FileReadDescriptor&, unsigned tilingPolicy, bool store);
 
 private:
-    PagingSystemInterface& m_store;
+    TemporaryFilePagingSystemInterface& m_store;
 };
 
 } // namespace Pictor

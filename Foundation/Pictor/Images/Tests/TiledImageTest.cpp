@@ -168,17 +168,25 @@ TEST_F(Images, ComeBackFromEveryOrientation) {
 }
 
 TEST_F(Images, DropWhatLiesOutsideOfThem) {
-    Image image(filled({100, 100}, 1), 0);
-    image.paste(wordRows({50, 50}, position), {-20, 80}, false);
-    EXPECT_EQ(pixelOf(image, 0, 80), 20u);
-    EXPECT_EQ(pixelOf(image, 29, 99), 190049u);
-    EXPECT_EQ(pixelOf(image, 30, 80), 1u);
-    image.paste(filled({50, 50}, 9), {100, 0}, false);
-    static_cast<TiledImage*>(image.rep())->pasteRegion(wordRows({50, 30}, position), {90, 80}, 4);
-    EXPECT_EQ(pixelOf(image, 90, 80), 0u);
-    EXPECT_EQ(pixelOf(image, 91, 81), 10001u);
-    EXPECT_EQ(codeOf<ImageException>([&] { image.rep()->read({100, 100}, {0, 1}); }), 0);
-    EXPECT_EQ(codeOf<ImageException>([&] { image.createContext(0, {100, 100}, {-1, 0}, 1); }), 0);
+    // What a larger image shows in the place of the small one.
+    constexpr int margin = 100;
+    const Size2i size{90, 70}, largeSize{size.width + 2 * margin, size.height + 2 * margin};
+    for (const Size2i& corner : {Size2i{-20, -10}, Size2i{60, 50}, Size2i{-5, 65}, Size2i{90, 0}})
+        for (int orientation = 0; orientation < 8; ++orientation) {
+            Image image(size, words, ImagePixel(words.dataType()), 0);
+            Image large(largeSize, words, ImagePixel(words.dataType()), 0);
+            static_cast<TiledImage*>(image.rep())
+                ->pasteRegion(wordRows({60, 40}, position), corner, orientation);
+            static_cast<TiledImage*>(large.rep())
+                ->pasteRegion(wordRows({60, 40}, position), {corner.width + margin, corner.height + margin},
+                              orientation);
+            EXPECT_EQ(readRows(*image.rep()->read(size, {0, 0})),
+                      readRows(*large.rep()->read(size, {margin, margin})))
+                << orientation << " at " << corner.width;
+        }
+    Image image(size, words, ImagePixel(words.dataType()), 0);
+    EXPECT_EQ(codeOf<ImageException>([&] { image.rep()->read(size, {0, 1}); }), 0);
+    EXPECT_EQ(codeOf<ImageException>([&] { image.createContext(0, size, {-1, 0}, 1); }), 0);
 }
 
 TEST_F(Images, TellReactorsWhichTilesWereWritten) {
@@ -212,7 +220,7 @@ TEST_F(Images, AFullDiskIsAnError) {
     signal(SIGXFSZ, SIG_IGN);
     const rlimit limit = {64 * 64 * 4, RLIM_INFINITY};
     setrlimit(RLIMIT_FSIZE, &limit);
-    EXPECT_EQ(codeOf<SystemException>([&] { image.paste(filled({64, 64}, 2), {0, 0}, false); }), 5);
+    EXPECT_EQ(codeOf<SystemException>([&] { image.paste(filled({64, 64}, 2), {0, 0}, false); }), 4);
     EXPECT_THAT(wordsOf(image), Each(1u));
     EXPECT_THAT(wordsOf(copy), Each(1u));
 }

@@ -44,23 +44,23 @@ TEST(PagingFile, MergesWhatIsFreed) {
     EXPECT_THAT(file.freeExtents(), ElementsAre(Pair(0, 100)));
 }
 
-TEST(PagingManager, KeepsAVolumeUntilItsLastPageIsReleased) {
+TEST(PagingManager, UsesEveryFreePlace) {
     WindowsRunTime runTime;
     TemporaryPagingAndJobManager manager(runTime);
-    int index = 0;
-    ASSERT_TRUE(manager.addPagingFile(pagingFile(), 1000, index));
-    const PageVolume volume = manager.createVolume(2, 3, 4);
-    const PageId pages[] = {manager.pageId(volume, 0, 0), manager.pageId(volume, 0, 1),
-                            manager.pageId(volume, 1, 2)};
-    manager.writePages(volume, pages, 3, "aaaabbbbcccc");
-    manager.releasePage(volume, pages[0]);
-    EXPECT_NE(manager.createVolume(1, 1, 4), volume);
-    char pixels[] = "--------";
-    manager.readPages(volume, 2, pages + 1, pixels);
-    EXPECT_STREQ(pixels, "bbbbcccc");
-    manager.releasePage(volume, pages[1]);
-    manager.releasePage(volume, pages[2]);
-    EXPECT_EQ(manager.createVolume(1, 1, 4), volume);
+    ASSERT_TRUE(manager.addPagingFile(pagingFile(), 16));
+    const PageVolume volume = manager.createVolume(4);
+    PageId pages[4];
+    for (PageId& page : pages) page = manager.pageId(volume, 0, 0);
+    manager.writePages(volume, pages, 4, "aaaabbbbccccdddd");
+    for (const int released : {0, 2}) {
+        manager.releasePage(volume, pages[released]);
+        pages[released] = manager.pageId(volume, 0, 0);
+    }
+    const PageId apart[] = {pages[2], pages[0]};
+    manager.writePages(volume, apart, 2, "yyyyxxxx");
+    char pixels[] = "----------------";
+    manager.readPages(volume, 4, pages, pixels);
+    EXPECT_STREQ(pixels, "xxxxbbbbyyyydddd");
 }
 
 TEST(PagingManager, ThrowsWhenNoFileHasRoom) {
@@ -76,7 +76,7 @@ TEST(PagingManager, ThrowsWhenNoFileHasRoom) {
     TemporaryPagingAndJobManager manager(runTime);
     manager.setPagingFileProvider(&provider);
     const auto write = [&] {
-        const PageVolume volume = manager.createVolume(1, 1, 4);
+        const PageVolume volume = manager.createVolume(4);
         manager.writePage(volume, manager.pageId(volume, 0, 0), "abcd");
     };
     write();
