@@ -79,9 +79,19 @@ BOOL FreeLibrary(HMODULE module) {
 }
 
 FARPROC GetProcAddress(HMODULE module, const char* name) {
-    void* const address = dlsym(module, name);
+    void* const address = platform::symbolOf(module, name);
     if (!address) SetLastError(ERROR_PROC_NOT_FOUND);
     return std::bit_cast<FARPROC>(address);
+}
+
+void* platform::symbolOf(HMODULE module, const char* name) {
+    // The linker searches only what was opened, not what came with the program.
+    const char* const path = module ? reinterpret_cast<link_map*>(module)->l_name : "";
+    void* const opened = dlopen(*path ? path : nullptr, RTLD_LAZY | RTLD_NOLOAD);
+    if (!opened) return nullptr;
+    void* const address = dlsym(opened, name);
+    dlclose(opened);
+    return address;
 }
 
 constinit platform::CommandLine platform::commandLine = readCommandLine;

@@ -19,6 +19,9 @@ FARPROC GetProcAddress(HMODULE module, const char* name);
 
 namespace platform {
 
+// The address of anything that the module, or a library that it needs, exports under the name.
+void* symbolOf(HMODULE module, const char* name);
+
 // The arguments, the program first. Known before `main` runs; a test may put a function of its own in place.
 using CommandLine = std::vector<CString> (*)();
 extern CommandLine commandLine;
