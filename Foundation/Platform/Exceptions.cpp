@@ -1,9 +1,11 @@
 #include "Platform/Exceptions.h"
 
+#include "Platform/Debugger.h"
 #include "Platform/Format.h"
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <new>
 #include <span>
 
@@ -49,6 +51,13 @@ BOOL CException::GetErrorMessage(TCHAR* buffer, UINT size, UINT* helpContext) co
     std::memcpy(buffer, text.GetString(), length * sizeof(TCHAR));
     buffer[length] = 0;
     return !text.IsEmpty();
+}
+
+int CException::ReportError(UINT type, UINT) {
+    TCHAR text[512];
+    UINT help;
+    const bool hasMessage = GetErrorMessage(text, std::size(text), &help);
+    return AfxMessageBox(hasMessage ? text : u"An error occurred.", type, help);
 }
 
 CString CMemoryException::message() const { return u"Out of memory."; }

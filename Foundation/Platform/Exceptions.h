@@ -51,6 +51,8 @@ class CException : public CObject {
     // The message, cut to the buffer; false when there is none. The changeable form is the one to override.
     virtual BOOL GetErrorMessage(TCHAR* buffer, UINT size, UINT* helpContext = nullptr);
     virtual BOOL GetErrorMessage(TCHAR* buffer, UINT size, UINT* helpContext = nullptr) const;
+    // Shows the message in a box and answers the chosen button.
+    virtual int ReportError(UINT type = 0, UINT messageId = 0);
     virtual void Delete() { delete this; }
 
 protected:

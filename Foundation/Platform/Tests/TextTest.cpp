@@ -1,5 +1,6 @@
 #include "Platform/Text.h"
 
+#include "Platform/Debugger.h"
 #include "Platform/Exceptions.h"
 #include "Testing/PrintText.h"
 
@@ -104,6 +105,11 @@ TEST(Exceptions, AreCaughtByTheirBasesAndTellTheirReason) {
         EXPECT_EQ(CString(message), u"C:\\a.txt: t");
         EXPECT_TRUE(exception->IsKindOf(RUNTIME_CLASS(CObject)));
         EXPECT_EQ(static_cast<CFileException*>(exception)->m_cause, CFileException::diskFull);
+        const auto former = platform::setMessageBox([](const TCHAR* text, const TCHAR*, UINT type) {
+            return CString(text) == u"C:\\a.txt: the disk is full." ? int(type) : 0;
+        });
+        EXPECT_EQ(exception->ReportError(4), 4);
+        platform::setMessageBox(former);
         exception->Delete();
     }
 }
