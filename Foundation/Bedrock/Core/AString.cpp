@@ -37,8 +37,8 @@ int AString::warnNegative(const char* message) {
 bool AString::toInt(int* out, int base) const {
     const TCHAR* end;
     const LONG value = wcstol(astr(), &end, base);
-    using Limits = std::numeric_limits<LONG>;
-    if (isEmpty() || *end || value == Limits::max() || value == Limits::min()) return false;
+    using Range = std::numeric_limits<LONG>;
+    if (isEmpty() || *end || value == Range::max() || value == Range::min()) return false;
     *out = value;
     return true;
 }
