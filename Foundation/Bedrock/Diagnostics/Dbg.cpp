@@ -1,6 +1,7 @@
 #include "Bedrock/Diagnostics/Dbg.h"
 
 #include "Bedrock/Core/AString.h"
+#include "Bedrock/Diagnostics/FloatControl.h"
 
 #include <atomic>
 #include <cstdio>
@@ -50,6 +51,7 @@ dbg::CrashSink dbg::setCrashSink(CrashSink sink) { return g_crashSink.exchange(s
 void dbgWarn(int line, const AString& file, const AString& message, const AString& owner, const AString& date,
              DbgWarnSeverity severity, DbgWarnSuppressKey key, int docVersion, bool ownerOfFile,
              const AString& extra) {
+    const FPExceptionMasker masker;
     if (severity == DbgWarnSeverity::Warn && key == DbgWarnSuppressKey::Suppress) return;
     if (const dbg::WarnSink sink = g_warnSink)
         return sink(line, file, message, owner, date, severity, key, docVersion, ownerOfFile, extra);

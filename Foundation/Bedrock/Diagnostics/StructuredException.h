@@ -1,0 +1,31 @@
+// Faults of the processor and the system as ordinary exceptions, caught by type. They are thrown while a
+// StructuredExceptionTranslator is open on the thread:
+//
+//     const StructuredExceptionTranslator translator;
+//     try { parse(page); } catch (const StructuredException& fault) { report(fault.what()); }
+#pragma once
+
+#include "Platform/Faults.h"
+
+#include <stdexcept>
+
+class StructuredException : public std::runtime_error {
+public:
+    explicit StructuredException(const char* text = "", int code = 0)
+        : std::runtime_error(text), m_code(code) {}
+    int code() const { return m_code; } // the system's, such as 0xC0000005
+
+private:
+    int m_code;
+};
+
+class FloatingPointException : public StructuredException {
+    using StructuredException::StructuredException;
+};
+
+class StructuredExceptionTranslator {
+    const platform::FaultTranslator m_translator{throwTyped};
+
+public:
+    [[noreturn]] static void throwTyped(void*, EXCEPTION_POINTERS* fault);
+};
