@@ -3,7 +3,7 @@
 #include "Bedrock/Core/Manage.h"
 #include "Bedrock/Diagnostics/FYI.h"
 
-#include <map>
+#include "Bedrock/Core/VMKxtree.h"
 
 void BroadcastType::setLoggingOption(LoggingOption option) {
     m_shouldLog = option == AlwaysLog || (option == LogIfVerbose && FYI::isVerboseFyi());
@@ -31,7 +31,7 @@ void BroadcastType::logAcceptance(Manage* manager) {
 }
 
 Arr<BroadcastType::Callee>& BroadcastType::getCallees(const AString& name) {
-    return sharedInstance<std::map<AString, Arr<Callee>>>()[name];
+    return sharedInstance<vmk::Map<AString, Arr<Callee>>>()[name];
 }
 
 // By position, since a receiver may make a manager that joins the list.

@@ -30,6 +30,9 @@ public:
     // Deletes what the object keeps for the calling thread.
     virtual void detachFromThread() {}
 
+    // A base class hides it when its objects are also found by other ways than their published instance.
+    void withdraw() {}
+
     // Deletes the newest first. Singletons that are made meanwhile start a new list.
     static void nukeList(std::atomic<Singleton*>& head);
     static void _nukeAllFromOneDll(DllRoots* roots) { nukeList(roots->singletons); }
@@ -70,7 +73,10 @@ public:
     // T hides it to make the singletons that must outlive it, and to name the broadcasts that it answers.
     static void establishPrecursors() {}
 
-    void _breakIdentity() override { s_instance = nullptr; }
+    void _breakIdentity() override {
+        s_instance = nullptr;
+        this->withdraw();
+    }
 
 private:
     [[gnu::noinline]] static T& singletonfactory() {

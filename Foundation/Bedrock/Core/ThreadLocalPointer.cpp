@@ -5,6 +5,8 @@
 #include "Platform/Exceptions.h"
 #include "Platform/Threads.h"
 
+#include <utility>
+
 constinit const ControlledLocalPointer* ControlledLocalPointer::s_taskBlock = nullptr;
 
 namespace {

@@ -3,41 +3,46 @@
 #pragma once
 
 #include "Bedrock/Core/Manage.h"
+#include "Bedrock/Core/ThreadDepth.h"
 
 #include <memory>
 
-class APICallDepthManager : public Published<APICallDepthManager, Manage> {
-public:
-    const char* getManagerName() const override { return "APICallDepthManager"; }
+// Thread-safe access to the multiplexed model data, for as long as the answer is held.
+std::shared_ptr<void> openChannelAccess();
+// What opens it; null while there is no such data.
+extern std::shared_ptr<void> (*g_openChannelAccess)();
 
-    int getDepth() const;
-    int getEventDepth() const;
-    bool isOstinInAPIMode() const { return getDepth() > 0; }
-    bool isOstinInEventExecuting() const { return getEventDepth() > 0; }
-};
-
-inline APICallDepthManager& manageAPICallDepth() { return APICallDepthManager::singleton(); }
-
-// A call of an add-in. It has thread-safe access to the multiplexed model data while it lasts.
+// A call of an add-in.
 class IncrementAPICallDepth {
 public:
-    IncrementAPICallDepth();
-    IncrementAPICallDepth(const IncrementAPICallDepth&) = delete;
-    IncrementAPICallDepth& operator=(const IncrementAPICallDepth&) = delete;
-    ~IncrementAPICallDepth();
-
-    // Opens that access; null while there is no such data.
-    static std::shared_ptr<void> (*s_openChannelAccess)();
+    struct Kind {
+        static constexpr char s_warning[] = "Negative APICallDepth";
+    };
 
 private:
-    std::shared_ptr<void> m_channelAccess;
+    std::shared_ptr<void> m_channelAccess = openChannelAccess();
+    ThreadDepth<Kind> m_depth;
 };
 
 // An event handler that runs for an add-in.
 class IncrementEventExecutingDepth {
 public:
-    IncrementEventExecutingDepth();
-    IncrementEventExecutingDepth(const IncrementEventExecutingDepth&) = delete;
-    IncrementEventExecutingDepth& operator=(const IncrementEventExecutingDepth&) = delete;
-    ~IncrementEventExecutingDepth();
+    struct Kind {
+        static constexpr char s_warning[] = "Negative EventExecutingDepth";
+    };
+
+private:
+    ThreadDepth<Kind> m_depth;
 };
+
+class APICallDepthManager : public Published<APICallDepthManager, Manage> {
+public:
+    const char* getManagerName() const override { return "APICallDepthManager"; }
+
+    int getDepth() const { return ThreadDepth<IncrementAPICallDepth::Kind>::ofThisThread(); }
+    int getEventDepth() const { return ThreadDepth<IncrementEventExecutingDepth::Kind>::ofThisThread(); }
+    bool isOstinInAPIMode() const { return getDepth() > 0; }
+    bool isOstinInEventExecuting() const { return getEventDepth() > 0; }
+};
+
+inline APICallDepthManager& manageAPICallDepth() { return APICallDepthManager::singleton(); }

@@ -1,0 +1,62 @@
+// Where objects and diagnostics write readable text: into a file of its own, and on demand also to the
+// debugger, the journal, a warning, the standard dump and the log file. Lines are indented.
+#pragma once
+
+#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Owner.h"
+#include "Bedrock/Core/TemporaryValueSetter.h"
+#include "Platform/CStdioFile.h"
+
+class ADumpContext : public CDumpContext {
+public:
+    // Where the text also goes; the bits of an output code.
+    enum Output : unsigned { None, Debugger = 1, Standard = 2, Journal = 4, Warning = 8, LogFile = 16 };
+
+    // Takes the file. Without one, the text goes to the debugger.
+    explicit ADumpContext(CStdioFile* file) : ADumpContext(file, file ? None : Debugger) {}
+    ADumpContext(CStdioFile* file, unsigned outputs) : m_outputs(outputs), m_ownedFile(file) {}
+
+    template <class... A> void printf(Fmt<std::type_identity_t<A>...> format, const A&... values) {
+        if (m_ownedFile || m_outputs) print(AString().format(format, values...));
+    }
+    void print(const AString& text);
+    void Flush() override;
+
+    // The former value returns when the answer ends; neither value falls below 0.
+    [[nodiscard]] TemporaryValueSetter<int> addIndent(int delta) {
+        return {m_indent, raised(m_indent, delta)};
+    }
+    [[nodiscard]] TemporaryValueSetter<int> addVerbosity(int delta) {
+        return {m_verbosity, raised(m_verbosity, delta)};
+    }
+    void changeIndent(int delta) { m_indent = raised(m_indent, delta); }
+    void setIndent(int indent) { m_indent = indent; }
+    void setVerbosity(int verbosity) { m_verbosity = raised(verbosity, 0); }
+    int getVerbosity() const { return m_verbosity; }
+    void setFlushEveryPrint(bool flush) { m_flushEveryPrint = flush; }
+
+    ADumpContext& operator<<(const AString& text) { return printf("%s", text), *this; }
+    ADumpContext& operator<<(const TCHAR* text) { return printf("%s", text), *this; }
+    ADumpContext& operator<<(const char* text) { return printf("%s", text), *this; }
+    ADumpContext& operator<<(int number) { return printf("%d", number), *this; }
+    ADumpContext& operator<<(unsigned number) { return printf("%u", number), *this; }
+    ADumpContext& operator<<(unsigned long long number) { return printf("%u", number), *this; }
+    ADumpContext& operator<<(double number) { return printf("%g", number), *this; }
+    ADumpContext& operator<<(const void* pointer) { return printf("0x%x", UInt64(pointer)), *this; }
+
+    // The two shared contexts that texts are copied to, once the logs have them.
+    static ADumpContext* (*s_standardDump)();
+    static ADumpContext* (*s_logFile)();
+
+private:
+    static int raised(int value, int delta) { return value + delta > 0 ? value + delta : 0; }
+    void writeBytes(const std::string& bytes);
+    template <class Call> void forEachCopy(const Call& call) const;
+
+    int m_indent = 0;
+    int m_verbosity = 3; // for the code that dumps
+    unsigned m_outputs;
+    bool m_isAtLineStart = false;
+    bool m_flushEveryPrint = false;
+    Owner<CStdioFile> m_ownedFile;
+};

@@ -1,0 +1,33 @@
+// Marks code in which application exceptions are expected and handled: on this thread, making one neither
+// writes a dump nor warns while the scope lasts.
+#pragma once
+
+#include "Bedrock/Core/Manage.h"
+#include "Bedrock/Core/ThreadDepth.h"
+
+#include <memory>
+
+class IncrementSafeAppExceptionScope {
+public:
+    IncrementSafeAppExceptionScope();
+
+    struct Kind {
+        static constexpr char s_warning[] = "Negative ScopeDepth";
+    };
+
+private:
+    std::shared_ptr<void> m_channelAccess;
+    ThreadDepth<Kind> m_depth;
+};
+
+class SafeAppExceptionScopeManager : public Published<SafeAppExceptionScopeManager, Manage> {
+public:
+    const char* getManagerName() const override { return "SafeAppExceptionScopeManager"; }
+    bool isSafeAppExceptionScope() const {
+        return ThreadDepth<IncrementSafeAppExceptionScope::Kind>::ofThisThread() > 0;
+    }
+};
+
+inline SafeAppExceptionScopeManager& manageSafeAppExceptionScope() {
+    return SafeAppExceptionScopeManager::singleton();
+}

@@ -1,0 +1,112 @@
+// How events reach their observers. Each event class has one dispatcher; they form a tree like the classes,
+// so an observer of a base class also hears of the events of derived ones.
+//
+// An observer is registered under an id. Registered under the same id further down, another observer takes
+// its place there. Dispatchers made after a registration do not have it.
+#pragma once
+
+#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/FriendOf.h"
+#include "Bedrock/Core/VMKxtree.h"
+
+#include <atomic>
+#include <vector>
+
+class ADumpContext;
+class ConstEvent;
+class DocContextTypeObject; // the application's
+class MutableEvent;
+
+struct ConstEventPolicy {
+    using Root = ConstEvent;
+    using Event = const ConstEvent; // observers read it
+};
+struct MutableEventPolicy {
+    using Root = MutableEvent;
+    using Event = MutableEvent; // observers may answer through it
+};
+
+class ObserverId {
+public:
+    struct Type {
+        enum Enum { Uninitialized = -1, DocContext, UILess, APIPreEvent, APIPostEvent, Generic };
+    };
+
+    ObserverId() = default;
+    static ObserverId getDocContextObserverId(int context, FriendOf<DocContextTypeObject>) {
+        return {Type::DocContext, context};
+    }
+    static ObserverId getUILessObserverId() { return {Type::UILess, 0}; }
+    static ObserverId getAPIPreEventObserverId() { return {Type::APIPreEvent, -1}; }
+    static ObserverId getAPIPostEventObserverId() { return {Type::APIPostEvent, -1}; }
+    static ObserverId generateGenericObserverId() { return {Type::Generic, s_nextGenericId++}; }
+
+    bool isValid() const { return m_type != Type::Uninitialized; }
+    AString getDescription() const;
+    friend auto operator<=>(const ObserverId&, const ObserverId&) = default;
+
+private:
+    ObserverId(Type::Enum type, int value) : m_type(type), m_value(value) {}
+
+    static std::atomic<int> s_nextGenericId;
+
+    Type::Enum m_type = Type::Uninitialized;
+    int m_value = -1;
+};
+
+template <class Policy> class EventObserver {
+public:
+    virtual ~EventObserver() = default; // whoever registered the observer unregisters it first
+    virtual AString getObserverName() const = 0;
+    virtual void handleEvent(typename Policy::Event& event) = 0;
+};
+
+template <class Policy> class EventDispatcher {
+public:
+    using Observer = EventObserver<Policy>;
+
+    // The name must outlive the dispatcher.
+    EventDispatcher(const char* uniqueName, EventDispatcher* parent);
+    EventDispatcher(const EventDispatcher&) = default; // on nobody's list
+    EventDispatcher& operator=(const EventDispatcher&) = delete;
+    virtual ~EventDispatcher();
+
+    void registerObserver(ObserverId id, Observer* pObserver);
+    void unregisterObserver(ObserverId id, Observer* pObserver);
+
+    // Observers are called in the order of registration, but that a new one takes the first place that became
+    // free. They may register and unregister meanwhile.
+    void raiseEvent(typename Policy::Event& event, FriendOf<typename Policy::Root>) {
+        if (!isDispatching()) return;
+        for (std::size_t slot = 0; slot < m_dispatchList.size(); ++slot)
+            if (Observer* const observer = m_dispatchList[slot]) observer->handleEvent(event);
+    }
+
+    const char* getUniqueName() const { return m_uniqueName; }
+    EventDispatcher* getASuper() { return m_parent; }
+    int getObserversCount() const { return int(m_dispatchList.size()); } // with places that are free
+
+private:
+    friend class EventDispatcherManager;
+
+    struct ObserverEntry {
+        Observer* observer;
+        bool isDirect;    // registered here, not with an ancestor
+        std::size_t slot; // in m_dispatchList
+    };
+
+    static bool isDispatching();
+    void registerObserverInternal(ObserverId id, Observer* observer, bool isDirect);
+    void unregisterObserverInternal(ObserverId id, Observer* observer, bool isDirect);
+    void forgetAllPointersToPossiblyStaticObjects();
+    void dumpRecursive(ADumpContext& dc) const;
+
+    const char* m_uniqueName;
+    EventDispatcher* m_parent;
+    std::vector<EventDispatcher*> m_children;
+    vmk::Map<ObserverId, ObserverEntry> m_observers;
+    std::vector<Observer*> m_dispatchList; // null: a free place
+};
+
+extern template class EventDispatcher<ConstEventPolicy>;
+extern template class EventDispatcher<MutableEventPolicy>;

@@ -1,0 +1,15 @@
+// Messages that the library and the application exchange by name. The table of those registered can be
+// collected, so that another part of the application knows them all.
+#pragma once
+
+#include "Bedrock/Core/AString.h"
+
+#include "Bedrock/Core/VMKxtree.h"
+
+namespace SystemHooks {
+
+unsigned _registerWindowMessage(const AString& name);
+// Hands the names over, by number; later registrations are collected by the next call.
+vmk::Map<unsigned, AString> _collectVmkWindowRegistrations();
+
+} // namespace SystemHooks
