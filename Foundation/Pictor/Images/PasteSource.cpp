@@ -11,15 +11,8 @@ namespace Pictor {
 namespace {
 
 RowProviderPtr converted(RowProviderPtr rows, const DataModel& imageModel, const char* failure) {
-    const DataModel& model = *rows->dataModel();
-    if (!imageModel.differs(model)) return rows;
-    const auto* source = dynamic_cast<const ColorModelInterface*>(&model);
-    const auto* target = dynamic_cast<const ColorModelInterface*>(&imageModel);
-    if (source && target) {
-        if (source->canConvertTo(*target)) return source->createConversionTo(*target, std::move(rows));
-        if (target->canConvertFrom(*source)) return target->createConversionFrom(*source, std::move(rows));
-    }
-    throw new ImageException(failure, 1);
+    if (!insertConversion(rows, imageModel)) throw new ImageException(failure, 1);
+    return rows;
 }
 
 } // namespace

@@ -118,12 +118,15 @@ RowProviderPtr rgb16fToRgb32f(RowProviderPtr input, const DataModel&, const Data
 RowProviderPtr rgb32fToGray(RowProviderPtr input, const DataModel&, const DataModel&) {
     if (input->dataModel()->kind() != ModelKind::Rgb32f)
         input = withModel(std::move(input), RgbModel32f(0, ChannelOrder::BlueFirst));
-    const bool blueFirst = isBlueFirst(*input);
-    return convertRows(
-        std::move(input), RgbGrayModel(), rgb32fTypes,
-        eachPixelInOrder<Quad<float>, std::uint8_t>(blueFirst, [](const Quad<float>& pixel, bool order) {
-            return wrappedByte(grayOfFloats(pixel, order));
-        }));
+    const auto sum = eachPixelInOrder<Quad<float>, float>(isBlueFirst(*input), grayOfFloats);
+    return convertRows(std::move(input), RgbGrayModel(), rgb32fTypes,
+                       [sum](const std::byte* source, std::byte* target, int width) {
+                           std::byte grays[sizeof(float) * pieceLength];
+                           inPieces(width, [&](int start, int count) {
+                               sum(source + 16 * start, grays, count);
+                               convertPixels<float, std::uint8_t>(grays, target + start, count, wrappedByte);
+                           });
+                       });
 }
 
 // Red comes first in the output whatever the input's order, though the label says otherwise.

@@ -73,11 +73,9 @@ PICTOR_VECTORISED void mixRow(std::byte* target, const std::byte* source, int co
 }
 
 template <class Pixel, class Rule = Replace> struct PixelKernel {
-    // The distance of two lines in pixels, when it is given in bytes, by the width of the lines, or to a
-    // column copier.
+    // The distance of two lines in pixels, of their bytes or of their width.
     static int fromBytes(int stride) { return stride / static_cast<int>(sizeof(Pixel)); }
     static int fromWidth(int stride) { return stride; }
-    static int fromCopier(int stride) { return stride; }
 
     void copy(void* targetLine, Walk to, const void* sourceLine, Walk from, int count) const {
         if (count < 1) return;
@@ -115,7 +113,6 @@ template <class Pixel, class Rule = Replace> struct PixelKernel {
 template <bool OnlySetBits> struct BitKernel {
     static int fromBytes(int stride) { return 8 * stride; }
     static int fromWidth(int stride) { return (stride + 7) / 8 * 8; }
-    static int fromCopier(int stride) { return 8 * stride; }
 
     void copy(void* targetLine, Walk to, const void* sourceLine, Walk from, int count) const {
         if (count < 1) return;
@@ -165,7 +162,7 @@ template <class Kernel> class ColumnCopier final : public PixelColumnCopier {
 public:
     explicit ColumnCopier(bool upwards) : m_upwards(upwards) {}
     void setLayout(int stride, int column) override {
-        m_stride = Kernel::fromCopier(stride);
+        m_stride = Kernel::fromWidth(stride);
         m_column = column;
     }
     void copy(void* target, int line, const void* source, int sourceIndex, int count) const override {

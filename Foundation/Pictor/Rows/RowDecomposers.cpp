@@ -73,10 +73,19 @@ void TiledImageDecomposer::writeBand(int firstLine, int lineCount) {
     const bool singly = m_provider->queryFlag() || (isWhole && !m_order.columns);
     const int band = m_bands.line(firstLine).band;
 
+    // Tiles that the lines cover wholly need not be read.
     const auto load = [&](int firstTile, int count, int linesWritten) {
-        for (int tile = firstTile; tile < firstTile + count; ++tile)
-            if (!m_isOpaque || !m_bands.isCovered(tile, band, linesWritten))
-                m_bands.load(band, tile, 1, grant.base + (tile - firstTile) * grant.bytesPerTile);
+        const auto isNeeded = [&](int tile) {
+            return !m_isOpaque || !m_bands.isCovered(tile, band, linesWritten);
+        };
+        const int endTile = firstTile + count;
+        for (int tile = firstTile; tile < endTile; ++tile) {
+            int end = tile;
+            while (end < endTile && isNeeded(end)) ++end;
+            if (end > tile)
+                m_bands.load(band, tile, end - tile, grant.base + (tile - firstTile) * grant.bytesPerTile);
+            tile = end;
+        }
     };
 
     if (isWhole) load(0, tiles, lineCount);

@@ -31,7 +31,7 @@ public:
 class PixelColumnCopier {
 public:
     virtual ~PixelColumnCopier() = default;
-    // `stride` is the distance between lines, in pixels (for one-bit buffers in bytes).
+    // The width of the buffer and the column to write.
     virtual void setLayout(int stride, int column) = 0;
     virtual void copy(void* target, int line, const void* source, int sourceIndex, int count) const = 0;
 };
