@@ -11,6 +11,7 @@ namespace {
 
 constinit std::atomic<dbg::WarnSink> g_warnSink = nullptr;
 constinit std::atomic<dbg::CrashSink> g_crashSink = nullptr;
+constinit std::atomic<bool> g_assent = false;
 constinit thread_local bool t_inCrash = false;
 
 std::string narrow(const TCHAR* text) {
@@ -44,6 +45,9 @@ const DbgWarnSuppressKey* getDbgWarnDontSuppress() {
     static constexpr DbgWarnSuppressKey key = DbgWarnSuppressKey::DontSuppress;
     return &key;
 }
+
+void dbgAssent(bool assent) { g_assent = assent; }
+bool dbgAssent() { return g_assent; }
 
 dbg::WarnSink dbg::setWarnSink(WarnSink sink) { return g_warnSink.exchange(sink); }
 dbg::CrashSink dbg::setCrashSink(CrashSink sink) { return g_crashSink.exchange(sink); }

@@ -24,6 +24,10 @@ void dbgWarn(int line, const AString& file, const AString& message, const AStrin
 void dbgWarn(int line, const AString& file, const AString& message,
              DbgWarnSeverity severity = DbgWarnSeverity::Warn);
 
+// Whether diagnostics may be shown, and spend time on call stacks. Off until the application assents.
+void dbgAssent(bool assent);
+bool dbgAssent();
+
 struct DbgCrashException {};
 
 namespace dbg {
