@@ -1,3 +1,5 @@
-#include <cstdio>
+// A small application that plays the part of the real one: it links the libraries the way an application does
+// and shows what they do. Host [picture]
+#include "Host.h"
 
-int main() { std::puts("Bedrock"); }
+int main(int argc, char** argv) { showPictures(argc > 1 ? argv[1] : ""); }
