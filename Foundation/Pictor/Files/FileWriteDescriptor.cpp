@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <vector>
 
 namespace Pictor {
 
@@ -56,6 +57,19 @@ private:
     int m_sinceReport = 0;
     bool m_goesOn = true;
 };
+
+// Empty for a model without colours of its own.
+std::vector<std::uint32_t> paletteOf(const DataModel& model) {
+    std::vector<std::uint32_t> colors;
+    if (const auto* const palette = dynamic_cast<const RgbPaletteModel*>(&model)) {
+        colors.resize(std::size_t(palette->entryCount()));
+        palette->getEntries(0, palette->entryCount(), colors.data());
+    } else if (const auto* const bitonal = dynamic_cast<const BitonalModel*>(&model)) {
+        colors.resize(std::size_t(bitonal->colourCount()));
+        bitonal->getColours(bitonal->colourCount(), colors.data());
+    }
+    return colors;
+}
 
 bool canWriteFiles(const ImageFormatCodec* codec) {
     return codec && codec->accessModes() & CodecAccess::Writes;
@@ -104,16 +118,15 @@ void FileWriteDescriptor::createImageFrame(const DataModel& model, const Size2i&
     m_frame->setSize(size.height, size.width);
     m_frame->setPixelSizeBits(pixelSizeToBits(model.pixelSizeCode()));
     m_frame->setBitsPerPixel(int(model.bitsUsed()));
-    const auto* const palette = dynamic_cast<const RgbPaletteModel*>(&model);
-    if (!palette) return;
-    if (model.bitsUsed() < 8) m_frame->setBitsPerPixel(8); // rows have a byte for each index
-    std::uint8_t colors[3 * 256];
-    for (int i = 0; i < palette->entryCount(); ++i) {
-        const std::uint32_t entry = palette->entry(std::uint8_t(i));
-        std::memcpy(colors + 3 * i, &entry, 3);
-    }
-    m_frame->setPaletteSize(palette->entryCount());
-    m_frame->setPalette(colors);
+    // Rows have a byte for each palette index.
+    if (model.kind() == ModelKind::Palette && model.bitsUsed() < 8) m_frame->setBitsPerPixel(8);
+    const std::vector<std::uint32_t> palette = paletteOf(model);
+    if (palette.empty()) return;
+    std::vector<std::uint8_t> colors;
+    for (const std::uint32_t entry : palette)
+        for (int shift : {0, 8, 16}) colors.push_back(std::uint8_t(entry >> shift));
+    m_frame->setPaletteSize(int(palette.size()));
+    m_frame->setPalette(colors.data());
 }
 
 bool FileWriteDescriptor::isFrameValid() const { return m_frame && m_frame->isComplete(); }

@@ -25,7 +25,7 @@ constexpr double largestNumber = std::numeric_limits<double>::max();
 
 // The description of a property is the text after its name.
 void giveName(FormatCodecPropertyInterface& property, int nameText, std::uint8_t flagB = 0,
-          int usage = PropertyUsage::Ordinary) {
+              int usage = PropertyUsage::Ordinary) {
     property.describe(localizedText(nameText), localizedText(nameText + 1), usage, 0, flagB);
 }
 
@@ -372,7 +372,9 @@ void PngInterlacing::writeToPng(png_structp png, png_infop info) const {
                  PNG_FILTER_TYPE_BASE);
 }
 
-PngDensity::PngDensity(double x, double y, int units) : ClonedProperty(x, y, units) { giveName(*this, 11107); }
+PngDensity::PngDensity(double x, double y, int units) : ClonedProperty(x, y, units) {
+    giveName(*this, 11107);
+}
 
 PngTransparency::PngTransparency(int kind) : ClonedProperty(kind) { giveName(*this, 11103, 1); }
 

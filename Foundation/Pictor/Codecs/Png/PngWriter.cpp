@@ -62,6 +62,11 @@ void PngWriteFileFrame::setPaletteSize(int count) { m_paletteSize = std::clamp(c
 
 void PngWriteFileFrame::setPalette(const unsigned char* colors) {
     std::copy_n(colors, 3 * m_paletteSize, m_palette.data());
+    // Bits are stored as gray, unless their colours are others than white and black.
+    constexpr std::uint8_t whiteAndBlack[] = {255, 255, 255, 0, 0, 0};
+    if (m_bitsPerPixel == 1 &&
+        !std::equal(std::begin(whiteAndBlack), std::end(whiteAndBlack), m_palette.data()))
+        m_colorType = PNG_COLOR_TYPE_PALETTE;
 }
 
 std::unique_ptr<FormatCodecPropertySetIterator> PngWriteFileFrame::properties() const {
@@ -126,7 +131,7 @@ void PngWriteFileFrame::writeHeader(png_structp png, png_infop info) const {
     // The rows have four bytes for a colour, one for any other sample above 1 bit, and black as a set bit.
     if (png_get_color_type(png, info) == PNG_COLOR_TYPE_RGB) png_set_filler(png, 0, PNG_FILLER_AFTER);
     if (m_bitsPerPixel == 1) {
-        png_set_invert_mono(png);
+        if (m_colorType == PNG_COLOR_TYPE_GRAY) png_set_invert_mono(png);
     } else if (m_bitsPerPixel < 8) {
         png_set_packing(png);
     }

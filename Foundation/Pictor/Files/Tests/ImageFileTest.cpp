@@ -1,3 +1,4 @@
+#include "Pictor/Codecs/BoundedReader.h"
 #include "Pictor/Codecs/Tests/ImageFiles.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
@@ -12,12 +13,13 @@ Rows photograph(int width, int height) {
     Rows rows(static_cast<std::size_t>(height));
     std::mt19937 random(7);
     for (Bytes& row : rows)
-        for (int x = 0; x < width; ++x) row.insert(row.end(), {std::uint8_t(x), std::uint8_t(random()), 3, 255});
+        for (int x = 0; x < width; ++x)
+            row.insert(row.end(), {std::uint8_t(x), std::uint8_t(random()), 3, 255});
     return rows;
 }
 
-// A file of each format is opened, held in tiles and saved as the next. The picture is large enough to stay in its file
-// where the format can deliver parts of it.
+// A file of each format is opened, held in tiles and saved as the next. The picture is large enough to stay
+// in its file where the format can deliver parts of it.
 TEST_F(ImageFile, KeepsItsPixelsThroughTilesAndFormats) {
     const int width = 1501, height = 803;
     const Rows picture = photograph(width, height);
@@ -38,6 +40,28 @@ TEST_F(ImageFile, KeepsItsPixelsThroughTilesAndFormats) {
         EXPECT_EQ(part[1], Bytes(picture[701].begin() + 4 * 801, picture[701].begin() + 4 * 1401));
         rows = image->rep()->read({width, height}, {0, 0});
         EXPECT_EQ(rowsOf(image->rep()->read({width, height}, {0, 0})), picture);
+    }
+}
+
+TEST_F(ImageFile, BitsKeepTheirColors) {
+    const std::uint32_t black = 0xFF000000, white = 0xFFFFFFFF, red = 0xFF0000FF;
+    for (const int kind : {CodecKind::Bmp, CodecKind::Png}) {
+        for (const auto& [clear, set] :
+             {std::pair(white, black), {black, white}, {red, white}, {black, red}}) {
+            SCOPED_TRACE(testing::Message() << kind << std::hex << ' ' << clear << ' ' << set);
+            const std::uint32_t colors[] = {clear, set};
+            const BitonalModel model(2, colors);
+            MemoryStream stream;
+            FileWriteDescriptor writer(codecByKind(kind));
+            writer.setOutputStream(&stream);
+            writer.createImageFrame(model, {2, 1});
+            ASSERT_EQ(writer.writeRows(std::make_unique<KnownRows>(model, 2, Rows{{0x40}})), 1);
+            const FileReadDescriptor reader(&stream, codecByKind(kind));
+            EXPECT_EQ(reader.dataModel()->kind(), ModelKind::Bitonal);
+            const Rows rgb = rowsOf(createRgbConversion(reader.createRowProvider()));
+            EXPECT_EQ(littleEndian<std::uint32_t>(&rgb[0][0]), clear);
+            EXPECT_EQ(littleEndian<std::uint32_t>(&rgb[0][4]), set);
+        }
     }
 }
 
