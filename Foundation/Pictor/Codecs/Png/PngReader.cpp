@@ -7,6 +7,7 @@
 #include "Pictor/Session/Exceptions.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <png.h>
 #include <string>
 
@@ -28,13 +29,23 @@ void pngStreamRead(png_structp png, png_bytep bytes, std::size_t count) {
     if (delivered != int(count)) png_error(png, "Read Error"); // or libpng would go on reading for ever
 }
 
+// libpng takes as much memory as the length of a chunk says before it reads the first byte. Nothing sound is
+// longer than the longest row.
+png_voidp pngAllocate(png_structp, png_alloc_size_t bytes) {
+    constexpr png_alloc_size_t longestRow = 8 * (maxImageSide + 128);
+    return bytes <= longestRow ? std::malloc(bytes) : nullptr;
+}
+
+void pngFree(png_structp, png_voidp block) { std::free(block); }
+
 // What the compression of the format can do at best.
 constexpr std::uint64_t bestCompression = 1032;
 
 } // namespace
 
 PngReader::PngReader(std::shared_ptr<DataStreamInterface> stream) : m_stream(std::move(stream)) {
-    m_png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, pngCorruptFileError, pngIgnoreWarning);
+    m_png = png_create_read_struct_2(PNG_LIBPNG_VER_STRING, nullptr, pngCorruptFileError, pngIgnoreWarning,
+                                     nullptr, pngAllocate, pngFree);
     m_info = m_png ? png_create_info_struct(m_png) : nullptr;
     try {
         if (!m_info || !m_stream) pngCorruptFileError(nullptr, "Cannot open");
@@ -50,6 +61,9 @@ PngReader::~PngReader() { png_destroy_read_struct(&m_png, &m_info, nullptr); }
 void PngReader::readInfo() {
     png_set_read_fn(m_png, m_stream.get(), pngStreamRead);
     png_set_user_limits(m_png, maxImageSide, maxImageSide);
+    // What texts may unpack to, and how many of them.
+    png_set_chunk_malloc_max(m_png, 8 << 20);
+    png_set_chunk_cache_max(m_png, 128);
     png_read_info(m_png, m_info);
     const auto seekable = std::dynamic_pointer_cast<SeekableDataStreamInterface>(m_stream);
     if (!seekable) return;

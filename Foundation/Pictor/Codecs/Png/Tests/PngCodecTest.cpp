@@ -220,6 +220,17 @@ TEST_F(PngCodec, RefusesSizesThatTheDataCannotHold) {
     EXPECT_EQ(codeThrownBy<FileDescriptorException>([&] { FileReadDescriptor open(huge); }), 0);
 }
 
+TEST_F(PngCodec, AChunkThatLiesAboutItsLengthCostsNothing) {
+    Bytes file = pngFile(3, 8, PNG_COLOR_TYPE_GRAY, false, {{1, 2, 3}},
+                         [](png_structp png, png_infop info) { png_set_gAMA(png, info, 0.5); });
+    constexpr std::size_t secondChunk = 33;
+    file[secondChunk] = 0x7B; // two gigabytes
+    std::copy_n("tEXt", 4, &file[secondChunk + 4]);
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 50; ++i) EXPECT_FALSE(readsAnImage(file, CodecKind::Png));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
 TEST_F(PngCodec, DamageDoesNoHarm) {
     const auto rows = std::vector(9, Bytes{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
     for (const bool isInterlaced : {false, true})
