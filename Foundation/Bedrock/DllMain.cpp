@@ -1,1 +1,100 @@
-// The last initialiser of the library.
+// The last initialiser of the library: it makes the managers and hears of threads. Its destructor runs before
+// all others, when the process ends as well as when the library is unloaded.
+#include "Bedrock/Core/DllStatics.h"
+#include "Bedrock/Diagnostics/SafeAppExceptionScope.h"
+#include "Bedrock/Managers/APICallDepthManager.h"
+#include "Bedrock/Managers/APILimitationsManager.h"
+#include "Bedrock/Managers/EventDispatcherManager.h"
+#include "Bedrock/Managers/Hook.h"
+#include "Bedrock/Managers/ManageDebugModeInitialization.h"
+#include "Bedrock/Managers/ManageManagers.h"
+#include "Bedrock/Managers/ManagePrivateProfiles.h"
+#include "Bedrock/Managers/ManageResourceMap.h"
+#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/ManageProduct.h"
+#include "Bedrock/Options/SpecialFolders.h"
+#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Tasks/ManageTasking.h"
+#include "Platform/Threads.h"
+
+#include <cxxabi.h>
+#include <dirent.h>
+#include <semaphore.h>
+
+namespace {
+
+DllStatics g_statics = {.libraryName = "Bedrock",
+                        .extensionModule = {},
+                        .roots = &DllBasedSingleton::dllRoots(),
+                        .deferLinkLibrary = true,
+                        .projectSetName = "Bedrock",
+                        .primaryResourceNames = nullptr,
+                        .instance = nullptr,
+                        .resourceNames = ManageResourceMap::s_coreNames};
+
+// In this order they hear of the life cycle, and in reverse they die. Making them here, on the loading
+// thread, spares the first user the wait.
+void makeManagers() {
+    ManageManagers::singleton();
+    EventDispatcherManager::singleton();
+    ManagePrivateProfiles::singleton();
+    ManageResourceMap::singleton();
+    ManageProduct::singleton();
+    SpecialFolders::singleton();
+    AutoName::singleton();
+    ManageHooks::singleton();
+    ManageDebugModeInitialization::singleton();
+    ManageTasking::singleton();
+    APICallDepthManager::singleton();
+    APILimitationsManager::singleton();
+    SafeAppExceptionScopeManager::singleton();
+}
+
+int dllMain(unsigned reason) {
+    DllStatics::ThreadFunc(reason);
+    return g_statics.DllMainFunc(FileUtil::getBootstrapHandle(), reason);
+}
+
+void attachThread() { dllMain(DllStatics::ThreadAttach); }
+void detachThread() { dllMain(DllStatics::ThreadDetach); }
+
+// Posted by the C library as soon as exit() begins. Never freed: the library may be gone by then.
+sem_t* const g_exitBegun = new sem_t;
+
+bool isProcessEnding() {
+    int posted = 0;
+    return sem_getvalue(g_exitBegun, &posted) == 0 && posted > 0;
+}
+
+bool areOtherThreadsAlive() {
+    int threads = 0;
+    if (DIR* const tasks = opendir("/proc/self/task")) {
+        while (const dirent* const task = readdir(tasks)) threads += task->d_name[0] != '.';
+        closedir(tasks);
+    }
+    return threads > 1;
+}
+
+struct Attachment {
+    Attachment() {
+        makeManagers();
+        dllMain(DllStatics::ProcessAttach);
+        platform::onThreadStart(attachThread);
+        platform::onThreadEnd(detachThread);
+    }
+    ~Attachment() {
+        platform::forgetThreadNotice(attachThread);
+        platform::forgetThreadNotice(detachThread);
+        dllMain(DllStatics::ProcessDetach);
+        // Threads that still run at the end of the process may use any singleton: those are left to them.
+        if (isProcessEnding() && areOtherThreadsAlive()) g_statics.roots->singletons = nullptr;
+    }
+} const g_attachment;
+
+// Registered last, so that it comes before any destructor of the library.
+const int g_watch = abi::__cxa_atexit(
+    reinterpret_cast<void (*)(void*)>(reinterpret_cast<void (*)()>(sem_post)), g_exitBegun, nullptr);
+
+} // namespace
+
+void InitBedrockDLL() { g_statics.makeNewLinkLibrary(); }

@@ -29,6 +29,11 @@ struct BootstrapInfo {
     bool realUIlessInstall = false;
     bool hosted = false;
 
+    // Fills the record, step by step, from the system's and the library's own services.
+    void run();
+    // The product version that a program or a library names; without one the text stays.
+    static void readProductVersion(AString& version, const AString& path);
+
     // The folder that a journal or a test configuration was started from, else the current folder at the
     // start.
     const AString& configurationFolder() const;
