@@ -17,16 +17,6 @@ namespace {
 
 constexpr Size2i picture{4000, 3000};
 
-class RowInPicture : public DataBuffer {
-public:
-    explicit RowInPicture(std::byte* row) : m_row(row) {}
-    const std::byte* constData() const override { return m_row; }
-    std::byte* data() override { return m_row; }
-
-private:
-    std::byte* m_row;
-};
-
 class PictureRows : public RowProviderInterface {
 public:
     PictureRows(const DataModel& model, const std::byte* pixels) : m_model(model), m_pixels(pixels) {}
@@ -67,7 +57,7 @@ void convertPicture(benchmark::State& state, const DataModel& from, const DataMo
         RowProviderPtr provider = std::make_unique<PictureRows>(from, source.data());
         insertConversion(provider, to);
         for (int y = 0; y < picture.height; ++y) {
-            RowInPicture row(target.data() + y * targetRow);
+            StaticBuffer row(target.data() + y * targetRow, static_cast<int>(targetRow));
             provider->nextRow(row);
         }
     };

@@ -35,7 +35,7 @@ void turnPicture(benchmark::State& state) {
 }
 BENCHMARK(turnPicture)
     ->ArgNames({"orientation", "tile memory KB"})
-    ->ArgsProduct({{0, 1, 4, 6}, {256, 128 * 1024}})
+    ->ArgsProduct({{0, 1, 4, 6}, {256, 8 * 256, 128 * 1024}})
     ->Unit(benchmark::kMillisecond);
 
 void copyPicture(benchmark::State& state) {

@@ -13,16 +13,6 @@ namespace Pictor {
 
 namespace {
 
-// Lets a provider write into a row of the image itself.
-class StaticBuffer : public DataBuffer {
-public:
-    StaticBuffer(std::byte* row, int size) {
-        m_block = row;
-        m_size = size;
-    }
-    ~StaticBuffer() override { m_block = nullptr; }
-};
-
 void checkBuffer(const void* buffer, std::int64_t bufferBytes, int rowStride, const Size2i& size,
                  const DataModel& model) {
     if (!buffer) throw new ImageConstructionException("TiledImage::construct", 7);

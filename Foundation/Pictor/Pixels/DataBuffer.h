@@ -35,4 +35,14 @@ private:
     void freeBlock();
 };
 
+// Memory of the caller, so that a provider writes its row to where it belongs.
+class StaticBuffer : public DataBuffer {
+public:
+    StaticBuffer(std::byte* memory, int size) {
+        m_block = memory;
+        m_size = size;
+    }
+    ~StaticBuffer() override { m_block = nullptr; }
+};
+
 } // namespace Pictor

@@ -10,7 +10,7 @@ namespace Pictor {
 
 namespace {
 
-constexpr int linesAtOnce = 16;
+constexpr std::size_t linesAtOnce = 16;
 
 // The region that the lines of a provider fill.
 Size2i regionOf(const RowProviderInterface& provider, const LineOrder& order) {
@@ -64,42 +64,33 @@ void TiledImageDecomposer::run() {
         session.progressCallback()->progress(m_bands.lineCount(), m_bands.lineCount());
 }
 
-// With memory for the whole band each tile is loaded and stored once. Otherwise that happens for every few
-// lines.
+// With memory for the whole band each tile is read and written once. With less, one tile at a time gets as
+// many lines as the rest of the memory holds.
 void TiledImageDecomposer::writeBand(int firstLine, int lineCount) {
     const TileGrant grant = beginWork();
     const int tiles = m_bands.tilesPerBand();
     const bool isWhole = grant.tileCount >= tiles;
-    const bool singly = m_provider->queryFlag() || (isWhole && !m_order.columns);
+    const std::size_t rowBytes = m_provider->rowBytes();
+    std::size_t room = isWhole ? 0 : (grant.tileCount - 1) * grant.bytesPerTile / rowBytes;
+    std::byte* lines = grant.base + grant.bytesPerTile;
+    if (room < linesAtOnce) {
+        room = isWhole && !m_order.columns ? 1 : linesAtOnce;
+        if (!m_ownLines.size()) m_ownLines.resize(static_cast<int>(linesAtOnce * rowBytes));
+        lines = m_ownLines.data();
+    }
+    if (m_provider->queryFlag()) room = 1;
+
     const int band = m_bands.line(firstLine).band;
-
-    // Tiles that the lines cover wholly need not be read.
-    const auto load = [&](int firstTile, int count, int linesWritten) {
-        const auto isNeeded = [&](int tile) {
-            return !m_isOpaque || !m_bands.isCovered(tile, band, linesWritten);
-        };
-        const int endTile = firstTile + count;
-        for (int tile = firstTile; tile < endTile; ++tile) {
-            int end = tile;
-            while (end < endTile && isNeeded(end)) ++end;
-            if (end > tile)
-                m_bands.load(band, tile, end - tile, grant.base + (tile - firstTile) * grant.bytesPerTile);
-            tile = end;
-        }
-    };
-
-    if (isWhole) load(0, tiles, lineCount);
+    const int group = isWhole ? tiles : 1;
+    if (isWhole) load(firstLine, lineCount, 0, tiles, grant.base);
     for (int done = 0; done < lineCount;) {
-        const int count = singly ? 1 : std::min(linesAtOnce, lineCount - done);
-        const int inTile = m_bands.line(firstLine + done).inTile;
-        pull(count);
-        for (int tile = 0; tile < tiles;) {
-            const int firstTile = tile;
-            const int group = std::min(grant.tileCount, tiles - tile);
-            if (!isWhole) load(firstTile, group, count);
-            for (int i = 0; i < group; ++i, ++tile)
-                split(inTile, count, grant.base + i * grant.bytesPerTile, m_bands.piece(tile));
-            if (!isWhole) m_bands.store(m_image, band, firstTile, group, grant.base);
+        const int count = std::min(static_cast<int>(room), lineCount - done);
+        pull(lines, count);
+        for (int tile = 0; tile < tiles; tile += group) {
+            if (!isWhole) load(firstLine + done, count, tile, 1, grant.base);
+            for (int i = 0; i < group; ++i)
+                split(firstLine + done, grant.base + i * grant.bytesPerTile, m_bands.piece(tile + i));
+            if (!isWhole) m_bands.store(m_image, band, tile, 1, grant.base);
         }
         done += count;
     }
@@ -107,12 +98,28 @@ void TiledImageDecomposer::writeBand(int firstLine, int lineCount) {
     endWork();
 }
 
-void TiledImageDecomposer::pull(int count) {
-    while (static_cast<int>(m_lines.size()) < count)
-        m_lines.push_back(std::make_unique<DataBuffer>(static_cast<int>(m_provider->rowBytes())));
-    for (int i = 0; i < count; ++i) {
+// Leaves out tiles that the lines cover wholly.
+void TiledImageDecomposer::load(int firstLine, int lineCount, int firstTile, int count,
+                                std::byte* tiles) const {
+    const int band = m_bands.line(firstLine).band;
+    const int endTile = firstTile + count;
+    for (int tile = firstTile; tile < endTile; ++tile) {
+        int end = tile;
+        while (end < endTile && !(m_isOpaque && m_bands.isCovered(end, band, lineCount))) ++end;
+        if (end > tile)
+            m_bands.load(band, tile, end - tile, tiles + (tile - firstTile) * m_image.tileBytes());
+        tile = end;
+    }
+}
+
+void TiledImageDecomposer::pull(std::byte* lines, int count) {
+    const int rowBytes = static_cast<int>(m_provider->rowBytes());
+    m_lines.clear();
+    for (int i = 0; i < count; ++i, lines += rowBytes) {
         report();
-        m_provider->nextRow(*m_lines[i]);
+        StaticBuffer line(lines, rowBytes);
+        m_provider->nextRow(line);
+        m_lines.push_back(lines);
     }
     m_spans.assign(1, {0, m_bands.lineLength()});
     if (!m_provider->queryFlag()) return;
@@ -135,7 +142,9 @@ void TiledImageDecomposer::report() {
     m_goOn = session.progressCallback()->progress(m_linesDone, total) && m_goOn;
 }
 
-void TiledImageDecomposer::split(int inTile, int count, std::byte* tile, const TileBands::Piece& piece) {
+// Writes the pulled lines, the first of which has this number.
+void TiledImageDecomposer::split(int firstLine, std::byte* tile, const TileBands::Piece& piece) {
+    int inTile = m_bands.line(firstLine).inTile;
     const int side = m_order.reversed ? -1 : 1;
     const int width = m_bands.lineLength();
     const auto splitSpans = [&](std::byte* target) {
@@ -146,16 +155,16 @@ void TiledImageDecomposer::split(int inTile, int count, std::byte* tile, const T
         }
     };
     if (m_order.columns) {
-        const void* lines[linesAtOnce];
-        for (int i = 0; i < count; ++i) lines[i] = m_lines[i]->constData();
         m_splitter->setLayout(m_image.tileSize().width, inTile);
-        static_cast<ColumnSplitter&>(*m_splitter).setSources(lines, count, side, width);
+        static_cast<ColumnSplitter&>(*m_splitter)
+            .setSources(m_lines.data(), static_cast<int>(m_lines.size()), side, width);
         splitSpans(tile);
         return;
     }
-    for (int i = 0; i < count; ++i) {
-        m_splitter->setSource(m_lines[i]->constData(), width);
-        splitSpans(tile + static_cast<std::ptrdiff_t>(inTile + i * side) * m_image.tileStride());
+    for (const void* line : m_lines) {
+        m_splitter->setSource(line, width);
+        splitSpans(tile + static_cast<std::ptrdiff_t>(inTile) * m_image.tileStride());
+        inTile += side;
     }
 }
 

@@ -2,6 +2,7 @@
 // image makes one for each paste, calls `run` once and lets it go.
 #pragma once
 
+#include "Pictor/Pixels/DataBuffer.h"
 #include "Pictor/Pixels/RowProvider.h"
 #include "Pictor/Rows/TileBand.h"
 
@@ -9,7 +10,6 @@
 
 namespace Pictor {
 
-class DataBuffer;
 class RowSplitter;
 
 class TiledImageDecomposer : public Job {
@@ -42,18 +42,20 @@ private:
     };
 
     void writeBand(int firstLine, int lineCount);
-    void pull(int count);
+    void load(int firstLine, int lineCount, int firstTile, int count, std::byte* tiles) const;
+    void pull(std::byte* lines, int count);
     void report();
-    void split(int inTile, int count, std::byte* tile, const TileBands::Piece& piece);
+    void split(int firstLine, std::byte* tile, const TileBands::Piece& piece);
 
     TiledImage& m_image;
     RowProviderPtr m_provider;
     std::unique_ptr<RowSplitter> m_splitter;
     const LineOrder m_order;
     const TileBands m_bands;
-    const bool m_isOpaque;                            // every pixel of a line is written
-    std::vector<std::unique_ptr<DataBuffer>> m_lines; // pulled last
-    std::vector<Span> m_spans;                        // of a single line
+    const bool m_isOpaque;            // every pixel of a line is written
+    DataBuffer m_ownLines;            // when the tile memory has no room for any
+    std::vector<const void*> m_lines; // pulled last
+    std::vector<Span> m_spans;        // of a single line
     int m_linesDone = 0;
     int m_linesSinceReport = 0;
     bool m_goOn = true;
