@@ -226,6 +226,11 @@ TEST_F(Images, AFullDiskIsAnError) {
 }
 
 TEST_F(Images, StayWithinTheirMemory) {
+#ifdef __SANITIZE_THREAD__ // it keeps a history of every byte
+    constexpr int allowedKB = 120 * 1024;
+#else
+    constexpr int allowedKB = 24 * 1024;
+#endif
     // 144 MB of pixels with 8 MB of tile memory.
     const Size2i size{6000, 6000};
     PICTORSession::instance().setTileMemory(8 * 1024);
@@ -239,7 +244,5 @@ TEST_F(Images, StayWithinTheirMemory) {
     const Image turned(image.rep()->read(size, {0, 0}, 3));
     EXPECT_EQ(pixelOf(turned, 0, 0), std::uint32_t(position(5999, 5999)));
     EXPECT_EQ(pixelOf(turned, 5000, 1000), std::uint32_t(position(999, 4999)));
-#ifndef __SANITIZE_THREAD__ // it keeps a history of every byte
-    EXPECT_LT(residentKB() - before, 24 * 1024);
-#endif
+    EXPECT_LT(residentKB() - before, allowedKB);
 }
