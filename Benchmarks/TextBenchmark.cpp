@@ -1,5 +1,5 @@
 // AString beside std::u16string with snprintf: each pair does the same work.
-#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Text/AString.h"
 
 #include <benchmark/benchmark.h>
 #include <cstdio>

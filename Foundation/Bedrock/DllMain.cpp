@@ -1,6 +1,6 @@
 // The last initialiser of the library: it makes the managers and hears of threads. Its destructor runs before
 // all others, when the process ends as well as when the library is unloaded.
-#include "Bedrock/Core/DllStatics.h"
+#include "Bedrock/Core/Life/DllStatics.h"
 #include "Bedrock/Diagnostics/SafeAppExceptionScope.h"
 #include "Bedrock/Managers/APICallDepthManager.h"
 #include "Bedrock/Managers/APILimitationsManager.h"
@@ -15,7 +15,7 @@
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/ManageTasking.h"
-#include "Platform/Threads.h"
+#include "Platform/Threads/Threads.h"
 
 #include <cxxabi.h>
 #include <dirent.h>

@@ -1,7 +1,7 @@
 // Whole files for tests. A test's own folder is GetTempPathW().
 #pragma once
 
-#include "Platform/Paths.h"
+#include "Platform/Files/Paths.h"
 
 #include <fstream>
 #include <iterator>

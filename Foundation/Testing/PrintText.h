@@ -2,8 +2,8 @@
 // it and writes EXPECT_EQ(text, u"..."): two bare `const TCHAR*` would compare their addresses.
 #pragma once
 
-#include "Platform/Text.h"
-#include "Platform/Utf8.h"
+#include "Platform/Base/Text.h"
+#include "Platform/Base/Utf8.h"
 
 #include <gtest/gtest.h>
 

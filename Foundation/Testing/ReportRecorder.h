@@ -2,7 +2,7 @@
 // quiet.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Dbg.h"
 
 #include <string>

@@ -1,9 +1,9 @@
 #include "Bedrock/Diagnostics/ADumpContext.h"
 
-#include "Bedrock/Core/AObject.h"
+#include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Diagnostics/Dbg.h"
 #include "Bedrock/Diagnostics/FYI.h"
-#include "Platform/Utf8.h"
+#include "Platform/Base/Utf8.h"
 
 ADumpContext* (*ADumpContext::s_standardDump)() = nullptr;
 ADumpContext* (*ADumpContext::s_logFile)() = nullptr;

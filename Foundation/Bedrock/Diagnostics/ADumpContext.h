@@ -2,10 +2,10 @@
 // debugger, the journal, a warning, the standard dump and the log file. Lines are indented.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Owner.h"
-#include "Bedrock/Core/TemporaryValueSetter.h"
-#include "Platform/CStdioFile.h"
+#include "Bedrock/Core/Ownership/Owner.h"
+#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
+#include "Bedrock/Core/Text/AString.h"
+#include "Platform/Files/CStdioFile.h"
 
 class ADumpContext : public CDumpContext {
 public:

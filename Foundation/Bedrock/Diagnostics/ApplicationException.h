@@ -5,7 +5,7 @@
 // and warns, unless the thread is inside an `IncrementSafeAppExceptionScope`.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Text/AString.h"
 
 // The operation on whose behalf an exception is thrown.
 class FunctionId {

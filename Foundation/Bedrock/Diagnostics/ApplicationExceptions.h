@@ -2,7 +2,7 @@
 // `FunctionId` first.
 #pragma once
 
-#include "Bedrock/Core/Err.h"
+#include "Bedrock/Core/Text/Err.h"
 #include "Bedrock/Diagnostics/ApplicationException.h"
 
 #define EXCEPTION(Class, Base)                                                                               \

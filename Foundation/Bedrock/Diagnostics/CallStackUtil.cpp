@@ -6,9 +6,9 @@
 #include "Bedrock/Diagnostics/DebugMode.h"
 #include "Bedrock/Diagnostics/FYI.h"
 #include "Bedrock/Diagnostics/TraceProvider.h"
-#include "Platform/CallStack.h"
-#include "Platform/Debugger.h"
-#include "Platform/Xml.h"
+#include "Platform/Faults/CallStack.h"
+#include "Platform/Faults/Debugger.h"
+#include "Platform/Values/Xml.h"
 
 #include <algorithm>
 #include <atomic>

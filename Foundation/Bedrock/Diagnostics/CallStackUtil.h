@@ -4,9 +4,9 @@
 //     comment(CallStackUtil::getCallStackString(8));
 #pragma once
 
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Manage.h"
-#include "Bedrock/Core/Owner.h"
+#include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Ownership/Owner.h"
+#include "Bedrock/Core/Text/AString.h"
 
 class BroadcastCrashStatus;
 

@@ -1,9 +1,9 @@
 // What the crash protection tells the managers while the process comes to its end.
 #pragma once
 
-#include "Bedrock/Core/BroadcastType.h"
+#include "Bedrock/Core/Life/BroadcastType.h"
 #include "Bedrock/Diagnostics/SystemHooks.h"
-#include "Platform/Faults.h"
+#include "Platform/Faults/Faults.h"
 
 enum class CrashStatus : int {
     Entered = 0, // a fatal diagnostic enters the crash path, or shows its box

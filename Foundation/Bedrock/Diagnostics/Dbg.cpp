@@ -1,6 +1,6 @@
 #include "Bedrock/Diagnostics/Dbg.h"
 
-#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/FloatControl.h"
 
 #include <atomic>

@@ -3,7 +3,7 @@
 // object unchanged.
 #pragma once
 
-#include "Platform/Format.h"
+#include "Platform/Base/Format.h"
 
 class AString;
 

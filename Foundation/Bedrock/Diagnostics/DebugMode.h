@@ -7,8 +7,8 @@
 // Modes are switched on by name, before or after their library is loaded.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/VMKxtree.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
+#include "Bedrock/Core/Text/AString.h"
 
 #include <atomic>
 #include <mutex>

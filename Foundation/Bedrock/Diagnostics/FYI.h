@@ -2,7 +2,7 @@
 // `g_FyiFilter` against the kinds of note that it belongs to.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Text/AString.h"
 
 enum class JournalCommentOutput : std::int32_t { WhenVerbose = 1, Always = 2, ToAttribute = 4 };
 

@@ -1,8 +1,8 @@
 #include "Bedrock/Diagnostics/FloatControl.h"
 
-#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Dbg.h"
-#include "Platform/FloatingPoint.h"
+#include "Platform/Faults/FloatingPoint.h"
 
 namespace {
 

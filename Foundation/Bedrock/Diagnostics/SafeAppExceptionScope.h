@@ -2,8 +2,8 @@
 // writes a dump nor warns while the scope lasts.
 #pragma once
 
-#include "Bedrock/Core/Manage.h"
-#include "Bedrock/Core/ThreadDepth.h"
+#include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Life/ThreadDepth.h"
 
 #include <memory>
 

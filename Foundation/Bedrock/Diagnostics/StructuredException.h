@@ -5,7 +5,7 @@
 //     try { parse(page); } catch (const StructuredException& fault) { report(fault.what()); }
 #pragma once
 
-#include "Platform/Faults.h"
+#include "Platform/Faults/Faults.h"
 
 #include <stdexcept>
 

@@ -1,7 +1,7 @@
 // The source of this library's events for tracing tools.
 #pragma once
 
-#include "Platform/Tracing.h"
+#include "Platform/Faults/Tracing.h"
 
 inline constexpr platform::TraceProvider
     g_traceProvider("Corvanta_Ostin_Bedrock",

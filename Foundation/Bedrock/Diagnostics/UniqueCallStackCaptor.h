@@ -4,7 +4,7 @@
 //     once s_callers.captureUniqueCallStack();
 #pragma once
 
-#include "Bedrock/Core/VMKxtree.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Diagnostics/CallStackUtil.h"
 
 class UniqueCallStackCaptor {

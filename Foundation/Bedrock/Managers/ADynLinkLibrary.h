@@ -1,8 +1,8 @@
 // This library, or one built like it, among those that extend the program, with the map of its resources.
 #pragma once
 
-#include "Bedrock/Core/Owner.h"
-#include "Platform/Resources.h"
+#include "Bedrock/Core/Ownership/Owner.h"
+#include "Platform/System/Resources.h"
 
 class ResourceMap;
 struct ResourceName;

@@ -2,8 +2,8 @@
 // stack say so; anything further down may ask.
 #pragma once
 
-#include "Bedrock/Core/Manage.h"
-#include "Bedrock/Core/ThreadDepth.h"
+#include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Life/ThreadDepth.h"
 
 #include <memory>
 

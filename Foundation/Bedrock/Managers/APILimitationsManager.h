@@ -1,7 +1,7 @@
 // Temporary limits of the add-in interface: one mask of the application's `APILimitations` for the process.
 #pragma once
 
-#include "Bedrock/Core/Manage.h"
+#include "Bedrock/Core/Life/Manage.h"
 
 enum class APILimitations : int {}; // the application's, each one bit
 

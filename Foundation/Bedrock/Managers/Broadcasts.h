@@ -1,7 +1,7 @@
 // The broadcasts of the life cycle and of the process as a whole.
 #pragma once
 
-#include "Bedrock/Core/BroadcastType.h"
+#include "Bedrock/Core/Life/BroadcastType.h"
 
 enum class ManagerState { InitManagers, ApplicationOpen, DesktopOpen, ExitManagers, AfterExitManagers };
 

@@ -5,9 +5,9 @@
 // its place there. Dispatchers made after a registration do not have it.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/FriendOf.h"
-#include "Bedrock/Core/VMKxtree.h"
+#include "Bedrock/Core/Containers/FriendOf.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
+#include "Bedrock/Core/Text/AString.h"
 
 #include <atomic>
 #include <vector>

@@ -1,6 +1,6 @@
 #include "Bedrock/Managers/EventDispatcherManager.h"
 
-#include "Bedrock/Core/BroadcastType.h"
+#include "Bedrock/Core/Life/BroadcastType.h"
 #include "Bedrock/Diagnostics/ADumpContext.h"
 #include "Bedrock/Managers/Broadcasts.h"
 #include "Bedrock/Managers/Events.h"

@@ -2,7 +2,7 @@
 // each other and their observers, so that all these may be destroyed in any order.
 #pragma once
 
-#include "Bedrock/Core/Manage.h"
+#include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Managers/EventDispatcher.h"
 
 class BroadcastManagerStateChange;

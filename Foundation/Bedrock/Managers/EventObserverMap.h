@@ -2,7 +2,7 @@
 // destructor.
 #pragma once
 
-#include "Bedrock/Core/Owner.h"
+#include "Bedrock/Core/Ownership/Owner.h"
 #include "Bedrock/Managers/EventDispatcher.h"
 
 class EventObserverMap {

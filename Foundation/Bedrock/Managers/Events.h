@@ -6,8 +6,8 @@
 //         static constexpr char s_name[] = "ViewRedrawEvent";
 #pragma once
 
-#include "Bedrock/Core/AObject.h"
-#include "Bedrock/Core/Singleton.h"
+#include "Bedrock/Core/Life/AObject.h"
+#include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Managers/EventDispatcher.h"
 
 void dumpEvent(ADumpContext& dc, const char* root, const char* event);

@@ -1,6 +1,6 @@
 #include "Bedrock/Managers/Hook.h"
 
-#include "Bedrock/Core/ResourceId.h"
+#include "Bedrock/Core/Values/ResourceId.h"
 #include "Bedrock/Tasks/MainThreadInfo.h"
 #include "Bedrock/Tasks/MessageBoxHook.h"
 

@@ -2,7 +2,7 @@
 // fatal error. Deriving from Hook and making one object is enough; the oldest is asked first.
 #pragma once
 
-#include "Bedrock/Core/Manage.h"
+#include "Bedrock/Core/Life/Manage.h"
 
 enum class CrashSeverity : int;
 enum class OutOfMemoryContext : int { DefaultAllocator = 0, LastAttempt = 3 };

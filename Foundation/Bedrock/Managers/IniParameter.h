@@ -1,9 +1,9 @@
 // Typed settings of a private profile, each with a default. They are members of a `PrivateConfiguration`.
 #pragma once
 
-#include "Bedrock/Core/Arr.h"
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Latch.h"
+#include "Bedrock/Core/Containers/Arr.h"
+#include "Bedrock/Core/Ownership/Latch.h"
+#include "Bedrock/Core/Text/AString.h"
 
 class IniParameterBase;
 template <class T> class IniParameter;

@@ -1,6 +1,6 @@
 #include "Bedrock/Managers/ManageDebugModeInitialization.h"
 
-#include "Bedrock/Core/StringUtil.h"
+#include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Diagnostics/DebugMode.h"
 #include "Bedrock/Diagnostics/FYI.h"
 #include "Bedrock/Managers/Broadcasts.h"

@@ -2,10 +2,10 @@
 // from those of the session before.
 #pragma once
 
-#include "Bedrock/Core/Arr.h"
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Manage.h"
-#include "Bedrock/Core/ResourceId.h"
+#include "Bedrock/Core/Containers/Arr.h"
+#include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Text/AString.h"
+#include "Bedrock/Core/Values/ResourceId.h"
 
 class ManageDebugModeInitialization : public Published<ManageDebugModeInitialization, Manage> {
 public:

@@ -3,7 +3,7 @@
 // `BroadcastManagerStateChange`.
 #pragma once
 
-#include "Bedrock/Core/Manage.h"
+#include "Bedrock/Core/Life/Manage.h"
 
 class ManageManagers : public Published<ManageManagers, ManageBase> {
 public:

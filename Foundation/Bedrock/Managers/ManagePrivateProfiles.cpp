@@ -3,8 +3,8 @@
 #include "Bedrock/Diagnostics/Dbg.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/MainThreadInfo.h"
-#include "Platform/Com.h"
-#include "Platform/IniFile.h"
+#include "Platform/Files/IniFile.h"
+#include "Platform/Values/Com.h"
 
 namespace {
 

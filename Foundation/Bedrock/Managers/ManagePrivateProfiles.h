@@ -3,11 +3,11 @@
 // afterwards. Modules with several such settings declare them in a `PrivateConfiguration`.
 #pragma once
 
-#include "Bedrock/Core/Arr.h"
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Latch.h"
-#include "Bedrock/Core/Manage.h"
-#include "Bedrock/Core/VMKxtree.h"
+#include "Bedrock/Core/Containers/Arr.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
+#include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Ownership/Latch.h"
+#include "Bedrock/Core/Text/AString.h"
 
 class ManagePrivateProfiles : public Published<ManagePrivateProfiles, Manage> {
 public:

@@ -2,7 +2,7 @@
 
 #include "Bedrock/Managers/Broadcasts.h"
 #include "Bedrock/Storage/FileUtil.h"
-#include "Platform/Modules.h"
+#include "Platform/System/Modules.h"
 
 namespace {
 

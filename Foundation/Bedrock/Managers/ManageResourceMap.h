@@ -2,8 +2,8 @@
 // maps are deployed when the managers start, since that loads further libraries.
 #pragma once
 
-#include "Bedrock/Core/Arr.h"
-#include "Bedrock/Core/Manage.h"
+#include "Bedrock/Core/Containers/Arr.h"
+#include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Storage/ResourceMap.h"
 
 #include <vector>

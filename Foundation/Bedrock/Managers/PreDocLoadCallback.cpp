@@ -1,6 +1,6 @@
 #include "Bedrock/Managers/PreDocLoadCallback.h"
 
-#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Dbg.h"
 
 #include <algorithm>

@@ -7,7 +7,7 @@
 // Before it has been preloaded, each question goes to the profiles.
 #pragma once
 
-#include "Bedrock/Core/Allor.h"
+#include "Bedrock/Core/Containers/Allor.h"
 #include "Bedrock/Managers/IniParameter.h"
 
 class PrivateConfiguration {

@@ -1,8 +1,8 @@
 #include "Bedrock/Managers/WindowMessages.h"
 
-#include "Bedrock/Core/Singleton.h"
+#include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Diagnostics/FYI.h"
-#include "Platform/Messages.h"
+#include "Platform/Threads/Messages.h"
 
 #include <mutex>
 

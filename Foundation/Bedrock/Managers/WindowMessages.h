@@ -2,9 +2,9 @@
 // collected, so that another part of the application knows them all.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Text/AString.h"
 
-#include "Bedrock/Core/VMKxtree.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
 
 namespace SystemHooks {
 

@@ -1,10 +1,10 @@
 #include "Bedrock/Options/AutoName.h"
 
-#include "Bedrock/Core/BootstrapInfo.h"
+#include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Storage/FileUtil.h"
-#include "Platform/Environment.h"
+#include "Platform/Files/Environment.h"
 
 #include <algorithm>
 

@@ -2,9 +2,9 @@
 // were found.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Latch.h"
-#include "Bedrock/Core/Manage.h"
+#include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Ownership/Latch.h"
+#include "Bedrock/Core/Text/AString.h"
 
 class AutoName : public Published<AutoName, Manage> {
 public:

@@ -1,6 +1,6 @@
 #include "Bedrock/Options/ManageProduct.h"
 
-#include "Bedrock/Core/BootstrapInfo.h"
+#include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Dbg.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // What the installed product is called, and what kind of installation this is.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Manage.h"
+#include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Text/AString.h"
 
 enum class AccessProduct : int { Ostin = 7, OstinLT = 8 };
 

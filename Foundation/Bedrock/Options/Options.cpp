@@ -1,7 +1,7 @@
 #include "Bedrock/Options/Options.h"
 
 #include "Bedrock/Options/AutoName.h"
-#include "Platform/IniFile.h"
+#include "Platform/Files/IniFile.h"
 
 AString Options::getProfileString(const TCHAR* section, const TCHAR* key, const TCHAR* defaultValue) {
     IniFile profile;

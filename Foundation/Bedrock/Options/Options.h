@@ -2,7 +2,7 @@
 // default.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Text/AString.h"
 
 class Options {
 public:

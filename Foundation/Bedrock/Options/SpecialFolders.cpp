@@ -1,7 +1,7 @@
 #include "Bedrock/Options/SpecialFolders.h"
 
 #include "Bedrock/Diagnostics/ApplicationExceptions.h"
-#include "Platform/Environment.h"
+#include "Platform/Files/Environment.h"
 
 namespace {
 

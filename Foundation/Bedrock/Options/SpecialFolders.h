@@ -2,12 +2,12 @@
 // their place for a whole run, so that a test or a second installation keeps to itself.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Manage.h"
+#include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Text/AString.h"
 
 struct FolderSpec {
     enum Flags { NoOverride = 1, FailureAllowed = 2, CreateIfNeeded = 4 };
-    int csidl; // CSIDL_APPDATA and the others of Platform/Environment.h
+    int csidl; // CSIDL_APPDATA and the others of Platform/Files/Environment.h
     int flags = 0;
 };
 

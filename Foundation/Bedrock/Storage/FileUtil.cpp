@@ -1,9 +1,9 @@
 #include "Bedrock/Storage/FileUtil.h"
 
 #include "Bedrock/Diagnostics/Dbg.h"
-#include "Platform/CFile.h"
-#include "Platform/FileSystem.h"
-#include "Platform/Paths.h"
+#include "Platform/Files/CFile.h"
+#include "Platform/Files/FileSystem.h"
+#include "Platform/Files/Paths.h"
 
 #include <algorithm>
 #include <string_view>

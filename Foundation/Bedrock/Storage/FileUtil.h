@@ -2,9 +2,9 @@
 // '/' is read as a separator too.
 #pragma once
 
-#include "Bedrock/Core/Arr.h"
-#include "Bedrock/Core/AString.h"
-#include "Platform/Types.h"
+#include "Bedrock/Core/Containers/Arr.h"
+#include "Bedrock/Core/Text/AString.h"
+#include "Platform/Base/Types.h"
 
 struct CFileStatus;
 

@@ -1,10 +1,10 @@
-#include "Bedrock/Core/BootstrapInfo.h"
-#include "Bedrock/Core/StringUtil.h"
+#include "Bedrock/Core/Life/BootstrapInfo.h"
+#include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Storage/FileUtil.h"
-#include "Platform/CFile.h"
-#include "Platform/Environment.h"
-#include "Platform/Modules.h"
-#include "Platform/Paths.h"
+#include "Platform/Files/CFile.h"
+#include "Platform/Files/Environment.h"
+#include "Platform/Files/Paths.h"
+#include "Platform/System/Modules.h"
 
 namespace {
 

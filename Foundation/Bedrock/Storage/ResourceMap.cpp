@@ -1,11 +1,11 @@
 #include "Bedrock/Storage/ResourceMap.h"
 
-#include "Bedrock/Core/BootstrapInfo.h"
+#include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Dbg.h"
 #include "Bedrock/Managers/ManageResourceMap.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/MainThreadInfo.h"
-#include "Platform/Modules.h"
+#include "Platform/System/Modules.h"
 
 namespace {
 

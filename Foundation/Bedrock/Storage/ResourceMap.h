@@ -2,9 +2,9 @@
 // texts and dialogs, one a language. `ManageResourceMap` finds the map of a module by name.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Owner.h"
-#include "Bedrock/Core/VMKxtree.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
+#include "Bedrock/Core/Ownership/Owner.h"
+#include "Bedrock/Core/Text/AString.h"
 
 #include <mutex>
 

@@ -6,8 +6,8 @@
 #include "Bedrock/Managers/WindowMessages.h"
 #include "Bedrock/Tasks/ManageTasking.h"
 #include "Bedrock/Tasks/TaskingServices.h"
-#include "Platform/Messages.h"
-#include "Platform/Threads.h"
+#include "Platform/Threads/Messages.h"
+#include "Platform/Threads/Threads.h"
 
 #include <cstdlib>
 #include <map>

@@ -2,10 +2,10 @@
 // before threads start, asserts so. Also the road for work from other threads to the main thread.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Closure.h"
-#include "Bedrock/Core/FriendOf.h"
-#include "Bedrock/Core/Owner.h"
+#include "Bedrock/Core/Containers/Closure.h"
+#include "Bedrock/Core/Containers/FriendOf.h"
+#include "Bedrock/Core/Ownership/Owner.h"
+#include "Bedrock/Core/Text/AString.h"
 
 #include <atomic>
 

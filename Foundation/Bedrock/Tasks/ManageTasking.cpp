@@ -1,10 +1,10 @@
 #include "Bedrock/Tasks/ManageTasking.h"
 
-#include "Bedrock/Core/ThreadLocal.h"
+#include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/FYI.h"
 #include "Bedrock/Tasks/MainThreadInfo.h"
 #include "Bedrock/Tasks/TaskingServices.h"
-#include "Platform/Threads.h"
+#include "Platform/Threads/Threads.h"
 
 #include <filesystem>
 #include <set>

@@ -2,11 +2,11 @@
 // it runs, by which diagnostics tell threads apart.
 #pragma once
 
-#include "Bedrock/Core/AString.h"
-#include "Bedrock/Core/Manage.h"
-#include "Bedrock/Core/ThreadLocalPointer.h"
+#include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Life/ThreadLocalPointer.h"
+#include "Bedrock/Core/Text/AString.h"
 
-#include "Bedrock/Core/VMKxtree.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
 #include <mutex>
 
 namespace Tasking {

@@ -1,6 +1,6 @@
 #include "Bedrock/Tasks/MessageBoxHook.h"
 
-#include "Platform/Debugger.h"
+#include "Platform/Faults/Debugger.h"
 
 #include <atomic>
 

@@ -1,7 +1,7 @@
 // How the library asks the user a question: through a function that the application installs.
 #pragma once
 
-#include "Platform/Types.h"
+#include "Platform/Base/Types.h"
 
 // Takes the text, the type and default-button flags of a message box, and a help context; answers the button.
 using DisplayMessageBox = unsigned (*)(const TCHAR* text, unsigned type, unsigned helpContext);

@@ -1,6 +1,6 @@
 #include "Bedrock/Tasks/TaskingServices.h"
 
-#include "Bedrock/Core/AString.h"
+#include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Tasks/MainThreadInfo.h"
 #include "Bedrock/Tasks/MultiThreadedService.h"
 

@@ -3,8 +3,8 @@
 // which announces the transitions.
 #pragma once
 
-#include "Bedrock/Core/Manage.h"
-#include "Bedrock/Core/ThreadLocalPointer.h"
+#include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Life/ThreadLocalPointer.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 #include "Pictor/Codecs/CodecPaths.h"
 
 #include "Pictor/Session/StringBuffer.h"
-#include "Platform/Paths.h"
+#include "Platform/Files/Paths.h"
 
 #include <algorithm>
 #include <unistd.h>

@@ -2,7 +2,7 @@
 
 #include "Pictor/Codecs/FormatStreamIo.h"
 #include "Pictor/Session/Exceptions.h"
-#include "Platform/Paths.h"
+#include "Platform/Files/Paths.h"
 
 #include <unistd.h>
 

@@ -1,6 +1,6 @@
 #include "Pictor/Codecs/LocalizedText.h"
 
-#include "Platform/Text.h"
+#include "Platform/Base/Text.h"
 
 #include <cstdio>
 #include <cstring>

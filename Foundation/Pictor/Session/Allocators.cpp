@@ -1,6 +1,6 @@
 #include "Pictor/Session/Allocators.h"
 
-#include "Platform/Memory.h"
+#include "Platform/System/Memory.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -3,7 +3,7 @@
 #include "Pictor/Codecs/CodecPaths.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/Session.h"
-#include "Platform/Text.h"
+#include "Platform/Base/Text.h"
 
 #include <algorithm>
 #include <optional>

@@ -2,8 +2,8 @@
 
 #include "Pictor/Session/RunTime.h"
 #include "Pictor/Session/Session.h"
-#include "Platform/Text.h"
-#include "Platform/Utf8.h"
+#include "Platform/Base/Text.h"
+#include "Platform/Base/Utf8.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,9 +1,9 @@
 #include "Pictor/Session/WindowsRunTime.h"
 
 #include "Pictor/Session/StringBuffer.h"
-#include "Platform/FileSystem.h"
-#include "Platform/Memory.h"
-#include "Platform/Paths.h"
+#include "Platform/Files/FileSystem.h"
+#include "Platform/Files/Paths.h"
+#include "Platform/System/Memory.h"
 
 #include <algorithm>
 #include <cassert>

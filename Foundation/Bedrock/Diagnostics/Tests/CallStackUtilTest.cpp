@@ -5,7 +5,7 @@
 #include "Bedrock/Diagnostics/DebugMode.h"
 #include "Bedrock/Diagnostics/FYI.h"
 #include "Bedrock/Diagnostics/UniqueCallStackCaptor.h"
-#include "Platform/Xml.h"
+#include "Platform/Values/Xml.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 

@@ -1,7 +1,7 @@
 #include "Bedrock/Diagnostics/FloatControl.h"
 
-#include "Bedrock/Core/AString.h"
-#include "Platform/FloatingPoint.h"
+#include "Bedrock/Core/Text/AString.h"
+#include "Platform/Faults/FloatingPoint.h"
 #include "Testing/PrintText.h"
 
 #include <string>

@@ -1,9 +1,9 @@
-#include "Bedrock/Core/TemporaryValueSetter.h"
+#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Diagnostics/DebugMode.h"
 #include "Bedrock/Managers/Hook.h"
 #include "Bedrock/Managers/ManageDebugModeInitialization.h"
 #include "Bedrock/Managers/ManagePrivateProfiles.h"
-#include "Platform/Environment.h"
+#include "Platform/Files/Environment.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 

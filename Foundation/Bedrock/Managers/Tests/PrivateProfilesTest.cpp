@@ -1,4 +1,4 @@
-#include "Bedrock/Core/TemporaryValueSetter.h"
+#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Managers/ManagePrivateProfiles.h"
 #include "Bedrock/Managers/PrivateConfiguration.h"
 #include "Bedrock/Storage/FileUtil.h"

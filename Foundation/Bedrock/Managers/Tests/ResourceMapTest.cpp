@@ -1,5 +1,5 @@
 #include "Bedrock/Managers/ManageResourceMap.h"
-#include "Platform/Modules.h"
+#include "Platform/System/Modules.h"
 #include "Testing/PrintText.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include "Bedrock/Options/AutoName.h"
 
-#include "Bedrock/Core/BootstrapInfo.h"
+#include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/ApplicationExceptions.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/Options.h"
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Storage/FileUtil.h"
-#include "Platform/Environment.h"
+#include "Platform/Files/Environment.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 

@@ -1,6 +1,6 @@
 #include "Bedrock/Storage/FileUtil.h"
-#include "Platform/Environment.h"
-#include "Platform/Modules.h"
+#include "Platform/Files/Environment.h"
+#include "Platform/System/Modules.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 

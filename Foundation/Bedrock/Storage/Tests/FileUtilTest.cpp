@@ -1,7 +1,7 @@
 #include "Bedrock/Storage/FileUtil.h"
 
-#include "Platform/CFile.h"
-#include "Platform/FileSystem.h"
+#include "Platform/Files/CFile.h"
+#include "Platform/Files/FileSystem.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 

@@ -15,8 +15,8 @@ constexpr std::uint32_t coreHeaderBytes = 12;
 constexpr std::uint32_t infoHeaderBytes = 40;
 constexpr std::uint32_t bitFields = 3;
 
-// A blank row takes two bytes however long it is, so a run-length encoded file may be far smaller than its image. Above
-// these limits it is taken for a trap.
+// A blank row takes two bytes however long it is, so a run-length encoded file may be far smaller than its
+// image. Above these limits it is taken for a trap.
 constexpr std::uint64_t maxBlankPixels = 1 << 24;
 constexpr std::uint64_t maxPixelsPerByte = 1 << 14;
 

@@ -1,7 +1,7 @@
 #include "Pictor/Session/PagingManager.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/WindowsRunTime.h"
-#include "Platform/Paths.h"
+#include "Platform/Files/Paths.h"
 
 #include <gmock/gmock.h>
 #include <memory>

@@ -1,6 +1,6 @@
 #include "Pictor/Session/StringBuffer.h"
 #include "Pictor/Session/WindowsRunTime.h"
-#include "Platform/Paths.h"
+#include "Platform/Files/Paths.h"
 
 #include <atomic>
 #include <csignal>

@@ -1,0 +1,461 @@
+// vmk::Map and vmk::Set: ordered containers with unique keys, used as their standard namesakes are. They
+// differ in three ways. An empty one is a single pointer and owns nothing, so it can be a member of every
+// object; counts have 32 bits; and a container can be sized first and filled in place, then put in order,
+// which is how it is loaded from a file.
+#pragma once
+
+#include "Bedrock/Core/Containers/TreeNodeAllocator.h"
+
+#include <new>
+#include <set> // for std::less and std::reverse_iterator: the leanest standard header that has both
+#include <tuple>
+#include <utility>
+
+struct ContainerMemoryStats;
+
+namespace vmk {
+
+struct TreeRecord;
+void getMemoryStatsOf(const TreeRecord* tree, std::size_t elementSize, std::size_t nodeSize, bool isMap,
+                      ContainerMemoryStats* stats);
+
+// The links of a node. The constructor lets a small element of the derived node use the padding behind the
+// last field.
+struct TreeNode {
+    explicit TreeNode(TreeNode* head) : left(head), parent(head), right(head) {}
+
+    TreeNode* left;
+    TreeNode* parent;
+    TreeNode* right;
+    bool isRed = false;
+    bool isNil = false; // only in the head
+
+    static TreeNode* next(TreeNode* node);
+    static TreeNode* previous(TreeNode* node);
+};
+
+template <class Value> struct TreeElement : TreeNode {
+    template <class... Args>
+    explicit TreeElement(TreeNode* head, Args&&... args)
+        : TreeNode(head), value(std::forward<Args>(args)...) {}
+
+    Value value;
+};
+
+// A red-black tree without its elements. The head stands for every missing link; its own links lead to the
+// root (parent), the first node (left) and the last node (right).
+struct TreeRecord {
+    static constexpr std::uint32_t s_maxSize = 0xFFFFFFFF;
+
+    TreeNode* head;
+    std::uint32_t size;
+
+    void reset();
+    void link(TreeNode* node, TreeNode* parent,
+              bool asLeft); // throws when the tree is full, and changes nothing
+    void unlink(TreeNode* node);
+    // Fills an empty tree with n nodes, balanced whatever their elements are. When a node cannot be made,
+    // those that were stay below the head.
+    void fill(std::uint32_t n, TreeNode* (*makeNode)(TreeNode* head));
+    // Completes a tree of n nodes whose root and inner links stand.
+    void finish(std::uint32_t n);
+    // Takes all nodes out, chained in order through their left links; the last one has null.
+    TreeNode* takeOut();
+    [[noreturn]] static void throwTooLong();
+};
+
+// What a container is to its iterators: the place where its tree will appear.
+struct _LazyTreeHolder {
+    TreeRecord* m_tree = nullptr;
+};
+
+// The end of a container without a tree is bound to the container, so that it still is the end when the tree
+// has come.
+template <class Element, class Value> class _LazyTreeIteratorBase {
+public:
+    using iterator_category = std::bidirectional_iterator_tag;
+    using value_type = Value;
+    using difference_type = std::ptrdiff_t;
+    using pointer = Element*;
+    using reference = Element&;
+
+    _LazyTreeIteratorBase() = default;
+    explicit _LazyTreeIteratorBase(TreeNode* node) : m_node(node) {}
+    explicit _LazyTreeIteratorBase(const _LazyTreeHolder* owner) : m_owner(owner) {}
+    // A constant iterator from one that may change elements.
+    operator _LazyTreeIteratorBase<const Value, Value>() const requires(!std::is_const_v<Element>) {
+        return m_owner ? _LazyTreeIteratorBase<const Value, Value>(m_owner)
+                       : _LazyTreeIteratorBase<const Value, Value>(m_node);
+    }
+
+    Element& operator*() const { return static_cast<TreeElement<Value>*>(m_node)->value; }
+    Element* operator->() const { return &**this; }
+    _LazyTreeIteratorBase& operator++() { return m_node = TreeNode::next(m_node), *this; }
+    _LazyTreeIteratorBase& operator--() { return m_node = TreeNode::previous(m_node), *this; }
+    _LazyTreeIteratorBase operator++(int) {
+        return std::exchange(*this, _LazyTreeIteratorBase(TreeNode::next(m_node)));
+    }
+    _LazyTreeIteratorBase operator--(int) {
+        return std::exchange(*this, _LazyTreeIteratorBase(TreeNode::previous(m_node)));
+    }
+
+    friend bool operator==(const _LazyTreeIteratorBase& a, const _LazyTreeIteratorBase& b) {
+        if (!a.m_owner && !b.m_owner) return a.m_node == b.m_node;
+        if (a.m_owner && b.m_owner) return a.m_owner == b.m_owner;
+        const TreeRecord* const tree = (a.m_owner ? a.m_owner : b.m_owner)->m_tree;
+        return tree && tree->head == (a.m_owner ? b.m_node : a.m_node);
+    }
+
+private:
+    template <class, class, class, class, class> friend class _LazyTree;
+
+    const _LazyTreeHolder* m_owner = nullptr;
+    TreeNode* m_node = nullptr;
+};
+template <class Value> using _LazyTreeIterator = _LazyTreeIteratorBase<Value, Value>;
+template <class Value> using _LazyTreeConstIterator = _LazyTreeIteratorBase<const Value, Value>;
+
+// What vmk::Map and vmk::Set have in common. KeyOf::get tells the key of an element.
+template <class Key, class Value, class KeyOf, class Compare, class Allocator>
+class _LazyTree : private _LazyTreeHolder {
+    using Node = TreeElement<Value>;
+
+public:
+    using key_type = Key;
+    using value_type = Value;
+    using size_type = std::uint32_t;
+    using key_compare = Compare;
+    using allocator_type = Allocator;
+    using const_iterator = _LazyTreeConstIterator<Value>;
+    using iterator = std::conditional_t<std::is_same_v<Key, Value>, const_iterator, _LazyTreeIterator<Value>>;
+    using reverse_iterator = std::reverse_iterator<iterator>;
+    using const_reverse_iterator = std::reverse_iterator<const_iterator>;
+
+    constexpr _LazyTree() = default;
+    explicit _LazyTree(const Compare&, const Allocator& = {}) { createEmpty(); }
+    _LazyTree(std::initializer_list<Value> list) { insert(list); }
+    _LazyTree(const _LazyTree& other) { copyFrom(other); }
+    _LazyTree(_LazyTree&& other) noexcept : _LazyTreeHolder{std::exchange(other.m_tree, nullptr)} {}
+    ~_LazyTree() { _destroy(); }
+    _LazyTree& operator=(const _LazyTree& other) {
+        if (this == &other) return *this;
+        clear();
+        copyFrom(other);
+        return *this;
+    }
+    _LazyTree& operator=(_LazyTree&& other) noexcept {
+        if (this == &other) return *this;
+        _destroy();
+        m_tree = std::exchange(other.m_tree, nullptr);
+        return *this;
+    }
+    _LazyTree& operator=(std::initializer_list<Value> list) {
+        clear();
+        insert(list);
+        return *this;
+    }
+
+    iterator begin() { return m_tree ? iterator(m_tree->head->left) : iterator(this); }
+    iterator end() { return m_tree ? iterator(m_tree->head) : iterator(this); }
+    const_iterator begin() const { return const_cast<_LazyTree*>(this)->begin(); }
+    const_iterator end() const { return const_cast<_LazyTree*>(this)->end(); }
+    const_iterator cbegin() const { return begin(); }
+    const_iterator cend() const { return end(); }
+    reverse_iterator rbegin() { return reverse_iterator(end()); }
+    reverse_iterator rend() { return reverse_iterator(begin()); }
+    const_reverse_iterator rbegin() const { return const_reverse_iterator(end()); }
+    const_reverse_iterator rend() const { return const_reverse_iterator(begin()); }
+    const_reverse_iterator crbegin() const { return rbegin(); }
+    const_reverse_iterator crend() const { return rend(); }
+
+    size_type size() const { return m_tree ? m_tree->size : 0; }
+    bool empty() const { return size() == 0; }
+    size_type max_size() const { return TreeRecord::s_maxSize; }
+
+    iterator lower_bound(const Key& key) { return at(lowerBound(key)); }
+    const_iterator lower_bound(const Key& key) const { return at(lowerBound(key)); }
+    iterator upper_bound(const Key& key) { return at(upperBound(key)); }
+    const_iterator upper_bound(const Key& key) const { return at(upperBound(key)); }
+    iterator find(const Key& key) { return at(findNode(key)); }
+    const_iterator find(const Key& key) const { return at(findNode(key)); }
+    std::pair<iterator, iterator> equal_range(const Key& key) { return {lower_bound(key), upper_bound(key)}; }
+    std::pair<const_iterator, const_iterator> equal_range(const Key& key) const {
+        return {lower_bound(key), upper_bound(key)};
+    }
+    size_type count(const Key& key) const { return findNode(key) ? 1 : 0; }
+    bool contains(const Key& key) const { return findNode(key) != nullptr; }
+
+    // An element whose key is there already is dropped.
+    std::pair<iterator, bool> insert(const Value& value) {
+        return insertAt(placeFor(KeyOf::get(value)), value);
+    }
+    std::pair<iterator, bool> insert(Value&& value) {
+        return insertAt(placeFor(KeyOf::get(value)), std::move(value));
+    }
+    // Quick when the element belongs right in front of the hint.
+    iterator insert(const_iterator hint, const Value& value) {
+        return insertAt(placeFor(KeyOf::get(value), hint), value).first;
+    }
+    iterator insert(const_iterator hint, Value&& value) {
+        return insertAt(placeFor(KeyOf::get(value), hint), std::move(value)).first;
+    }
+    void insert(std::initializer_list<Value> list) {
+        createEmpty();
+        for (const Value& value : list) insert(end(), value);
+    }
+    template <class Iterator> void insert(Iterator first, Iterator last) {
+        for (; first != last; ++first) insert(end(), *first);
+    }
+
+    iterator erase(const_iterator position) {
+        TreeNode* const node = position.m_node;
+        const iterator after(TreeNode::next(node));
+        m_tree->unlink(node);
+        freeNode(node);
+        return after;
+    }
+    iterator erase(const_iterator first, const_iterator last) {
+        createEmpty();
+        if (first == cbegin() && last == cend()) {
+            clear();
+            return end();
+        }
+        while (first != last) first = erase(first);
+        return first.m_owner ? end() : iterator(first.m_node);
+    }
+    size_type erase(const Key& key) {
+        TreeNode* const node = findNode(key);
+        if (node) erase(const_iterator(node));
+        return node ? 1 : 0;
+    }
+    void clear() {
+        if (!m_tree) return;
+        freeSubtree(m_tree->head->parent);
+        m_tree->reset();
+    }
+    void swap(_LazyTree& other) noexcept { std::swap(m_tree, other.m_tree); }
+
+    // Replaces the content by n default elements, to be overwritten in their order. Call fixOrdering when
+    // they may not have come in the order of this container.
+    void clearAndResize(std::size_t n) {
+        clear();
+        if (n == 0) return;
+        if (n >= TreeRecord::s_maxSize) TreeRecord::throwTooLong();
+        createEmpty();
+        try {
+            m_tree->fill(size_type(n), [](TreeNode* head) -> TreeNode* { return makeNode(head); });
+        } catch (...) {
+            clear();
+            throw;
+        }
+    }
+    // Puts the elements in order without moving them in memory. Of elements with equal keys the first one
+    // stays, or all, and then the answer is false.
+    bool fixOrdering(bool removeDuplicates) {
+        if (!m_tree) return true;
+        bool isStrict = true;
+        for (TreeNode *node = m_tree->takeOut(), *following; node; node = following) {
+            following = node->left;
+            const Place place = placeFor(keyOf(node));
+            if (place.equal && removeDuplicates)
+                freeNode(node);
+            else {
+                if (place.equal) isStrict = false;
+                m_tree->link(node, place.parent, place.asLeft);
+            }
+        }
+        return isStrict;
+    }
+
+    void overhead(std::size_t* a, std::size_t* b) const {
+        *a = m_tree ? *a + sizeof(TreeRecord) : 0;
+        *b = m_tree ? *b + sizeof(TreeRecord) : 0;
+    }
+    void getMemoryStats(ContainerMemoryStats* stats) const {
+        getMemoryStatsOf(m_tree, sizeof(Value), sizeof(Node), !std::is_same_v<Key, Value>, stats);
+    }
+    Compare key_comp() const { return {}; }
+    Allocator get_allocator() const { return {}; }
+    bool _initialized() const { return m_tree != nullptr; }
+    TreeRecord*& _treePointer() { return m_tree; }
+    void _destroy() noexcept {
+        if (!m_tree) return;
+        freeSubtree(m_tree->head->parent);
+        Allocator().deallocate(m_tree->head, 1);
+        Allor::Native::deallo(std::exchange(m_tree, nullptr));
+    }
+
+    friend bool operator==(const _LazyTree& a, const _LazyTree& b) {
+        if (a.size() != b.size()) return false;
+        for (const_iterator i = a.begin(), j = b.begin(); i != a.end(); ++i, ++j)
+            if (!(*i == *j)) return false;
+        return true;
+    }
+
+protected:
+    struct Place {
+        TreeNode* parent;
+        bool asLeft;
+        TreeNode* equal; // the node that holds the key already
+    };
+
+    // The place behind all keys that are not greater.
+    Place placeFor(const Key& key) {
+        createEmpty();
+        TreeNode* parent = m_tree->head;
+        TreeNode* before = nullptr;
+        bool asLeft = true;
+        for (TreeNode* node = parent->parent; !node->isNil; node = asLeft ? node->left : node->right) {
+            parent = node;
+            asLeft = less(key, keyOf(node));
+            if (!asLeft) before = node;
+        }
+        return {parent, asLeft, before && !less(keyOf(before), key) ? before : nullptr};
+    }
+    template <class... Args> std::pair<iterator, bool> insertAt(const Place& place, Args&&... args) {
+        if (place.equal) return {iterator(place.equal), false};
+        Node* const node = makeNode(m_tree->head, std::forward<Args>(args)...);
+        try {
+            m_tree->link(node, place.parent, place.asLeft);
+        } catch (...) {
+            freeNode(node);
+            throw;
+        }
+        return {iterator(node), true};
+    }
+
+private:
+    static bool less(const Key& a, const Key& b) { return Compare()(a, b); }
+    static const Key& keyOf(const TreeNode* node) {
+        return KeyOf::get(static_cast<const Node*>(node)->value);
+    }
+    iterator at(TreeNode* node) const { return node ? iterator(node) : const_cast<_LazyTree*>(this)->end(); }
+
+    TreeNode* lowerBound(const Key& key) const {
+        if (!m_tree) return nullptr;
+        TreeNode* found = m_tree->head;
+        for (TreeNode* node = found->parent; !node->isNil;) {
+            if (less(keyOf(node), key))
+                node = node->right;
+            else
+                found = std::exchange(node, node->left);
+        }
+        return found;
+    }
+    TreeNode* upperBound(const Key& key) const {
+        if (!m_tree) return nullptr;
+        TreeNode* found = m_tree->head;
+        for (TreeNode* node = found->parent; !node->isNil;) {
+            if (less(key, keyOf(node)))
+                found = std::exchange(node, node->left);
+            else
+                node = node->right;
+        }
+        return found;
+    }
+    TreeNode* findNode(const Key& key) const {
+        TreeNode* const node = lowerBound(key);
+        return node && !node->isNil && !less(key, keyOf(node)) ? node : nullptr;
+    }
+    Place placeFor(const Key& key, const_iterator hint) {
+        createEmpty();
+        TreeNode* const behind = hint.m_owner ? m_tree->head : hint.m_node;
+        TreeNode* const before = TreeNode::previous(behind);
+        if (before->isNil || !less(keyOf(before), key) || (!behind->isNil && !less(key, keyOf(behind))))
+            return placeFor(key);
+        if (before->right->isNil) return {before, false, nullptr};
+        return {behind, true, nullptr};
+    }
+
+    template <class... Args> static Node* makeNode(TreeNode* head, Args&&... args) {
+        void* const block = Allocator()._Charalloc(sizeof(Node));
+        try {
+            return new (block) Node(head, std::forward<Args>(args)...);
+        } catch (...) {
+            Allocator().deallocate(block, 1);
+            throw;
+        }
+    }
+    static void freeNode(TreeNode* node) {
+        static_cast<Node*>(node)->~Node();
+        Allocator().deallocate(node, 1);
+    }
+    static void freeSubtree(TreeNode* node) {
+        while (!node->isNil) {
+            freeSubtree(node->right);
+            freeNode(std::exchange(node, node->left));
+        }
+    }
+
+    void createEmpty() {
+        if (m_tree) return;
+        void* const block = Allocator()._Charalloc(sizeof(Node));
+        try {
+            m_tree = static_cast<TreeRecord*>(Allor::Native::newObject(sizeof(TreeRecord)));
+        } catch (...) {
+            Allocator().deallocate(block, 1);
+            throw;
+        }
+        m_tree->head = new (block) TreeNode(static_cast<TreeNode*>(block));
+        m_tree->head->isNil = true;
+        m_tree->size = 0;
+    }
+    void copyFrom(const _LazyTree& other) {
+        if (!other.m_tree) return;
+        createEmpty();
+        try {
+            copySubtree(m_tree->head->parent, m_tree->head, other.m_tree->head->parent);
+        } catch (...) {
+            clear();
+            throw;
+        }
+        m_tree->finish(other.m_tree->size);
+    }
+    void copySubtree(TreeNode*& link, TreeNode* parent, const TreeNode* from) {
+        if (from->isNil) return;
+        TreeNode* const node = makeNode(m_tree->head, static_cast<const Node*>(from)->value);
+        node->parent = parent;
+        node->isRed = from->isRed;
+        link = node;
+        copySubtree(node->left, node, from->left);
+        copySubtree(node->right, node, from->right);
+    }
+};
+
+template <class T> struct SetKey {
+    static const T& get(const T& value) { return value; }
+};
+template <class K, class V> struct MapKey {
+    static const K& get(const std::pair<const K, V>& value) { return value.first; }
+};
+
+template <class T, class Compare = std::less<T>, class Allocator = tnallc<T>>
+class Set : public _LazyTree<T, T, SetKey<T>, Compare, Allocator> {
+    using Base = _LazyTree<T, T, SetKey<T>, Compare, Allocator>;
+
+public:
+    using Base::Base;
+    using Base::operator=;
+
+    Compare value_comp() const { return {}; }
+};
+
+template <class K, class V, class Compare = std::less<K>, class Allocator = tnallc<std::pair<const K, V>>>
+class Map : public _LazyTree<K, std::pair<const K, V>, MapKey<K, V>, Compare, Allocator> {
+    using Base = _LazyTree<K, std::pair<const K, V>, MapKey<K, V>, Compare, Allocator>;
+
+public:
+    using mapped_type = V;
+    using Base::Base;
+    using Base::operator=;
+
+    // The value of the key, made when it is not there.
+    V& operator[](const K& key) {
+        return this
+            ->insertAt(this->placeFor(key), std::piecewise_construct, std::forward_as_tuple(key),
+                       std::tuple<>())
+            .first->second;
+    }
+};
+
+} // namespace vmk

@@ -1,0 +1,109 @@
+// The two initialisers that run before all others of the library, and whose destructors run after all others.
+#include "Bedrock/Core/Life/BootstrapInfo.h"
+#include "Bedrock/Core/Life/ThreadLocal.h"
+#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
+#include "Bedrock/Diagnostics/ApplicationException.h"
+#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/FYI.h"
+#include "Bedrock/Managers/ManagePrivateProfiles.h"
+#include "Bedrock/Managers/ManageResourceMap.h"
+#include "Bedrock/Options/ManageProduct.h"
+#include "Bedrock/Options/SpecialFolders.h"
+#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Tasks/MainThreadInfo.h"
+#include "Platform/Files/Environment.h"
+#include "Platform/System/Resources.h"
+
+void BootstrapInfo::run() {
+    startDirectory = FileUtil::currentDirectory();
+    journalFolderArg = FileUtil::getJournalFolderFromCommandLine();
+    installedDirectory = FileUtil::determineInstallationFolder(FileUtil::getBootstrapHandle(), false);
+    executablePath = FileUtil::determineInstallationFolder(nullptr, true);
+    const FileUtil::Split executable(executablePath);
+    executableName = executable.name + executable.extension;
+
+    phase = 2;
+    getMainThreadInfo().bootstrap();
+    phase = 4;
+    testConfigFolderArg = FileUtil::getTestConfigFolderFromCommandLine();
+    bool hasLocalBasePath = false, isProduct = false;
+    AString localBasePath;
+    FileUtil::evaluateCommandLinePaths(hasLocalBasePath, isProduct, localBasePath);
+    FileUtil::evaluateCommandLineOptions(hosted);
+
+    versionString = u"20190808_0900(x64)";
+    branchString = u"RELEASE_2019";
+    readProductVersion(versionString, executablePath);
+    identityIniPath = installedDirectory + u"\\Identity.ini";
+    realInstall = FileUtil::fileExists(identityIniPath);
+    clientIniPath = installedDirectory + u"\\OzClient.ini";
+    realUIlessInstall = FileUtil::fileExists(clientIniPath);
+
+    const TemporaryValueSetter<HMODULE> bootstrapModule(manageResourceMap().bootstrapModule(),
+                                                        FileUtil::getBootstrapHandle());
+    phase = 5;
+    specialFolders().configurePathOverriding(hasLocalBasePath, localBasePath);
+    phase = 6;
+    FYI::fyiComment("bootstrap: special folders configured");
+    {
+        const TemporaryValueSetter<bool> startingUp(managePrivateProfiles().isStartingUp(), true);
+        managePrivateProfiles().loadAllProfiles(installedDirectory, configurationFolder());
+        phase = 7;
+        FYI::fyiComment("bootstrap: private profiles loaded");
+    }
+    phase = 8;
+    const AString release = product().getProductReleaseName(true);
+    const AString userData = specialFolders().getSpecialFolderPath(
+        {CSIDL_LOCAL_APPDATA,
+         FolderSpec::NoOverride | FolderSpec::CreateIfNeeded | FolderSpec::FailureAllowed});
+    if (!userData.isEmpty()) journalsFolder = userData + u"\\Corvanta\\Ostin\\" + release + u"\\Journals";
+    registryRoot = u"Software\\Corvanta\\Ostin\\" + release;
+    FYI::fyiComment(AString().format("bootstrap: %s", registryRoot));
+    repositoryKey = registryRoot + u"\\" + versionString + u"\\Repository";
+    phase = 0;
+}
+
+void BootstrapInfo::readProductVersion(AString& version, const AString& path) {
+    const AString found = platform::productVersionOf(path);
+    if (!found.isEmpty()) version = found;
+}
+
+namespace {
+
+void nukeSingletons() noexcept {
+    try {
+        Singleton::_nukeAllFromOneDll(&DllBasedSingleton::dllRoots());
+    } catch (...) { // nobody is left to be told
+    }
+}
+
+// Destroys what the destructors of others have made meanwhile.
+struct LastTeardown {
+    ~LastTeardown() { nukeSingletons(); }
+};
+
+class Bootstrap {
+public:
+    Bootstrap() {
+        publishBootstrapInfo(&m_info);
+        try {
+            m_info.run();
+        } catch (const ApplicationException& exception) { // the process is about to end without a word
+            dbgPrintf("Bedrock cannot start: %s: %s\n", exception.getClassName(), exception.getMessage());
+            throw;
+        }
+    }
+    ~Bootstrap() {
+        ThreadLocalSingleton::detachAllFromThread(&DllBasedSingleton::dllRoots(), true);
+        nukeSingletons();
+        publishBootstrapInfo(nullptr);
+    }
+
+private:
+    BootstrapInfo m_info;
+};
+
+[[gnu::init_priority(101)]] const LastTeardown g_lastTeardown;
+[[gnu::init_priority(102)]] const Bootstrap g_bootstrap;
+
+} // namespace

@@ -1,0 +1,94 @@
+// One-to-many notifications. The sender makes a broadcast on its stack and calls `broadcast()`; every manager
+// that named one of its functions with `addReceiver` when it was made is called, in that order.
+//
+//     class BroadcastHeartbeat final : public Broadcast<BroadcastHeartbeat> {
+//     public:
+//         static constexpr char s_name[] = "BroadcastHeartbeat";
+//
+//     unsigned ManageHooks::processBroadcastHeartbeat(BroadcastHeartbeat&);   // 1: the manager acted on it
+#pragma once
+
+#include "Bedrock/Core/Containers/Arr.h"
+#include "Bedrock/Core/Life/Singleton.h"
+#include "Bedrock/Core/Text/AString.h"
+
+class Manage;
+
+class BroadcastType {
+public:
+    enum LoggingOption { LogIfVerbose = 0, NeverLog = 1, AlwaysLog = 2 };
+    using Callee = unsigned (*)(BroadcastType&);
+
+    explicit BroadcastType(LoggingOption option = LogIfVerbose) { setLoggingOption(option); }
+
+    virtual void doTransmissions() = 0;
+    virtual const char* getBroadcastTypeName() const { return nullptr; }
+    virtual AString formatBroadcastTypeData() const { return {}; }
+    virtual bool reverseIteration() const { return false; } // the newest receiver first
+    virtual ~BroadcastType() = default;
+    virtual void doPreBroadcast() {}
+    virtual void doPostBroadcast() {}
+
+    void setLoggingOption(LoggingOption option);
+    bool shouldLog() const { return m_shouldLog; }
+
+    void broadcast();
+    // Whether a receiver acted on the last broadcast.
+    bool hasBeenAccepted() const { return m_accepted; }
+
+    // What a receiver returns: notes that the manager acted on the broadcast when `result` is 1.
+    unsigned accepted(Manage* manager, unsigned result);
+    void logAcceptance(Manage* manager);
+
+    // Names that differ only in case share one list, which stays at its address.
+    static Arr<Callee>& getCallees(const AString& name);
+    static void addCallee(const AString& name, Callee callee) { getCallees(name).appendOne(callee); }
+    template <auto process> static void addReceiver() { addReceiver(process, &receive<process>); }
+
+    class Transmitter {
+    public:
+        Transmitter(BroadcastType& broadcast, const Arr<Callee>& callees)
+            : m_broadcast(broadcast), m_callees(callees) {}
+        void transmitForward();
+        void transmitReverse();
+        void transmitDirectional(bool reverse) { reverse ? transmitReverse() : transmitForward(); }
+
+    private:
+        BroadcastType& m_broadcast;
+        const Arr<Callee>& m_callees;
+    };
+
+private:
+    template <class M, class B> static void addReceiver(unsigned (M::*)(B&), Callee callee) {
+        addCallee(B::s_name, callee);
+    }
+    template <auto process> static unsigned receive(BroadcastType& broadcast) {
+        return receive(process, broadcast);
+    }
+    template <class M, class B>
+    static unsigned receive(unsigned (M::*process)(B&), BroadcastType& broadcast) {
+        M& manager = M::singleton();
+        return broadcast.accepted(&manager, (manager.*process)(static_cast<B&>(broadcast)));
+    }
+
+    bool m_shouldLog;
+    bool m_accepted = false;
+};
+
+// Sends and tells whether a receiver acted on it.
+bool sendBroadcast(BroadcastType& broadcast);
+
+// What every broadcast class derives from: B names itself in `s_name`.
+template <class B> class Broadcast : public BroadcastType {
+public:
+    using BroadcastType::BroadcastType;
+    const char* getBroadcastTypeName() const override { return B::s_name; }
+    void doTransmissions() override {
+        Transmitter(*this, sharedInstance<Callees>().list).transmitDirectional(reverseIteration());
+    }
+
+private:
+    struct Callees {
+        Arr<Callee>& list = getCallees(B::s_name);
+    };
+};

@@ -1,0 +1,20 @@
+#include "Bedrock/Core/Life/Manage.h"
+
+#include "Bedrock/Core/Life/AObject.h"
+#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/FYI.h"
+#include "Bedrock/Managers/ManageManagers.h"
+
+void ManageBase::_establishIdentity() {
+    if (manageManagers().isInitFinished() && FYI::isVerboseFyi())
+        FYI::fyiComment(AString().format("untimely construction of Manager %s", getManagerName()), false,
+                        false, JournalCommentOutput::WhenVerbose);
+}
+
+void ManageBase::_breakIdentity() {
+    if (manageManagers().isInitFinished() && !manageManagers().isExitBegun())
+        dbgCrash("untimely destruction of Manager");
+}
+
+Manage::Manage() = default;
+Manage::~Manage() = default;

@@ -1,0 +1,24 @@
+// A scope that counts: how many scopes of one kind the calling thread is in. `Kind::s_warning` is the report
+// of a thread that left more than it entered; its count stays negative until it has entered as many.
+#pragma once
+
+#include "Bedrock/Core/Life/ThreadLocal.h"
+
+void warnOfNegativeDepth(const char* warning);
+
+template <class Kind> class ThreadDepth {
+public:
+    ThreadDepth() { ++count(); }
+    ThreadDepth(const ThreadDepth&) = delete;
+    ThreadDepth& operator=(const ThreadDepth&) = delete;
+    ~ThreadDepth() {
+        if (--count() < 0) warnOfNegativeDepth(Kind::s_warning);
+    }
+    static int ofThisThread() { return count(); }
+
+private:
+    struct Count {
+        int value = 0;
+    };
+    static int& count() { return ThreadLocal<Count>::ofThisThread().value; }
+};

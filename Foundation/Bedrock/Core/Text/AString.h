@@ -1,0 +1,191 @@
+// The library's string: every text that passes from one room to another is an `AString`. It holds UTF-16;
+// lengths and positions count 16-bit units. Copies share the characters until one of them changes.
+//
+// `==` regards case, `<` and its kin do not: sets and maps keep one of two texts that differ only in case.
+#pragma once
+
+#include "Platform/Base/Format.h"
+
+#include <compare>
+
+class CoreId;
+class ResourceId;
+class _bstr_t;
+class _variant_t;
+
+class AString {
+public:
+    constexpr AString() noexcept = default;
+    AString(const AString& other) : m_text(other.m_text) { unshareIfDisabled(); }
+    AString(AString&& other) noexcept = default;
+    AString(const CString& text) : m_text(text) { unshareIfDisabled(); }
+    AString(const char* text) : m_text(text) {}
+    AString(const TCHAR* text) : m_text(text) {}
+    AString(TCHAR unit, int count) : m_text(unit, count) {}
+    AString& operator=(const AString& other) { return assign(other); }
+    AString& operator=(AString&& other) noexcept = default;
+    AString& operator=(const CString& text) { return assign(text); }
+    AString& operator=(const TCHAR* text) { return assign(text); }
+    AString& operator=(const char* text) { return assign(text); }
+    AString& operator=(TCHAR unit) { return assign(unit); }
+    AString& operator=(char unit) { return assign(unit); }
+
+    operator const TCHAR*() const { return m_text.GetString(); }
+    const TCHAR* astr() const { return m_text.GetString(); }
+    const TCHAR* astr2() const { return m_text.GetString(); }
+    operator _bstr_t() const;
+    operator _variant_t() const;
+    explicit operator bool() const = delete; // would tell whether there is a pointer: ask isEmpty()
+
+    AString& assign(const AString& text) { return m_text = text.m_text, unshareIfDisabled(), *this; }
+    AString& assign(const CString& text) { return m_text = text, unshareIfDisabled(), *this; }
+    AString& assign(const char* text) { return m_text = CString(text), *this; }
+    AString& assign(const TCHAR* text) { return m_text = CString(text), *this; }
+    AString& assign(char unit) { return m_text = CString(&unit, 1), *this; }
+    AString& assign(TCHAR unit) { return m_text = CString(unit, 1), *this; }
+    AString& assign(int number);
+    AString& assign(double number, const char* format = nullptr); // "%g"
+
+    AString& append(const AString& text) { return m_text += text.m_text, *this; }
+    AString& append(const CString& text) { return m_text += text, *this; }
+    AString& append(const char* text) { return m_text += CString(text), *this; }
+    AString& append(const TCHAR* text) { return m_text += text, *this; }
+    AString& append(char unit) { return m_text += CString(&unit, 1), *this; }
+    AString& append(TCHAR unit) { return m_text += unit, *this; }
+    AString& append(int number);
+    AString& append(unsigned number);
+    AString& append(UInt64 number);
+    AString& append(std::size_t number) { return append(UInt64(number)); }
+    AString& append(double number, const char* format = nullptr); // "%g"
+    template <class T> AString& operator+=(const T& text) { return append(text); }
+
+    int getLength() const { return m_text.GetLength(); }
+    bool isEmpty() const { return m_text.IsEmpty(); }
+    int compare(const TCHAR* other) const { return m_text.Compare(other); }
+    int compareNoCase(const TCHAR* other) const { return m_text.CompareNoCase(other); }
+
+    // Positions count from 0; -1 means not found.
+    int find(const TCHAR* part, int start = 0) const { return m_text.Find(part, checkedStart(start)); }
+    int find(TCHAR unit, int start = 0) const { return m_text.Find(unit, checkedStart(start)); }
+    int findOneOf(const TCHAR* set) const { return m_text.FindOneOf(set); }
+    int reverseFind(TCHAR unit) const { return m_text.ReverseFind(unit); }
+
+    // Counts beyond the text are cut to it, negative ones are 0.
+    AString left(int count) const { return m_text.Left(count); }
+    AString right(int count) const { return m_text.Right(count); }
+    AString mid(int first) const { return m_text.Mid(checkedFirst(first)); }
+    AString mid(int first, int count) const { return m_text.Mid(checkedFirst(first), count); }
+
+    int replace(const AString& old, const AString& with) { return m_text.Replace(old, with); }
+    int replace(TCHAR old, TCHAR with) { return m_text.Replace(old, with); }
+
+    // Without an argument: white space; else the one unit, or every unit of the set.
+    AString& trim() { return m_text.Trim(), *this; }
+    AString& trimLeft() { return m_text.TrimLeft(), *this; }
+    AString& trimRight() { return m_text.TrimRight(), *this; }
+    AString& trim(TCHAR unit) { return trim(AString(unit, 1)); }
+    AString& trimLeft(TCHAR unit) { return trimLeft(AString(unit, 1)); }
+    AString& trimRight(TCHAR unit) { return trimRight(AString(unit, 1)); }
+    AString& trim(const TCHAR* set) { return m_text.Trim(set), *this; }
+    AString& trimLeft(const TCHAR* set) { return m_text.TrimLeft(set), *this; }
+    AString& trimRight(const TCHAR* set) { return m_text.TrimRight(set), *this; }
+
+    // These change the text itself, also of a constant string.
+    const AString& toLower() const { return m_text.MakeLower(), *this; }
+    const AString& toUpper() const { return m_text.MakeUpper(), *this; }
+
+    // Characters for writing, owned by this string alone, of which `length` count.
+    TCHAR* getBufferSetLength(int length) { return m_text.GetBufferSetLength(length); }
+
+    // Takes the variable's value, empty when there is none; tells whether there is one.
+    bool getEnvironmentVariable(const TCHAR* name);
+
+    // The whole text must be the number; only leading white space is passed over. On failure `out` stays as
+    // it was. `toInt` refuses the two ends of the 32-bit range, `toULong` gives the largest value for all
+    // beyond it.
+    bool toInt(int* out, int base = 10) const;
+    bool toULong(DWORD* out, int base = 10) const;
+    bool toDouble(double* out) const;
+
+    // Replaces the text by the formatted one. The arguments may contain the string itself.
+    template <class... A> AString& format(Fmt<std::type_identity_t<A>...> format, const A&... values) {
+        return vformat(format, fmtArgs(values...));
+    }
+    AString& vformat(const FormatText& format, FmtArgs args);
+
+    // The same for messages with numbered inserts ("%1 of %2!d! "), as translators write them. An empty
+    // message, or one whose inserts do not fit, leaves the text as it was.
+    template <class... A> AString& formatRes(const TCHAR* message, const A&... values) {
+        return vformatRes(message, fmtArgs(values...));
+    }
+    template <class... A> AString& formatRes(const ResourceId& id, const A&... values) {
+        return vformatRes(textOf(id), fmtArgs(values...));
+    }
+    AString& vformatRes(const TCHAR* message, FmtArgs args);
+
+    // Takes the text of a string resource. `loadStr` warns when there is none.
+    bool loadString(const ResourceId& id);
+    bool loadString(const CoreId& id);
+    AString& loadStr(const ResourceId& id);
+    AString& loadStr(const CoreId& id);
+
+    friend bool operator==(const AString& a, const AString& b) { return a.m_text == b.m_text; }
+    friend bool operator==(const AString& a, const TCHAR* b) { return a.compare(b) == 0; }
+    friend std::weak_ordering operator<=>(const AString& a, const AString& b) {
+        return a.compareNoCase(b) <=> 0;
+    }
+    friend std::weak_ordering operator<=>(const AString& a, const TCHAR* b) {
+        return a.compareNoCase(b) <=> 0;
+    }
+
+    friend AString operator+(AString a, const AString& b) { return a.append(b), a; }
+    friend AString operator+(AString a, const TCHAR* b) { return a.append(b), a; }
+    friend AString operator+(AString a, const char* b) { return a.append(b), a; }
+    friend AString operator+(AString a, TCHAR b) { return a.append(b), a; }
+    friend AString operator+(const TCHAR* a, const AString& b) { return AString(a) + b; }
+    friend AString operator+(const char* a, const AString& b) { return AString(a) + b; }
+    friend AString operator+(const AString&, int) = delete; // would move the pointer
+
+    // Set while every copy takes characters of its own, which tells whose copy is never released.
+    static const bool* s_isSharingDisabled;
+
+private:
+    void unshareIfDisabled() {
+        if (*s_isSharingDisabled) m_text.GetBuffer();
+    }
+    static int checkedStart(int start) {
+        return start < 0 ? warnNegative("Negative start index passed to AString::find") : start;
+    }
+    static int checkedFirst(int first) {
+        return first < 0 ? warnNegative("Negative index passed to AString::mid") : first;
+    }
+    static int warnNegative(const char* message);
+    friend class CoreId;
+    static AString textOf(const ResourceId& id);
+
+    mutable CString m_text;
+};
+
+// The order that regards case, for sets that must tell such texts apart.
+struct AStringLessWithCase {
+    bool operator()(const AString& a, const AString& b) const { return a.compare(b) < 0; }
+};
+
+// Makes CR the only line break; LF CR becomes nothing.
+AString removeLineFeeds(AString text);
+// Puts one "#" in the place of each number: "-12.5e3 mm" becomes "# mm".
+AString stripNumbers(const AString& text);
+
+// The functions of the C library on zero-terminated wide text.
+inline const TCHAR* astrchr(const TCHAR* text, TCHAR unit) { return wcschr(text, unit); }
+inline TCHAR* astrchr(TCHAR* text, TCHAR unit) { return const_cast<TCHAR*>(wcschr(text, unit)); }
+inline int astrcmp(const TCHAR* a, const TCHAR* b) { return wcscmp(a, b); }
+inline int astrcpy(TCHAR* target, std::size_t size, const TCHAR* text) {
+    return wcscpy_s(target, size, text);
+}
+inline TCHAR* astrdup(const TCHAR* text) { return _wcsdup(text); } // freed with free()
+inline int astricmp(const TCHAR* a, const TCHAR* b) { return _wcsicmp(a, b); }
+inline int astrncmp(const TCHAR* a, const TCHAR* b, std::size_t count) { return wcsncmp(a, b, count); }
+inline int astrnicmp(const TCHAR* a, const TCHAR* b, std::size_t count) { return _wcsnicmp(a, b, count); }
+inline double astrtod(const TCHAR* text, const TCHAR** end) { return wcstod(text, end); }
+inline LONG astrtol(const TCHAR* text, const TCHAR** end, int base) { return wcstol(text, end, base); }

@@ -1,0 +1,14 @@
+#include "Bedrock/Core/Text/BString.h"
+
+#include "Bedrock/Diagnostics/Dbg.h"
+
+#include <utility>
+
+BString::BString(const AString& text) : m_text(SysAllocString(text)) {
+    if (!m_text) dbgCrash("Assertion failed: line %d of %s\n", __LINE__, "BString");
+}
+
+BSTR* BString::addr() {
+    SysFreeString(std::exchange(m_text, nullptr));
+    return &m_text;
+}

@@ -1,0 +1,12 @@
+#include "Bedrock/Core/Text/Username.h"
+
+#include "Bedrock/Diagnostics/Dbg.h"
+
+void UsernameSet::format(AString* out, const AString& separator) const {
+    if (!out) return dbgCrash("Assertion failed: line %d of %s\n", __LINE__, "Username");
+    const TCHAR* before = u"";
+    for (const Username& name : *this) {
+        out->append(before).append(name.asAString());
+        before = separator;
+    }
+}

@@ -1,0 +1,142 @@
+#include "Platform/Faults/CallStack.h"
+
+#include "Platform/Files/Paths.h"
+#include "Platform/System/Modules.h"
+#include "Platform/Threads/Threads.h"
+
+#include <algorithm>
+#include <backtrace.h>
+#include <cstdlib>
+#include <cxxabi.h>
+#include <execinfo.h>
+#include <link.h>
+#include <memory>
+
+namespace {
+
+void ignoreError(void*, const char*, int) {}
+
+unsigned long long countOfLoads() {
+    unsigned long long count = 0;
+    dl_iterate_phdr(
+        [](dl_phdr_info* module, std::size_t, void* context) {
+            *static_cast<unsigned long long*>(context) = module->dlpi_adds;
+            return 1;
+        },
+        &count);
+    return count;
+}
+
+// The debug information of the modules that were loaded when it was first asked. It is never freed.
+class Symbols {
+public:
+    backtrace_state* state() {
+        if (!m_state) {
+            m_loads = countOfLoads();
+            m_state = backtrace_create_state(nullptr, true, ignoreError, nullptr);
+        }
+        return m_state;
+    }
+    // Answers whether modules came since.
+    bool renew() {
+        if (!m_state || m_loads == countOfLoads()) return false;
+        m_state = nullptr;
+        return true;
+    }
+
+private:
+    backtrace_state* m_state = nullptr;
+    unsigned long long m_loads = 0;
+};
+
+constinit CCriticalSection g_section;
+constinit Symbols g_symbols;
+
+CString sourcePath(const std::string& file) {
+    if (!file.starts_with("./")) return platform::fromNative(file);
+    CString path(file.c_str() + 1);
+    path.Replace(u'/', u'\\');
+    return u"\\source" + path;
+}
+
+} // namespace
+
+WORD RtlCaptureStackBackTrace(DWORD skip, DWORD count, void* frames[], DWORD* hash) {
+    void* all[256];
+    const DWORD found = DWORD(backtrace(all, int(std::size(all))));
+    const DWORD first = std::min(found, skip + 1); // this function
+    const DWORD taken = std::min(found - first, count);
+    std::copy_n(all + first, taken, frames);
+    if (hash) {
+        *hash = 0;
+        for (DWORD i = 0; i < taken; ++i) *hash += DWORD(reinterpret_cast<std::uintptr_t>(frames[i]));
+    }
+    return WORD(taken);
+}
+
+namespace platform {
+
+std::string_view nameOfSignature(std::string_view signature) {
+    // The last list of parameters stands before what qualifies the function, such as "const".
+    std::size_t end = signature.rfind(')');
+    for (int depth = 0; end != signature.npos; --end) {
+        depth += signature[end] == ')' ? 1 : signature[end] == '(' ? -1 : 0;
+        if (depth == 0) break;
+        if (end == 0) return signature;
+    }
+    std::string_view name = signature.substr(0, end);
+    // Function templates are written with the type of their result first.
+    std::size_t start = 0;
+    for (std::size_t i = 0, depth = 0; i < name.size(); ++i) {
+        const char c = name[i];
+        if (depth == 0 && name.substr(i).starts_with("operator") && (i == start || name[i - 1] == ':')) break;
+        if (c == '<' || c == '(' || c == '{') ++depth;
+        if ((c == '>' || c == ')' || c == '}') && depth) --depth;
+        if (c == ' ' && depth == 0) start = i + 1;
+    }
+    return name.substr(start);
+}
+
+CodeLocation locate(const void* returnAddress) {
+    struct Found {
+        std::string function, symbol, file;
+        int line = 0;
+    };
+    const auto inFunction = [](void* context, std::uintptr_t, const char* file, int line,
+                               const char* function) {
+        Found& found =
+            *static_cast<Found*>(context); // inlined functions come first: the last one is the real one
+        if (file) found.file = file, found.line = line;
+        if (function) found.function = function;
+        return 0;
+    };
+    const auto ofSymbol = [](void* context, std::uintptr_t, const char* name, std::uintptr_t,
+                             std::uintptr_t) {
+        if (name) static_cast<Found*>(context)->symbol = name;
+    };
+    Found found;
+    // The call that will return there, not what follows it.
+    const auto address = reinterpret_cast<std::uintptr_t>(returnAddress) - 1;
+    {
+        CSingleLock lock(&g_section, true);
+        do {
+            backtrace_pcinfo(g_symbols.state(), address, inFunction, ignoreError, &found);
+            backtrace_syminfo(g_symbols.state(), address, ofSymbol, ignoreError, &found);
+        } while (found.symbol.empty() && found.function.empty() && g_symbols.renew());
+    }
+    const std::string& mangled = found.symbol.empty() ? found.function : found.symbol;
+    const std::unique_ptr<char, void (*)(void*)> readable(
+        abi::__cxa_demangle(mangled.c_str(), nullptr, nullptr, nullptr), std::free);
+    const std::string_view function = readable ? nameOfSignature(readable.get()) : mangled;
+
+    CodeLocation location{.function = CString(function.data(), int(function.size())),
+                          .file = sourcePath(found.file),
+                          .line = found.line,
+                          .module = {}};
+    dl_find_object object;
+    if (!_dl_find_object(reinterpret_cast<void*>(address), &object))
+        location.module = GetModuleFileNameW(reinterpret_cast<HMODULE>(object.dlfo_link_map));
+    return location;
+}
+
+} // namespace platform

@@ -1,0 +1,25 @@
+// The functions that are being executed, and where their source stands. Capturing is quick; naming a frame
+// reads the debug information of its module the first time.
+#pragma once
+
+#include "Platform/Base/Text.h"
+
+#include <string_view>
+
+// Return addresses of the calling thread, the caller's own frame first. Answers how many there are.
+WORD RtlCaptureStackBackTrace(DWORD skip, DWORD count, void* frames[], DWORD* hash);
+
+namespace platform {
+
+struct CodeLocation {
+    CString function; // with its namespace and class, without parameters; empty when not known
+    CString file;     // below \source\ for this library's own files; empty when not known
+    int line = 0;
+    CString module; // the full path
+};
+CodeLocation locate(const void* returnAddress);
+
+// The function's qualified name in a signature as `abi::__cxa_demangle` writes it.
+std::string_view nameOfSignature(std::string_view signature);
+
+} // namespace platform

@@ -1,0 +1,276 @@
+#include "Platform/Faults/DumpFile.h"
+
+#include "Platform/Base/Utf8.h"
+#include "Platform/Faults/CallStack.h"
+#include "Platform/Files/Files.h"
+#include "Platform/System/System.h"
+#include "Platform/Threads/Threads.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+#include <cxxabi.h>
+#include <memory>
+#include <sys/stat.h>
+#include <typeinfo>
+#include <ucontext.h>
+#include <unistd.h>
+#include <vector>
+
+extern "C" void* __libc_stack_end; // where the first thread began
+
+namespace {
+
+enum StreamType : DWORD {
+    ThreadList = 3,
+    ModuleList = 4,
+    MemoryList = 5,
+    Exception = 6,
+    SystemInfo = 7,
+    Memory64List = 9,
+    Comment = 10,
+};
+
+struct Register {
+    const char* name;
+    int here;       // in `ucontext_t`
+    int inDumpFile; // offset in the record of an AMD64 thread
+};
+constexpr Register Registers[] = {
+    {"rax", REG_RAX, 120}, {"rcx", REG_RCX, 128}, {"rdx", REG_RDX, 136}, {"rbx", REG_RBX, 144},
+    {"rsp", REG_RSP, 152}, {"rbp", REG_RBP, 160}, {"rsi", REG_RSI, 168}, {"rdi", REG_RDI, 176},
+    {"r8 ", REG_R8, 184},  {"r9 ", REG_R9, 192},  {"r10", REG_R10, 200}, {"r11", REG_R11, 208},
+    {"r12", REG_R12, 216}, {"r13", REG_R13, 224}, {"r14", REG_R14, 232}, {"r15", REG_R15, 240},
+    {"rip", REG_RIP, 248},
+};
+
+struct Region {
+    UInt64 start, size;
+};
+
+// The writable memory of the process.
+std::vector<Region> writableRegions() {
+    std::vector<Region> regions;
+    const std::unique_ptr<FILE, int (*)(FILE*)> maps(std::fopen("/proc/self/maps", "r"), std::fclose);
+    char line[512];
+    while (maps && std::fgets(line, sizeof line, maps.get())) {
+        unsigned long start, end;
+        char access[5];
+        if (std::sscanf(line, "%lx-%lx %4s", &start, &end, access) == 3 && access[0] == 'r' &&
+            access[1] == 'w')
+            regions.push_back({start, end - start});
+    }
+    return regions;
+}
+
+class DumpImage {
+public:
+    explicit DumpImage(DWORD type) {
+        put(DWORD(0x504D444D), DWORD(0xA793), DWORD(0), DWORD(0), DWORD(0), DWORD(std::time(nullptr)),
+            UInt64(type));
+    }
+
+    template <class... T> DWORD put(const T&... values) {
+        const DWORD at = size();
+        (m_bytes.append(reinterpret_cast<const char*>(&values), sizeof values), ...);
+        return at;
+    }
+    DWORD copy(const void* data, std::size_t count) {
+        const DWORD at = size();
+        m_bytes.append(static_cast<const char*>(data), count);
+        return at;
+    }
+    void fill(std::size_t count) { m_bytes.append(count, 0); }
+    DWORD size() const { return DWORD(m_bytes.size()); }
+
+    // What was put since `start` is a stream.
+    void endStream(StreamType type, DWORD start) { m_streams.push_back({type, size() - start, start}); }
+    // The directory of the streams; its place is told in the head.
+    const std::string& finish() {
+        const DWORD head[] = {DWORD(m_streams.size()), size()};
+        std::memcpy(m_bytes.data() + 8, head, sizeof head);
+        copy(m_streams.data(), m_streams.size() * sizeof(Stream));
+        return m_bytes;
+    }
+
+private:
+    struct Stream {
+        DWORD type, size, offset;
+    };
+    std::string m_bytes;
+    std::vector<Stream> m_streams;
+};
+
+DWORD putThreadContext(DumpImage& image, const ucontext_t& thread) {
+    char context[1232] = {};
+    const DWORD flags = 0x10000B, mxcsr = thread.uc_mcontext.fpregs ? thread.uc_mcontext.fpregs->mxcsr : 0;
+    const DWORD processorFlags = DWORD(thread.uc_mcontext.gregs[REG_EFL]);
+    std::memcpy(context + 48, &flags, 4);
+    std::memcpy(context + 52, &mxcsr, 4);
+    std::memcpy(context + 68, &processorFlags, 4);
+    for (const Register& one : Registers)
+        std::memcpy(context + one.inDumpFile, &thread.uc_mcontext.gregs[one.here], 8);
+    return image.copy(context, sizeof context);
+}
+
+void putModules(DumpImage& image) {
+    const std::vector<platform::LoadedModule> modules = platform::loadedModules();
+    std::vector<DWORD> names;
+    for (const platform::LoadedModule& module : modules) {
+        names.push_back(image.put(DWORD(module.path.GetLength() * 2)));
+        image.copy(module.path.GetString(), std::size_t(module.path.GetLength() + 1) * 2);
+    }
+    const DWORD start = image.put(DWORD(modules.size()));
+    for (std::size_t i = 0; i < modules.size(); ++i) {
+        image.put(modules[i].base, DWORD(modules[i].size), UInt64(0), names[i]);
+        image.fill(84); // versions and debug records, none
+    }
+    image.endStream(ModuleList, start);
+}
+
+std::string describe(const EXCEPTION_POINTERS* exception, const ucontext_t& thread) {
+    std::string text;
+    char line[256];
+    const auto add = [&](const char* format, auto... values) {
+        std::snprintf(line, sizeof line, format, values...);
+        text += line;
+    };
+    if (exception) {
+        const EXCEPTION_RECORD& record = *exception->ExceptionRecord;
+        add("%s (0x%08X) at %p", platform::nameOfFault(record.ExceptionCode), record.ExceptionCode,
+            record.ExceptionAddress);
+        if (record.ExceptionCode == EXCEPTION_THROWN && record.NumberParameters) {
+            const char* const mangled =
+                reinterpret_cast<const std::type_info*>(record.ExceptionInformation[0])->name();
+            const std::unique_ptr<char, void (*)(void*)> type(
+                abi::__cxa_demangle(mangled, nullptr, nullptr, nullptr), std::free);
+            add(": %s", type ? type.get() : mangled);
+        } else if (record.NumberParameters == 2) {
+            const char* const access = record.ExceptionInformation[0] == 8 ? "executing"
+                                       : record.ExceptionInformation[0]    ? "writing"
+                                                                           : "reading";
+            add(", %s %p", access, reinterpret_cast<void*>(record.ExceptionInformation[1]));
+        }
+        text += '\n';
+    }
+    add("Thread %u\n\n", GetCurrentThreadId());
+    for (const Register& one : Registers)
+        add("%s %016llX\n", one.name, UInt64(thread.uc_mcontext.gregs[one.here]));
+
+    // The stack begins where the thread failed, not in what handles the failure.
+    void* frames[200];
+    void** const end = frames + RtlCaptureStackBackTrace(0, DWORD(std::size(frames)), frames, nullptr);
+    void** const failed = std::find(frames, end, reinterpret_cast<void*>(thread.uc_mcontext.gregs[REG_RIP]));
+    text += '\n';
+    for (void** frame = failed == end ? frames : failed; frame != end; ++frame) {
+        const bool isReturnAddress = frame != failed;
+        const platform::CodeLocation place = platform::locate(static_cast<char*>(*frame) + !isReturnAddress);
+        add("%p ", *frame);
+        text += platform::utf8((place.function + u"  " + place.file).GetString());
+        add(":%d  ", place.line);
+        text += platform::utf8(place.module.GetString()) + '\n';
+    }
+    return text;
+}
+
+// Memory that cannot be read leaves a hole.
+bool writeMemory(int file, const std::vector<Region>& regions, UInt64 offset) {
+    for (const Region& region : regions) {
+        for (UInt64 done = 0; done < region.size;) {
+            const ssize_t count = pwrite(file, reinterpret_cast<const void*>(region.start + done),
+                                         region.size - done, off_t(offset + done));
+            if (count < 0 && errno != EFAULT) return false;
+            done += count > 0 ? UInt64(count) : 4096 - (region.start + done) % 4096;
+        }
+        offset += region.size;
+    }
+    return ftruncate(file, off_t(offset)) == 0;
+}
+
+} // namespace
+
+const char* platform::nameOfFault(DWORD code) {
+    switch (code) {
+#define FAULT(name, code, isFloatingPoint)                                                                   \
+    case name:                                                                                               \
+        return #name;
+#include "Platform/FaultCodes.def"
+#undef FAULT
+    case EXCEPTION_ABORTED:
+        return "EXCEPTION_ABORTED";
+    case EXCEPTION_THROWN:
+        return "EXCEPTION_THROWN";
+    default:
+        return "EXCEPTION_UNKNOWN";
+    }
+}
+
+BOOL MiniDumpWriteDump(HANDLE file, DWORD type, const EXCEPTION_POINTERS* exception) {
+    const int descriptor = platform::descriptorOf(file);
+    if (descriptor < 0 || fchmod(descriptor, 0600)) {
+        SetLastError(ERROR_INVALID_HANDLE);
+        return false;
+    }
+    ucontext_t here;
+    getcontext(&here);
+    const ucontext_t& thread = exception && exception->ContextRecord ? *exception->ContextRecord : here;
+    const DWORD threadId = GetCurrentThreadId();
+    const std::vector<Region> writable = writableRegions();
+    DumpImage image(type);
+
+    constexpr WORD Amd64 = 9;
+    const DWORD emptyText = image.put(UInt64(0));
+    DWORD start = image.put(Amd64, WORD(0), WORD(0), BYTE(sysconf(_SC_NPROCESSORS_ONLN)), BYTE(1), DWORD(0),
+                            DWORD(0), DWORD(0), DWORD(0x8201), emptyText);
+    image.fill(28);
+    image.endStream(SystemInfo, start);
+
+    const DWORD contextSize = 1232, context = putThreadContext(image, thread);
+    if (exception) {
+        const EXCEPTION_RECORD& record = *exception->ExceptionRecord;
+        start = image.put(threadId, DWORD(0), record.ExceptionCode, record.ExceptionFlags, UInt64(0),
+                          record.ExceptionAddress, record.NumberParameters, DWORD(0),
+                          record.ExceptionInformation, contextSize, context);
+        image.endStream(Exception, start);
+    }
+
+    // The part of the stack that is in use, up to 256 KB. The first thread's stack is followed by the
+    // environment, which may hold passwords.
+    Region stack = {UInt64(thread.uc_mcontext.gregs[REG_RSP]), 0};
+    for (const Region& region : writable) {
+        UInt64 end = region.start + region.size;
+        if (stack.start < region.start || stack.start >= end) continue;
+        const auto environment = reinterpret_cast<UInt64>(__libc_stack_end);
+        if (environment > stack.start && environment < end) end = environment;
+        stack.size = std::min<UInt64>(end - stack.start, 256 * 1024);
+    }
+    const DWORD stackCopy = image.copy(reinterpret_cast<const void*>(stack.start), stack.size);
+    start = image.put(DWORD(1), threadId, DWORD(0), DWORD(0), DWORD(0), UInt64(0), stack.start,
+                      DWORD(stack.size), stackCopy, contextSize, context);
+    image.endStream(ThreadList, start);
+    start = image.put(DWORD(1), stack.start, DWORD(stack.size), stackCopy);
+    image.endStream(MemoryList, start);
+
+    putModules(image);
+    start = image.size();
+    const std::string text = describe(exception, thread);
+    image.copy(text.c_str(), text.size() + 1);
+    image.endStream(Comment, start);
+
+    const bool isFull = type & MiniDumpWithFullMemory;
+    UInt64 memory = 0;
+    if (isFull) {
+        constexpr UInt64 Directory = 7 * 12;
+        memory = image.size() + 16 + writable.size() * sizeof(Region) + Directory;
+        start = image.put(UInt64(writable.size()), memory);
+        image.copy(writable.data(), writable.size() * sizeof(Region));
+        image.endStream(Memory64List, start);
+    }
+    const std::string& bytes = image.finish();
+    DWORD written = 0;
+    return WriteFile(file, bytes.data(), DWORD(bytes.size()), &written) &&
+           (!isFull || writeMemory(descriptor, writable, memory));
+}

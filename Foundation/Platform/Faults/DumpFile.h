@@ -1,0 +1,19 @@
+// Writes what is known of the process into a file at the moment of a crash: the exception, the calling
+// thread's registers and stack, the loaded modules, and the same as text for a person. Debuggers that read
+// minidumps open it.
+#pragma once
+
+#include "Platform/Faults/Faults.h"
+
+enum : DWORD { MiniDumpNormal = 0, MiniDumpWithFullMemory = 2 };
+
+// To be called on the thread that failed; `exception` may be null. The file becomes readable for its owner
+// only.
+BOOL MiniDumpWriteDump(HANDLE file, DWORD type, const EXCEPTION_POINTERS* exception);
+
+namespace platform {
+
+// "EXCEPTION_ACCESS_VIOLATION" and the like.
+const char* nameOfFault(DWORD code);
+
+} // namespace platform

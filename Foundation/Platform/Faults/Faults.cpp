@@ -1,0 +1,328 @@
+#include "Platform/Faults/Faults.h"
+
+#include "Platform/Threads/Threads.h"
+
+#include <algorithm>
+#include <atomic>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <cxxabi.h>
+#include <exception>
+#include <execinfo.h>
+#include <link.h>
+#include <string_view>
+#include <sys/mman.h>
+#include <ucontext.h>
+#include <unistd.h>
+#include <vector>
+#include <xmmintrin.h>
+
+namespace {
+
+constinit std::atomic<FaultFilter> g_filter = nullptr;
+constinit std::atomic<bool> g_filterLocked = false;
+constinit std::atomic<PureCallHandler> g_pureCall = nullptr;
+constinit std::atomic<InvalidParameterHandler> g_invalidParameter = nullptr;
+constinit std::atomic<int (*)()> g_lateExitCode = nullptr;
+
+constinit thread_local platform::FaultScope* t_innermost = nullptr;
+
+constexpr int Signals[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGTRAP, SIGABRT};
+struct sigaction g_before[std::size(Signals)];
+std::terminate_handler g_terminateBefore;
+
+struct VectoredHandlers {
+    CCriticalSection section; // recursive: a handler may fault, and may take itself away
+    std::vector<std::pair<void*, FaultFilter>> list;
+    std::uintptr_t lastRegistration = 0;
+};
+
+VectoredHandlers& vectored() {
+    static auto& handlers = *new VectoredHandlers;
+    return handlers;
+}
+
+bool isMainThread() { return gettid() == getpid(); }
+
+// A parent sees the low 8 bits only: a failure must not read as success.
+int exitStatus(int exitCode) { return exitCode && !(exitCode & 0xFF) ? 255 : exitCode & 0xFF; }
+
+DWORD codeOf(int signal, const siginfo_t& info, const ucontext_t& thread) {
+    switch (signal) {
+    case SIGSEGV: {
+        // The stack grows into what lies just below it; a large frame has moved the pointer further down
+        // already.
+        const auto stack = std::uintptr_t(thread.uc_mcontext.gregs[REG_RSP]);
+        const auto address = reinterpret_cast<std::uintptr_t>(info.si_addr);
+        const bool isNearStack = info.si_code > 0 && address + 0x10000 > stack && address < stack + 0x800000;
+        return isNearStack ? EXCEPTION_STACK_OVERFLOW : EXCEPTION_ACCESS_VIOLATION;
+    }
+    case SIGBUS:
+        return EXCEPTION_IN_PAGE_ERROR;
+    case SIGILL:
+        return EXCEPTION_ILLEGAL_INSTRUCTION;
+    case SIGTRAP:
+        return EXCEPTION_BREAKPOINT;
+    case SIGABRT:
+        return EXCEPTION_ABORTED;
+    }
+    switch (info.si_code) {
+    case FPE_INTDIV:
+        return EXCEPTION_INT_DIVIDE_BY_ZERO;
+    case FPE_INTOVF:
+        return EXCEPTION_INT_OVERFLOW;
+    case FPE_FLTDIV:
+        return EXCEPTION_FLT_DIVIDE_BY_ZERO;
+    case FPE_FLTOVF:
+        return EXCEPTION_FLT_OVERFLOW;
+    case FPE_FLTUND: // also said of denormal operands
+        return thread.uc_mcontext.fpregs->mxcsr & _MM_EXCEPT_UNDERFLOW ? EXCEPTION_FLT_UNDERFLOW
+                                                                       : EXCEPTION_FLT_DENORMAL_OPERAND;
+    case FPE_FLTRES:
+        return EXCEPTION_FLT_INEXACT_RESULT;
+    default:
+        return EXCEPTION_FLT_INVALID_OPERATION;
+    }
+}
+
+// The system starts a signal handler with all floating-point exceptions masked, and a throw would keep them
+// so.
+void restoreFloatingPoint(const ucontext_t& thread) {
+    const auto& registers = *thread.uc_mcontext.fpregs;
+    _mm_setcsr(registers.mxcsr & ~_MM_EXCEPT_MASK);
+    const unsigned short control = registers.cwd;
+    asm volatile("fnclex\n fldcw %0" ::"m"(control));
+}
+
+// Whether code at the address was built to let exceptions out of any instruction: its module was linked with
+// this library.
+bool canThrowAt(void* address) {
+    dl_find_object here, there;
+    if (_dl_find_object(address, &there) || _dl_find_object(&g_filter, &here)) return false;
+    const link_map& module = *there.dlfo_link_map;
+    if (&module == here.dlfo_link_map) return true;
+    const std::string_view path = here.dlfo_link_map->l_name;
+    const std::string_view name = path.substr(path.rfind('/') + 1);
+    const auto entry = [&](auto tag, auto matches) {
+        for (const ElfW(Dyn)* dynamic = module.l_ld; dynamic->d_tag != DT_NULL; ++dynamic)
+            if (dynamic->d_tag == tag && matches(*dynamic)) return true;
+        return false;
+    };
+    const char* names = nullptr;
+    entry(DT_STRTAB,
+          [&](const ElfW(Dyn) & table) { return names = reinterpret_cast<const char*>(table.d_un.d_ptr); });
+    return names &&
+           entry(DT_NEEDED, [&](const ElfW(Dyn) & needed) { return names + needed.d_un.d_val == name; });
+}
+
+} // namespace
+
+namespace platform {
+
+struct FaultSearch {
+    EXCEPTION_POINTERS* fault;
+    const ucontext_t* translatable; // null: no exception may leave here
+
+    // Handlers run as if the scopes inside them were gone: a fault of their own must not come back to them.
+    struct Position {
+        FaultScope* const innermost = t_innermost;
+        ~Position() { t_innermost = innermost; }
+    };
+
+    // False when the program is to go on where it was.
+    bool run() const {
+        // No memory is taken on this road: the fault may have hit inside the allocator.
+        FaultFilter handlers[32];
+        std::size_t count = 0;
+        {
+            CSingleLock lock(&vectored().section, true);
+            for (const auto& [registration, handler] : vectored().list)
+                if (count < std::size(handlers)) handlers[count++] = handler;
+        }
+        for (std::size_t i = 0; i < count; ++i)
+            if (handlers[i](fault) == EXCEPTION_CONTINUE_EXECUTION) return false;
+        const Position position;
+        for (FaultScope* scope = t_innermost; scope; scope = scope->m_outer) {
+            t_innermost = scope->m_outer;
+            if (scope->m_throws && !translatable) continue;
+            if (scope->m_throws) restoreFloatingPoint(*translatable);
+            if (!scope->m_told) scope->m_function(scope->m_context, fault);
+            scope->m_told = !scope->m_throws;
+        }
+        const FaultFilter filter = g_filter;
+        if (!filter || filter(fault) != EXCEPTION_EXECUTE_HANDLER) return true;
+        if (isMainThread()) TerminateProcess(int(fault->ExceptionRecord->ExceptionCode));
+        for (;;) pause();
+    }
+};
+
+} // namespace platform
+
+namespace {
+
+void onSignal(int signal, siginfo_t* info, void* context) {
+    auto& thread = *static_cast<ucontext_t*>(context);
+    restoreFloatingPoint(thread);
+    void* const address = reinterpret_cast<void*>(thread.uc_mcontext.gregs[REG_RIP]);
+    EXCEPTION_RECORD record{.ExceptionCode = codeOf(signal, *info, thread), .ExceptionAddress = address};
+    if (signal == SIGSEGV || signal == SIGBUS) {
+        const auto access = thread.uc_mcontext.gregs[REG_ERR];
+        record.NumberParameters = 2;
+        record.ExceptionInformation[0] = access & 0x10 ? 8 : access & 2 ? 1 : 0;
+        record.ExceptionInformation[1] = reinterpret_cast<std::uintptr_t>(info->si_addr);
+    }
+    EXCEPTION_POINTERS fault = {&record, &thread};
+    const bool isFault = info->si_code > 0 && signal != SIGABRT;
+    if (!platform::FaultSearch{&fault, isFault && canThrowAt(address) ? &thread : nullptr}.run()) return;
+    // Nobody took it: back to who handled the signal before. The faulting instruction runs again and meets
+    // them.
+    const auto index = std::find(std::begin(Signals), std::end(Signals), signal) - Signals;
+    sigaction(signal, &g_before[index], nullptr);
+    if (!isFault || signal == SIGTRAP) std::raise(signal);
+}
+
+[[noreturn]] void onTerminate() {
+    const std::type_info* const type = abi::__cxa_current_exception_type();
+    EXCEPTION_RECORD record{.ExceptionCode = type ? EXCEPTION_THROWN : EXCEPTION_ABORTED,
+                            .ExceptionAddress = __builtin_return_address(0)};
+    record.NumberParameters = type != nullptr;
+    record.ExceptionInformation[0] = reinterpret_cast<std::uintptr_t>(type);
+    ucontext_t thread;
+    getcontext(&thread);
+    EXCEPTION_POINTERS fault = {&record, &thread};
+    platform::FaultSearch{&fault, nullptr}.run();
+    std::signal(SIGABRT, SIG_DFL); // it was told already
+    if (g_terminateBefore) g_terminateBefore();
+    std::abort();
+}
+
+void install() {
+    static const bool installed = [] {
+        void* frame;
+        backtrace(&frame, 1); // loads what it needs while that is still possible
+        struct sigaction action = {};
+        action.sa_sigaction = onSignal;
+        action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
+        for (std::size_t i = 0; i < std::size(Signals); ++i) sigaction(Signals[i], &action, &g_before[i]);
+        g_terminateBefore = std::set_terminate(onTerminate);
+        return true;
+    }();
+    (void)installed;
+    platform::prepareThreadForFaults();
+}
+
+// The crash sequence allocates, formats and writes files, all of it on this stack. Pages never touched cost
+// nothing.
+class SignalStack {
+public:
+    SignalStack() {
+        void* const memory =
+            mmap(nullptr, Size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+        if (memory == MAP_FAILED) return;
+        const stack_t stack = {.ss_sp = memory, .ss_flags = 0, .ss_size = Size};
+        sigaltstack(&stack, &m_before);
+        m_memory = memory;
+    }
+    ~SignalStack() {
+        if (!m_memory) return;
+        sigaltstack(&m_before, nullptr);
+        munmap(m_memory, Size);
+    }
+
+private:
+    static constexpr std::size_t Size = 1024 * 1024;
+    void* m_memory = nullptr;
+    stack_t m_before = {};
+};
+
+} // namespace
+
+void* AddVectoredExceptionHandler(ULONG first, FaultFilter handler) {
+    install();
+    VectoredHandlers& handlers = vectored();
+    CSingleLock lock(&handlers.section, true);
+    void* const registration = reinterpret_cast<void*>(++handlers.lastRegistration);
+    handlers.list.insert(first ? handlers.list.begin() : handlers.list.end(), {registration, handler});
+    return registration;
+}
+
+ULONG RemoveVectoredExceptionHandler(void* registration) {
+    CSingleLock lock(&vectored().section, true);
+    return std::erase_if(vectored().list, [&](const auto& entry) { return entry.first == registration; }) !=
+           0;
+}
+
+FaultFilter SetUnhandledExceptionFilter(FaultFilter filter) {
+    if (g_filterLocked) return nullptr;
+    if (filter) install();
+    return g_filter.exchange(filter);
+}
+
+PureCallHandler _set_purecall_handler(PureCallHandler handler) { return g_pureCall.exchange(handler); }
+
+InvalidParameterHandler _set_invalid_parameter_handler(InvalidParameterHandler handler) {
+    return g_invalidParameter.exchange(handler);
+}
+
+// In place of the C++ runtime's own, for programs linked with this library.
+extern "C" [[noreturn]] void __cxa_pure_virtual();
+void __cxa_pure_virtual() {
+    if (const PureCallHandler handler = g_pureCall) handler();
+    std::abort();
+}
+
+void ExitProcess(int exitCode) {
+    if (isMainThread()) std::exit(exitStatus(exitCode));
+    std::fflush(nullptr);
+    TerminateProcess(exitCode);
+}
+
+void TerminateProcess(int exitCode) { _exit(exitStatus(exitCode)); }
+
+UINT SetErrorMode(UINT mode) {
+    static constinit std::atomic<UINT> current = 0;
+    return current.exchange(mode);
+}
+
+namespace platform {
+
+constinit BreakFunction debugBreak = [] { std::raise(SIGTRAP); };
+
+void lockUnhandledExceptionFilter(bool locked) { g_filterLocked = locked; }
+
+FaultScope::FaultScope(Function function, void* context, bool throws)
+    : m_outer(t_innermost), m_function(function), m_context(context),
+      m_exceptions(std::uncaught_exceptions()), m_throws(throws) {
+    install();
+    t_innermost = this;
+}
+
+FaultScope::~FaultScope() {
+    t_innermost = m_outer;
+    if (m_throws || m_told || std::uncaught_exceptions() <= m_exceptions) return;
+    EXCEPTION_RECORD record{.ExceptionCode = EXCEPTION_THROWN,
+                            .ExceptionAddress = __builtin_return_address(0)};
+    ucontext_t thread;
+    getcontext(&thread);
+    EXCEPTION_POINTERS fault = {&record, &thread};
+    m_function(m_context, &fault);
+}
+
+void prepareThreadForFaults() {
+    static thread_local const SignalStack stack;
+    (void)stack;
+}
+
+void endProcessWithin(UINT seconds, int (*exitCode)()) {
+    g_lateExitCode = exitCode;
+    std::signal(SIGALRM, [](int) { _exit(exitStatus(g_lateExitCode.load()())); });
+    alarm(seconds);
+}
+
+void reportInvalidParameter(const TCHAR* expression, const TCHAR* function, const TCHAR* file, UINT line) {
+    if (const InvalidParameterHandler handler = g_invalidParameter)
+        handler(expression, function, file, line, 0);
+}
+
+} // namespace platform

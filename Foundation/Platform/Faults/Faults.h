@@ -1,0 +1,115 @@
+// What happens when the program fails: faults of the processor, aborts and exceptions that nobody catches.
+// All of them reach, in this order, the vectored handlers, the fault scopes of the thread (the one begun last
+// first), and the filter for what nobody handled.
+#pragma once
+
+#include "Platform/Base/Types.h"
+
+struct ucontext_t;
+using CONTEXT = ucontext_t;
+
+enum : DWORD {
+#define FAULT(name, code, isFloatingPoint) name = code,
+#include "Platform/FaultCodes.def"
+#undef FAULT
+    EXCEPTION_ABORTED = 0x40000015, // abort() was called
+    EXCEPTION_THROWN =
+        0xE06D7363, // a thrown object; the first information, when there is one, is its std::type_info
+};
+
+struct EXCEPTION_RECORD {
+    DWORD ExceptionCode = 0;
+    DWORD ExceptionFlags = 0;
+    EXCEPTION_RECORD* ExceptionRecord = nullptr;
+    void* ExceptionAddress = nullptr; // of the instruction
+    DWORD NumberParameters = 0;
+    std::uintptr_t ExceptionInformation[15] =
+        {}; // for an access violation: 0 read, 1 write, 8 execute; the address
+};
+
+struct EXCEPTION_POINTERS {
+    EXCEPTION_RECORD* ExceptionRecord;
+    CONTEXT* ContextRecord;
+};
+
+enum : LONG {
+    EXCEPTION_CONTINUE_EXECUTION = -1,
+    EXCEPTION_CONTINUE_SEARCH = 0,
+    EXCEPTION_EXECUTE_HANDLER = 1
+};
+using FaultFilter = LONG (*)(EXCEPTION_POINTERS*);
+
+void* AddVectoredExceptionHandler(ULONG first, FaultFilter handler);
+ULONG RemoveVectoredExceptionHandler(void* registration);
+
+// The filter runs on the faulting thread, with its whole stack still there. When it answers
+// EXCEPTION_EXECUTE_HANDLER, the process ends if this is the main thread; any other thread is parked for
+// good, so that the main thread can finish what the filter handed to it. Otherwise the process dies as it
+// would have without a filter. Returns the filter that stood there.
+FaultFilter SetUnhandledExceptionFilter(FaultFilter filter);
+
+// Called when a pure virtual function is, and when a checked function is given what it cannot work with.
+using PureCallHandler = void (*)();
+using InvalidParameterHandler = void (*)(const TCHAR* expression, const TCHAR* function, const TCHAR* file,
+                                         UINT line, std::uintptr_t reserved);
+PureCallHandler _set_purecall_handler(PureCallHandler handler);
+InvalidParameterHandler _set_invalid_parameter_handler(InvalidParameterHandler handler);
+
+// Ends the process in order on the main thread; on another one, which must not run destructors beside the
+// others, at once.
+[[noreturn]] void ExitProcess(int exitCode);
+[[noreturn]] void TerminateProcess(int exitCode);
+enum : UINT { SEM_NOGPFAULTERRORBOX = 2 };
+UINT SetErrorMode(UINT mode); // remembered only; returns the mode before
+
+namespace platform {
+
+// While locked, SetUnhandledExceptionFilter installs nothing and returns null.
+void lockUnhandledExceptionFilter(bool locked);
+
+// Is told of every fault and every thrown object that leaves the scope, and lets it go on. An exception that
+// nobody catches is told with the whole stack still there.
+class FaultScope {
+public:
+    using Function = void (*)(void* context, EXCEPTION_POINTERS*);
+    explicit FaultScope(Function function, void* context = nullptr) : FaultScope(function, context, false) {}
+    FaultScope(const FaultScope&) = delete;
+    FaultScope& operator=(const FaultScope&) = delete;
+    ~FaultScope();
+
+protected:
+    FaultScope(Function function, void* context, bool throws);
+
+private:
+    friend struct FaultSearch;
+    FaultScope* m_outer;
+    Function m_function;
+    void* m_context;
+    int m_exceptions;
+    bool m_throws;
+    bool m_told = false;
+};
+
+// Turns faults into exceptions: its function throws. It is called only for faults in code that can let an
+// exception out of any instruction, which is code that was linked with this library.
+class FaultTranslator : public FaultScope {
+public:
+    explicit FaultTranslator(Function function) : FaultScope(function, nullptr, true) {}
+};
+
+// Gives the calling thread a stack to handle the overflow of its own on. Threads that use Threads.h have one.
+void prepareThreadForFaults();
+
+// Ends the process when it is still there after the time: a crash may have hit while a lock was held. The
+// function tells the exit code at that moment.
+void endProcessWithin(UINT seconds, int (*exitCode)());
+
+// Called by DebugBreak(); a test may put its own in place.
+using BreakFunction = void (*)();
+extern BreakFunction debugBreak;
+
+void reportInvalidParameter(const TCHAR* expression, const TCHAR* function, const TCHAR* file, UINT line);
+
+} // namespace platform
+
+inline void DebugBreak() { platform::debugBreak(); }

@@ -1,0 +1,201 @@
+#include "Platform/Faults/Faults.h"
+
+#include "Platform/Faults/FloatingPoint.h"
+#include "Platform/Threads/Tests/BeginThread.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <cstring>
+#include <stdexcept>
+#include <string>
+#include <unistd.h>
+
+namespace {
+
+struct Fault {
+    DWORD code;
+};
+void throwFault(void*, EXCEPTION_POINTERS* fault) { throw Fault{fault->ExceptionRecord->ExceptionCode}; }
+
+volatile int g_zero = 0;
+void readNull() { (void)*static_cast<volatile int*>(nullptr); }
+void divideByZero() { g_zero = 1 / g_zero; }
+void divideFloatByZero() {
+    volatile double zero = 0;
+    zero = 1 / zero;
+}
+int overflowStack(int depth) {
+    volatile char frame[4096];
+    frame[depth % 4096] = char(depth);
+    return depth < 0 ? 0 : overflowStack(depth + 1) + frame[0];
+}
+void measureNull() { g_zero = int(std::strlen(reinterpret_cast<const char*>(std::uintptr_t(g_zero)))); }
+void callAbort() { std::abort(); }
+void throwText() { throw std::runtime_error("nobody catches this"); }
+
+DWORD codeOf(void (*fails)()) {
+    try {
+        fails();
+    } catch (const Fault& fault) {
+        return fault.code;
+    }
+    return 0;
+}
+
+// Ends the process with a code that tells the fault, from the filter or from a parked worker's process.
+LONG exitWithCode(EXCEPTION_POINTERS* fault) {
+    TerminateProcess(int(fault->ExceptionRecord->ExceptionCode & 0xFF));
+}
+
+void failOn(bool worker, void (*fails)()) noexcept {
+    SetUnhandledExceptionFilter(exitWithCode);
+    if (worker) WaitForSingleObject(beginThread([=] { return fails(), 0u; }).get(), INFINITE);
+    fails();
+}
+
+class DeathTest : public testing::Test {
+protected:
+    DeathTest() { testing::FLAGS_gtest_death_test_style = "threadsafe"; }
+};
+using FaultsDeathTest = DeathTest;
+
+} // namespace
+
+TEST(FaultTranslator, TurnsEachFaultIntoAnExceptionAgainAndAgain) {
+    const platform::FaultTranslator translator(throwFault);
+    const UINT masks = _control87(0, 0);
+    _control87(0, _EM_ZERODIVIDE);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(codeOf(readNull), EXCEPTION_ACCESS_VIOLATION);
+        EXPECT_EQ(codeOf(divideByZero), EXCEPTION_INT_DIVIDE_BY_ZERO);
+        EXPECT_EQ(codeOf(divideFloatByZero), EXCEPTION_FLT_DIVIDE_BY_ZERO);
+    }
+    _control87(masks, _MCW_EM);
+    EXPECT_EQ(codeOf(divideFloatByZero), 0u);
+}
+
+TEST(FaultScope, HearsWhatPassesItInnermostFirst) {
+    std::string heard;
+    const auto hear = [](void* context, EXCEPTION_POINTERS* fault) {
+        *static_cast<std::string*>(context) +=
+            fault->ExceptionRecord->ExceptionCode == EXCEPTION_THROWN ? 't' : 'f';
+    };
+    const platform::FaultTranslator translator(throwFault);
+    EXPECT_EQ(codeOf(readNull), EXCEPTION_ACCESS_VIOLATION);
+    try {
+        const platform::FaultScope outer(hear, &heard);
+        const platform::FaultTranslator inner(throwFault);
+        const platform::FaultScope innermost(hear, &heard);
+        readNull();
+    } catch (const Fault&) {
+        heard += '.';
+    }
+    EXPECT_EQ(heard, "ft.") << "the inner scope hears the fault, the outer one what it was turned into";
+    {
+        const platform::FaultScope quiet(hear, &heard);
+        try {
+            throw 1;
+        } catch (int) {
+        }
+    }
+    EXPECT_EQ(heard, "ft.");
+}
+
+TEST(VectoredHandler, ComesFirstAndMayResume) {
+    static std::string order;
+    const auto second =
+        AddVectoredExceptionHandler(0, [](EXCEPTION_POINTERS*) -> LONG { return order += '2', 0; });
+    const auto first =
+        AddVectoredExceptionHandler(1, [](EXCEPTION_POINTERS*) -> LONG { return order += '1', 0; });
+    const platform::FaultTranslator translator(throwFault);
+    codeOf(readNull);
+    EXPECT_EQ(order, "12");
+    EXPECT_TRUE(RemoveVectoredExceptionHandler(first));
+    EXPECT_FALSE(RemoveVectoredExceptionHandler(first));
+    codeOf(readNull);
+    EXPECT_EQ(order, "122");
+    RemoveVectoredExceptionHandler(second);
+    const auto resume = AddVectoredExceptionHandler(
+        1, [](EXCEPTION_POINTERS*) -> LONG { return EXCEPTION_CONTINUE_EXECUTION; });
+    std::raise(SIGTRAP);
+    RemoveVectoredExceptionHandler(resume);
+}
+
+TEST_F(FaultsDeathTest, TheFilterHearsWhatNobodyHandledOnEveryThread) {
+    const struct {
+        const char* name;
+        void (*fails)();
+        int status;
+    } cases[] = {
+        {"null", readNull, 0x05},
+        {"division", divideByZero, 0x94},
+        {"stack", [] { overflowStack(0); }, 0xFD},
+        {"exception", throwText, 0x63},
+        {"abort", callAbort, 0x15},
+        {"breakpoint", DebugBreak, 0x03},
+        {"in libc", measureNull, 0x05},
+        {"no code", [] { reinterpret_cast<void (*)()>(std::uintptr_t(g_zero))(); }, 0x05},
+    };
+    for (const auto& c : cases)
+        for (const bool worker : {false, true})
+            EXPECT_EXIT(failOn(worker, c.fails), testing::ExitedWithCode(c.status), "") << c.name << worker;
+}
+
+TEST_F(FaultsDeathTest, WithoutATakerTheProcessDiesOfTheTrueSignal) {
+    const auto decline = [] {
+        SetUnhandledExceptionFilter([](EXCEPTION_POINTERS*) -> LONG { return EXCEPTION_CONTINUE_SEARCH; });
+    };
+    EXPECT_EXIT((decline(), readNull()), testing::KilledBySignal(SIGSEGV), "");
+    EXPECT_EXIT((decline(), std::thread(throwText).join()), testing::KilledBySignal(SIGABRT),
+                "nobody catches this");
+}
+
+TEST_F(FaultsDeathTest, AParkedWorkerLeavesTheEndToTheMainThread) {
+    static CEvent parked;
+    const auto run = [] {
+        SetUnhandledExceptionFilter(
+            [](EXCEPTION_POINTERS*) -> LONG { return parked.SetEvent(), EXCEPTION_EXECUTE_HANDLER; });
+        const auto worker = beginThread([] { return readNull(), 0u; });
+        parked.Lock();
+        if (WaitForSingleObject(worker.get(), 20) == WAIT_TIMEOUT) TerminateProcess(7);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(7), "");
+}
+
+TEST_F(FaultsDeathTest, APureVirtualCallIsReportedAndEndsTheProcess) {
+    struct Base {
+        Base() { callEarly(this); }
+        static void callEarly(Base* base) { base->missing(); }
+        virtual void missing() = 0;
+        virtual ~Base() = default;
+    };
+    struct Derived : Base {
+        void missing() override {}
+    };
+    _set_purecall_handler([] { TerminateProcess(9); });
+    EXPECT_EXIT(Derived(), testing::ExitedWithCode(9), "");
+}
+
+TEST_F(FaultsDeathTest, AFailureNeverReadsAsSuccessAndNothingHangs) {
+    EXPECT_EXIT(ExitProcess(256), testing::ExitedWithCode(255), "");
+    EXPECT_EXIT((platform::endProcessWithin(1, [] { return 106; }), pause()), testing::ExitedWithCode(106),
+                "");
+}
+
+TEST(FloatingPoint, WordsKeepTheirBitsAcrossTheProcessorsOwn) {
+    const UINT before = _control87(0, 0);
+    for (const UINT word : {0x0008001Fu, 0x00000300u | _EM_DENORMAL | _DN_FLUSH,
+                            0x00000110u | _PC_53 | _IC_AFFINE | _DN_SAVE_OPERANDS_FLUSH_RESULTS,
+                            0x00000201u | _DN_FLUSH_OPERANDS_SAVE_RESULTS}) {
+        _control87(word, ~0u);
+        EXPECT_EQ(_control87(0, 0), word);
+    }
+    _fpreset();
+    EXPECT_EQ(_control87(0, 0), UINT(_MCW_EM));
+    _control87(before, ~0u);
+    volatile double zero = 0;
+    zero = 1 / zero;
+    EXPECT_TRUE(_clearfp() & _EM_ZERODIVIDE);
+    EXPECT_EQ(_clearfp(), 0u);
+}

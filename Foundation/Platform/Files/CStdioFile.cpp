@@ -1,0 +1,131 @@
+#include "Platform/Files/CStdioFile.h"
+
+#include "Platform/Base/Utf8.h"
+
+#include <algorithm>
+#include <utility>
+
+IMPLEMENT_DYNAMIC(CStdioFile, CFile)
+
+namespace {
+constexpr std::size_t bufferSize = 16384;
+}
+
+CStdioFile::CStdioFile(const TCHAR* path, UINT flags) : CFile(path, flags), m_isText(flags & typeText) {}
+
+CStdioFile::~CStdioFile() {
+    if (m_hFile == INVALID_HANDLE_VALUE) return;
+    try {
+        settle();
+    } catch (CException* exception) {
+        exception->Delete();
+    }
+}
+
+BOOL CStdioFile::Open(const TCHAR* path, UINT flags, CFileException* error) {
+    m_isText = flags & typeText;
+    return CFile::Open(path, flags, error);
+}
+
+// Brings the file's own position to where the caller believes it to be.
+void CStdioFile::settle() {
+    std::string buffer;
+    buffer.swap(m_buffer); // also when this fails, nothing is written twice
+    const std::size_t next = std::exchange(m_next, 0);
+    if (std::exchange(m_isWriting, false))
+        CFile::Write(buffer.data(), UINT(buffer.size()));
+    else if (next < buffer.size())
+        CFile::Seek(Int64(next) - Int64(buffer.size()), current);
+}
+
+int CStdioFile::readByte() {
+    if (m_isWriting) settle();
+    if (m_next == m_buffer.size()) {
+        m_buffer.resize(bufferSize);
+        m_buffer.resize(CFile::Read(m_buffer.data(), UINT(bufferSize)));
+        m_next = 0;
+        if (m_buffer.empty()) return -1;
+    }
+    return static_cast<unsigned char>(m_buffer[m_next++]);
+}
+
+int CStdioFile::readTextByte() {
+    const int byte = readByte();
+    if (!m_isText || byte != '\r') return byte;
+    const int following = readByte();
+    if (following == '\n') return following;
+    if (following >= 0) --m_next;
+    return byte;
+}
+
+UINT CStdioFile::Read(void* buffer, UINT count) {
+    char* const bytes = static_cast<char*>(buffer);
+    for (UINT done = 0; done < count; ++done) {
+        const int byte = readTextByte();
+        if (byte < 0) return done;
+        bytes[done] = char(byte);
+    }
+    return count;
+}
+
+BOOL CStdioFile::ReadString(CString& line) {
+    std::string text;
+    int byte;
+    while ((byte = readTextByte()) >= 0 && byte != '\n') text += char(byte);
+    line = CString(text.data(), int(text.size()));
+    return byte >= 0 || !text.empty();
+}
+
+void CStdioFile::Write(const void* data, UINT count) {
+    if (!m_isWriting) settle();
+    m_isWriting = true;
+    for (const char byte : std::string_view(static_cast<const char*>(data), count)) {
+        if (m_isText && byte == '\n') m_buffer += '\r';
+        m_buffer += byte;
+    }
+    if (m_buffer.size() >= bufferSize) settle();
+}
+
+void CStdioFile::WriteString(const TCHAR* text) {
+    const std::string bytes = platform::utf8(text);
+    Write(bytes.data(), UINT(bytes.size()));
+}
+
+UInt64 CStdioFile::GetPosition() const {
+    return CFile::GetPosition() + (m_isWriting ? m_buffer.size() : m_next - m_buffer.size());
+}
+
+UInt64 CStdioFile::GetLength() const {
+    return m_isWriting ? std::max(CFile::GetLength(), GetPosition()) : CFile::GetLength();
+}
+
+UInt64 CStdioFile::Seek(Int64 offset, UINT from) {
+    settle();
+    return CFile::Seek(offset, from);
+}
+
+void CStdioFile::SetLength(UInt64 length) {
+    settle();
+    CFile::SetLength(length);
+}
+
+CFile* CStdioFile::Duplicate() const { throw new CNotSupportedException; }
+
+void CStdioFile::Abort() {
+    m_buffer.clear();
+    m_next = 0;
+    m_isWriting = false;
+    CFile::Abort();
+}
+
+void CStdioFile::Flush() { settle(); }
+
+void CStdioFile::Close() {
+    try {
+        settle();
+    } catch (...) {
+        Abort();
+        throw;
+    }
+    CFile::Close();
+}

@@ -1,0 +1,149 @@
+#include "Platform/Files/Environment.h"
+
+#include "Platform/Base/Utf8.h"
+#include "Platform/Files/Paths.h"
+
+#include <cstdlib>
+#include <mutex>
+#include <pwd.h>
+#include <string>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constinit std::mutex s_environment;
+
+// The name as the environment spells it: exactly as given where that exists, else in any letter case.
+std::string spelledName(const TCHAR* name) {
+    const std::string exact = platform::utf8(name);
+    if (getenv(exact.c_str())) return exact;
+    for (char** entry = environ; entry && *entry; ++entry) {
+        const std::string_view variable(*entry);
+        const std::string candidate(variable.substr(0, variable.find('=')));
+        if (CString(candidate.c_str()).CompareNoCase(name) == 0) return candidate;
+    }
+    return exact;
+}
+
+// A list of paths, taken apart at one separator and joined with the other.
+template <class Piece, class Convert>
+auto convertList(const Piece& list, auto from, auto to, Convert convert) {
+    decltype(convert(list)) result;
+    for (size_t start = 0;;) {
+        const size_t end = list.find(from, start);
+        result += convert(list.substr(start, end - start));
+        if (end == list.npos) return result;
+        result += to;
+        start = end + 1;
+    }
+}
+
+const std::string& homeFolder() {
+    static const std::string& folder = *new std::string([] {
+        const char* const home = getenv("HOME");
+        const passwd* const user = home && *home ? nullptr : getpwuid(getuid());
+        return user ? user->pw_dir : home ? home : "/";
+    }());
+    return folder;
+}
+
+bool makeFolders(const std::string& path, mode_t mode) {
+    for (size_t end = path.find('/', 1); end != path.npos; end = path.find('/', end + 1))
+        mkdir(path.substr(0, end).c_str(), mode);
+    mkdir(path.c_str(), mode);
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+} // namespace
+
+BOOL GetEnvironmentVariableW(const TCHAR* name, CString& value) {
+    const std::lock_guard lock(s_environment);
+    const std::string spelled = spelledName(name);
+    const bool isTemporary = _wcsicmp(name, u"TEMP") == 0 || _wcsicmp(name, u"TMP") == 0;
+    const char* found = getenv(spelled.c_str());
+    if (!found && isTemporary) found = getenv("TMPDIR");
+    if (!found && isTemporary) found = "/tmp";
+    if (!found) return false;
+    if (spelled == "PATH")
+        value = convertList(std::string(found), ':', u';', platform::fromNative);
+    else
+        value = isTemporary ? platform::fromNative(found) : CString(found);
+    return true;
+}
+
+BOOL SetEnvironmentVariableW(const TCHAR* name, const TCHAR* value) {
+    const std::lock_guard lock(s_environment);
+    const std::string spelled = spelledName(name);
+    if (!value) return unsetenv(spelled.c_str()) == 0;
+    const auto native = [](const std::u16string& path) { return platform::toNative(path.c_str()); };
+    const std::string text =
+        spelled == "PATH" ? convertList(std::u16string(value), u';', ':', native) : platform::utf8(value);
+    return setenv(spelled.c_str(), text.c_str(), 1) == 0;
+}
+
+CString ExpandEnvironmentStringsW(const TCHAR* text) {
+    CString expanded;
+    for (const TCHAR* rest = text; *rest;) {
+        const TCHAR* const end = *rest == u'%' ? wcschr(rest + 1, u'%') : nullptr;
+        CString value;
+        if (end && GetEnvironmentVariableW(CString(rest + 1, int(end - rest - 1)), value)) {
+            expanded += value;
+            rest = end + 1;
+        } else {
+            expanded += *rest++;
+        }
+    }
+    return expanded;
+}
+
+BOOL SHGetSpecialFolderPathW(CString& path, int folder, BOOL create) {
+    std::string native;
+    switch (folder) {
+    case CSIDL_PERSONAL:
+        native = homeFolder() + "/Documents";
+        break;
+    case CSIDL_APPDATA:
+        native = platform::stateFolder() + "/Roaming";
+        break;
+    case CSIDL_LOCAL_APPDATA:
+        native = platform::stateFolder() + "/Local";
+        break;
+    case CSIDL_COMMON_APPDATA:
+        native = platform::stateFolder() + "/AllUsers";
+        break;
+    case CSIDL_PROGRAM_FILES_COMMON:
+        native = "/usr/share";
+        break;
+    default:
+        return false;
+    }
+    if (create ? !makeFolders(native, 0700) : access(native.c_str(), F_OK) != 0) return false;
+    path = platform::fromNative(native);
+    return true;
+}
+
+CString GetSystemDirectoryW() { return u"C:\\usr\\lib"; }
+CString GetWindowsDirectoryW() { return u"C:\\usr"; }
+
+CString GetUserNameW() {
+    const passwd* const user = getpwuid(getuid());
+    return CString(user ? user->pw_name : std::to_string(getuid()).c_str());
+}
+
+CString GetComputerNameW() {
+    char name[256] = "";
+    gethostname(name, sizeof name - 1);
+    return CString(name);
+}
+
+const std::string& platform::stateFolder() {
+    static const std::string& folder = *new std::string([] {
+        const char* const chosen = getenv("PLATFORM_STATE");
+        const std::string path = chosen && *chosen ? chosen : homeFolder() + "/.local/share/Ostin";
+        makeFolders(path, 0700);
+        return path;
+    }());
+    return folder;
+}

@@ -1,0 +1,47 @@
+// What exists on disk: attributes, copies, moves, folders, searches, free space.
+#pragma once
+
+#include "Platform/Base/Text.h"
+#include "Platform/Files/Files.h"
+
+inline constexpr DWORD INVALID_FILE_ATTRIBUTES = ~DWORD(0);
+
+DWORD GetFileAttributesW(const TCHAR* path);
+BOOL SetFileAttributesW(const TCHAR* path, DWORD attributes); // only "read-only" is kept
+
+// The copy appears whole or not at all, with the time and attributes of the source.
+BOOL CopyFileW(const TCHAR* from, const TCHAR* to, BOOL failIfExists);
+// Refuses an existing target. A file may move to another volume, a folder not.
+BOOL MoveFileW(const TCHAR* from, const TCHAR* to);
+inline constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
+BOOL MoveFileExW(const TCHAR* from, const TCHAR* to, DWORD flags);
+BOOL DeleteFileW(const TCHAR* path); // refuses read-only files, also for the superuser
+BOOL CreateDirectoryW(const TCHAR* path);
+BOOL RemoveDirectoryW(const TCHAR* path);
+
+struct WIN32_FIND_DATAW {
+    DWORD dwFileAttributes;
+    FILETIME ftCreationTime, ftLastAccessTime, ftLastWriteTime;
+    DWORD nFileSizeHigh, nFileSizeLow;
+    TCHAR cFileName[260];
+};
+
+// Walks the entries that match folder\pattern: "." and ".." first, then by name, whatever the case. '*'
+// stands for any text, '?' for one character, "*.*" for every name. INVALID_HANDLE_VALUE when there is none;
+// end with FindClose.
+HANDLE FindFirstFileW(const TCHAR* pattern, WIN32_FIND_DATAW* found);
+BOOL FindNextFileW(HANDLE search, WIN32_FIND_DATAW* found);
+BOOL FindClose(HANDLE search);
+
+// Bytes of the volume that holds the folder; each pointer may be null.
+BOOL GetDiskFreeSpaceExW(const TCHAR* folder, UInt64* available, UInt64* total, UInt64* free);
+
+namespace platform {
+
+// "FAT32" where files end at 4 GiB, else "NTFS": all that callers ask the name for.
+CString fileSystemName(const TCHAR* folder);
+
+// Tells the disks of paths apart; -1 for a path on no disk, such as a network folder.
+int diskNumber(const TCHAR* path);
+
+} // namespace platform

@@ -1,0 +1,89 @@
+// Files by handle: open, read, write, lock. For most callers CFile is more convenient; come here for sharing
+// modes, requests at an offset, and files that vanish when they are closed.
+//
+// Files without the owner's write bit cannot be opened for writing, not even by the superuser. A sharing mode
+// holds against other openers in this and other processes, except against a writer that denies nothing.
+#pragma once
+
+#include "Platform/Threads/Handles.h"
+
+#include <cstdio>
+
+enum : DWORD {
+    GENERIC_READ = 0x80000000,
+    GENERIC_WRITE = 0x40000000,
+
+    FILE_SHARE_READ = 1,
+    FILE_SHARE_WRITE = 2,
+    FILE_SHARE_DELETE = 4,
+
+    CREATE_NEW = 1,
+    CREATE_ALWAYS = 2,
+    OPEN_EXISTING = 3,
+    OPEN_ALWAYS = 4,
+    TRUNCATE_EXISTING = 5,
+
+    FILE_ATTRIBUTE_READONLY = 0x01,
+    FILE_ATTRIBUTE_DIRECTORY = 0x10,
+    FILE_ATTRIBUTE_NORMAL = 0x80,
+    FILE_ATTRIBUTE_TEMPORARY = 0x100,
+
+    FILE_FLAG_WRITE_THROUGH = 0x80000000,
+    FILE_FLAG_OVERLAPPED = 0x40000000,
+    FILE_FLAG_NO_BUFFERING = 0x20000000,
+    FILE_FLAG_RANDOM_ACCESS = 0x10000000,
+    FILE_FLAG_SEQUENTIAL_SCAN = 0x08000000,
+    FILE_FLAG_DELETE_ON_CLOSE =
+        0x04000000, // with sharing 0 the name is gone at once, so that a crash leaves nothing
+
+    FILE_BEGIN = 0,
+    FILE_CURRENT = 1,
+    FILE_END = 2,
+};
+
+// A request at an offset of its own. It is done when the call returns; what became of it is told when it is
+// collected.
+struct OVERLAPPED {
+    DWORD error = ERROR_SUCCESS;
+    DWORD transferred = 0;
+    UInt64 offset = 0;
+};
+
+// INVALID_HANDLE_VALUE, with the last error set, on failure. After CREATE_ALWAYS and OPEN_ALWAYS the last
+// error is ERROR_ALREADY_EXISTS when the file was there before.
+HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposition,
+                   DWORD attributesAndFlags = FILE_ATTRIBUTE_NORMAL);
+
+// Reading stops early only at the end of the file, which is no error. A write that does not fit fails as a
+// whole, with the bytes that went in told in `written`.
+BOOL ReadFile(HANDLE file, void* buffer, DWORD count, DWORD* read);
+BOOL WriteFile(HANDLE file, const void* data, DWORD count, DWORD* written);
+
+// These leave the file's position alone. A read that begins at the end of the file fails with
+// ERROR_HANDLE_EOF.
+BOOL ReadFile(HANDLE file, void* buffer, DWORD count, OVERLAPPED& request);
+BOOL WriteFile(HANDLE file, const void* data, DWORD count, OVERLAPPED& request);
+BOOL GetOverlappedResult(const OVERLAPPED& request, DWORD* transferred);
+
+BOOL SetFilePointerEx(HANDLE file, Int64 distance, Int64* position, DWORD from);
+BOOL SetEndOfFile(HANDLE file); // at the current position
+BOOL GetFileSizeEx(HANDLE file, Int64* size);
+BOOL FlushFileBuffers(HANDLE file);
+BOOL LockFile(HANDLE file, UInt64 offset, UInt64 count);
+BOOL UnlockFile(HANDLE file, UInt64 offset, UInt64 count);
+
+// Each pointer may be null.
+BOOL GetFileTime(HANDLE file, FILETIME* created, FILETIME* read, FILETIME* written);
+BOOL SetFileTime(HANDLE file, const FILETIME* created, const FILETIME* read, const FILETIME* written);
+
+FILE* _wfopen(const TCHAR* path, const TCHAR* mode);
+
+namespace platform {
+
+// The descriptor of an open file, -1 for any other handle; and a handle that owns the descriptor.
+int descriptorOf(HANDLE file);
+HANDLE handleOf(int descriptor);
+
+FILETIME fileTimeOf(Int64 secondsSince1970, Int64 nanoseconds);
+
+} // namespace platform

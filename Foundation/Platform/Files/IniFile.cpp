@@ -1,0 +1,204 @@
+#include "Platform/Files/IniFile.h"
+
+#include "Platform/Base/Utf8.h"
+#include "Platform/Files/CFile.h"
+#include "Platform/Files/Descriptor.h"
+#include "Platform/Files/FileReplacement.h"
+#include "Platform/Files/Files.h"
+#include "Platform/Files/Paths.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <string_view>
+#include <sys/file.h>
+
+namespace {
+
+BOOL refuse(DWORD error) {
+    SetLastError(error);
+    return false;
+}
+
+std::u16string_view trimmed(std::u16string_view text) {
+    while (!text.empty() && iswspace(text.front())) text.remove_prefix(1);
+    while (!text.empty() && iswspace(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+CString trimmedText(std::u16string_view text) {
+    text = trimmed(text);
+    return CString(text.data(), int(text.size()));
+}
+
+void swapBytes(std::string& units) {
+    for (std::size_t at = 0; at + 1 < units.size(); at += 2) std::swap(units[at], units[at + 1]);
+}
+
+BOOL readWhole(const TCHAR* path, std::string& content) {
+    CFileException error;
+    CFile file;
+    if (!file.Open(path, CFile::modeRead | CFile::shareDenyNone, &error))
+        return refuse(DWORD(error.m_lOsError));
+    for (DWORD count = 1; count > 0;) {
+        const std::size_t size = content.size();
+        content.resize(size + 65536);
+        if (!ReadFile(file.m_hFile, content.data() + size, 65536, &count)) return false;
+        content.resize(size + count);
+    }
+    return true;
+}
+
+} // namespace
+
+IniFile::Encoding IniFile::encodingOf(const std::string& content, std::string& mark) {
+    for (const auto& [begin, encoding] : {std::pair<const char*, Encoding>{"\xFF\xFE", Encoding::Utf16},
+                                          {"\xFE\xFF", Encoding::Utf16Swapped},
+                                          {"\xEF\xBB\xBF", Encoding::Bytes}})
+        if (content.starts_with(begin)) return mark = begin, encoding;
+    // Without a mark, the zero in the first character tells.
+    if (content.size() < 2 || (content[0] && content[1])) return Encoding::Bytes;
+    return content[0] ? Encoding::Utf16 : Encoding::Utf16Swapped;
+}
+
+BOOL IniFile::read(const TCHAR* path) {
+    *this = {};
+    std::string content;
+    if (!readWhole(path, content)) return false;
+
+    m_encoding = encodingOf(content, m_mark);
+    content.erase(0, m_mark.size());
+    if (m_encoding != Encoding::Bytes && content.size() % 2) return *this = {}, refuse(ERROR_INVALID_DATA);
+
+    const std::string feed = encoded(u"\n");
+    for (std::size_t first = 0; first < content.size();) {
+        std::size_t end = content.find(feed, first);
+        while (end != content.npos && end % feed.size()) end = content.find(feed, end + 1);
+        end = std::min(end, content.size() - feed.size()) + feed.size();
+        m_lines.push_back(content.substr(first, end - first));
+        first = end;
+    }
+    return parse() || (*this = {}, refuse(ERROR_INVALID_DATA));
+}
+
+CString IniFile::decoded(const std::string& line) const {
+    if (m_encoding == Encoding::Bytes) return CString(line.data(), int(line.size()));
+    std::string units = line;
+    if (m_encoding == Encoding::Utf16Swapped) swapBytes(units);
+    CString text;
+    std::memcpy(text.GetBufferSetLength(int(units.size() / 2)), units.data(), units.size());
+    return text;
+}
+
+std::string IniFile::encoded(const CString& text) const {
+    const std::u16string_view view(text, std::size_t(text.GetLength()));
+    if (m_encoding == Encoding::Bytes) return platform::utf8(view);
+    std::string units(reinterpret_cast<const char*>(view.data()), view.size() * 2);
+    if (m_encoding == Encoding::Utf16Swapped) swapBytes(units);
+    return units;
+}
+
+BOOL IniFile::parse() {
+    m_sections.clear();
+    m_places.clear();
+    Section* section = nullptr;
+    for (std::size_t line = 0; line < m_lines.size(); ++line) {
+        const CString whole = decoded(m_lines[line]);
+        std::u16string_view text(whole, std::size_t(whole.GetLength()));
+        if (text.find(u'\0') != text.npos) return false;
+        text = trimmed(text);
+        if (text.empty() || text[0] == u';') continue;
+        if (text[0] == u'[') {
+            const CString name = trimmedText(text.substr(1, text.find(u']') - 1));
+            const bool isFirst = m_places.emplace(name, m_sections.size()).second;
+            section = isFirst ? &m_sections.emplace_back(Section{name, line, {}}) : nullptr;
+        } else if (section) {
+            const std::size_t equals = std::min(text.find(u'='), text.size() - 1);
+            const bool hasValue = text[equals] == u'=';
+            section->entries.push_back({trimmedText(hasValue ? text.substr(0, equals) : text),
+                                        trimmedText(text.substr(equals + 1)), line});
+        }
+    }
+    return true;
+}
+
+BOOL IniFile::find(const TCHAR* section, const TCHAR* name, CString& value) const {
+    const auto place = m_places.find(section);
+    if (place == m_places.end()) return false;
+    for (const Entry& entry : m_sections[place->second].entries) {
+        if (entry.name.CompareNoCase(name) != 0) continue;
+        const int length = entry.value.GetLength();
+        const TCHAR first = entry.value[0];
+        const bool isQuoted =
+            length >= 2 && (first == u'"' || first == u'\'') && entry.value[length - 1] == first;
+        value = isQuoted ? entry.value.Mid(1, length - 2) : entry.value;
+        return true;
+    }
+    return false;
+}
+
+BOOL IniFile::set(const TCHAR* section, const TCHAR* name, const TCHAR* value) {
+    for (const TCHAR* const text : {section, name, value})
+        if (text && std::u16string_view(text).find_first_of(u"\r\n") != std::u16string_view::npos)
+            return refuse(ERROR_INVALID_PARAMETER);
+    const auto place = m_places.find(section);
+    if (name && value)
+        put(section, name, value);
+    else if (place != m_places.end())
+        remove(m_sections[place->second], name);
+    return parse();
+}
+
+void IniFile::put(const TCHAR* section, const CString& name, const TCHAR* value) {
+    const CString first = m_lines.empty() ? CString() : decoded(m_lines[0]);
+    const CString end = first.Right(1) == u"\n" && first.Right(2) != u"\r\n" ? u"\n" : u"\r\n";
+    const std::string line = encoded(name + u"=" + value + end);
+    if (!m_lines.empty() && decoded(m_lines.back()).Right(1) != u"\n") m_lines.back() += encoded(end);
+
+    const auto place = m_places.find(section);
+    if (place == m_places.end()) {
+        m_lines.push_back(encoded(u"[" + CString(section) + u"]" + end));
+        m_lines.push_back(line);
+        return;
+    }
+    const Section& found = m_sections[place->second];
+    for (const Entry& entry : found.entries) {
+        if (entry.name.CompareNoCase(name) != 0) continue;
+        m_lines[entry.line] = line;
+        return;
+    }
+    const std::size_t last = found.entries.empty() ? found.line : found.entries.back().line;
+    m_lines.insert(m_lines.begin() + std::ptrdiff_t(last + 1), line);
+}
+
+void IniFile::remove(const Section& section, const TCHAR* name) {
+    for (std::size_t at = section.entries.size(); at-- > 0;) {
+        const Entry& entry = section.entries[at];
+        if (!name || entry.name.CompareNoCase(name) == 0)
+            m_lines.erase(m_lines.begin() + std::ptrdiff_t(entry.line));
+    }
+    if (!name) m_lines.erase(m_lines.begin() + std::ptrdiff_t(section.line));
+}
+
+std::string IniFile::content() const {
+    std::string content = m_mark;
+    for (const std::string& line : m_lines) content += line;
+    return content;
+}
+
+BOOL WritePrivateProfileStringW(const TCHAR* section, const TCHAR* name, const TCHAR* value,
+                                const TCHAR* path) {
+    const std::string native = platform::toNative(GetFullPathNameW(path));
+    // Writers take turns by a lock on the folder: the file itself is another one after each change.
+    const std::string folder = native.substr(0, native.find_last_of('/') + 1);
+    const platform::Descriptor turn(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (!turn || flock(turn.get(), LOCK_EX) != 0) return refuse(platform::errorOfPath(native));
+
+    IniFile file;
+    if (!file.read(path) && GetLastError() != ERROR_FILE_NOT_FOUND) return false;
+    if (!file.set(section, name, value)) return false;
+    platform::FileReplacement replacement(native);
+    return (replacement.write(file.content()) && replacement.commit()) ||
+           refuse(platform::errorOfPath(native));
+}

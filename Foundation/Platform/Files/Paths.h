@@ -1,0 +1,38 @@
+// Paths in memory have the form C:\folder\file, where C: is the root of the file system. Everything in this
+// library that takes a path also takes C:/folder, \folder, /folder and \\?\C:\folder; other drives and
+// \\server\… name nothing. Call toNative to hand a path to a library that opens files itself, and fromNative
+// for what such a library answers.
+#pragma once
+
+#include "Platform/Base/Text.h"
+
+#include <string>
+
+namespace platform {
+
+// An existing path is found in any letter case; of one that does not exist yet, the folders that do. Empty
+// for a path that can name nothing, which every system call refuses as not found.
+std::string toNative(const TCHAR* path);
+
+CString fromNative(const std::string& path);
+
+// The code for errno after a call on a native path failed: a missing folder is told apart from a missing
+// file.
+DWORD errorOfPath(const std::string& path);
+
+} // namespace platform
+
+// With drive and without "." and "..", whether or not it exists. Empty, with the last error set, for an empty
+// path.
+CString GetFullPathNameW(const TCHAR* path);
+
+CString GetCurrentDirectoryW();
+BOOL SetCurrentDirectoryW(const TCHAR* folder);
+
+// The folder for temporary files, with a trailing '\'.
+CString GetTempPathW();
+
+// A file name in the folder that begins with the whole prefix. With the number 0 a free one is picked and the
+// empty file made; any other number only becomes part of the name. Empty, with the last error set, when the
+// folder takes no file.
+CString GetTempFileNameW(const TCHAR* folder, const TCHAR* prefix, UINT number);

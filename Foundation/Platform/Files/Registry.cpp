@@ -1,0 +1,257 @@
+#include "Platform/Files/Registry.h"
+
+#include "Platform/Base/Utf8.h"
+#include "Platform/Files/Descriptor.h"
+#include "Platform/Files/Environment.h"
+
+#include <fcntl.h>
+#include <memory>
+#include <mutex>
+#include <sqlite3.h>
+#include <string_view>
+#include <sys/file.h>
+
+struct RegistryKey {
+    Int64 id;
+    DWORD access;
+};
+
+namespace {
+
+// One connection a process, for one call at a time.
+std::recursive_mutex& storeLock() {
+    static auto& lock = *new std::recursive_mutex;
+    return lock;
+}
+
+constexpr const char* schema = R"(
+    PRAGMA journal_mode = WAL;
+    PRAGMA synchronous = NORMAL;
+    PRAGMA foreign_keys = ON;
+    CREATE TABLE IF NOT EXISTS keys (
+        id INTEGER PRIMARY KEY AUTOINCREMENT,
+        parent INTEGER REFERENCES keys,
+        name TEXT NOT NULL COLLATE NOCASE,
+        UNIQUE (parent, name));
+    CREATE TABLE IF NOT EXISTS data (
+        id INTEGER PRIMARY KEY,
+        key INTEGER NOT NULL REFERENCES keys ON DELETE CASCADE,
+        name TEXT NOT NULL COLLATE NOCASE,
+        type INTEGER NOT NULL,
+        content BLOB NOT NULL,
+        UNIQUE (key, name));
+    INSERT OR IGNORE INTO keys VALUES (1, NULL, 'CLASSES_ROOT'), (2, NULL, 'CURRENT_USER'), (3, NULL, 'LOCAL_MACHINE');
+)";
+
+sqlite3* store() {
+    static sqlite3* const connection = [] {
+        // Two processes that make the store at once would meet half of it.
+        const platform::Descriptor turn(
+            open(platform::stateFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+        if (turn) flock(turn.get(), LOCK_EX);
+        sqlite3* opened = nullptr;
+        const std::string path = platform::stateFolder() + "/Registry.db";
+        const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
+        if (sqlite3_open_v2(path.c_str(), &opened, flags, nullptr) == SQLITE_OK) {
+            sqlite3_busy_timeout(opened, 2000);
+            if (sqlite3_exec(opened, schema, nullptr, nullptr, nullptr) == SQLITE_OK) return opened;
+        }
+        sqlite3_close(opened);
+        return static_cast<sqlite3*>(nullptr);
+    }();
+    return connection;
+}
+
+bool execute(const char* text) { return sqlite3_exec(store(), text, nullptr, nullptr, nullptr) == SQLITE_OK; }
+
+struct Blob {
+    const void* data;
+    DWORD size;
+};
+
+class Statement {
+public:
+    template <class... Values> explicit Statement(const char* text, const Values&... values) {
+        if (!store() || sqlite3_prepare_v2(store(), text, -1, &m_statement, nullptr) != SQLITE_OK) return;
+        int position = 0;
+        (bind(++position, values), ...);
+    }
+    ~Statement() { sqlite3_finalize(m_statement); }
+    Statement(const Statement&) = delete;
+    Statement& operator=(const Statement&) = delete;
+
+    bool hasRow() { return step() == SQLITE_ROW; }
+    // For a statement that changes a row; without one to change it answers "not found".
+    DWORD run() {
+        switch (step()) {
+        case SQLITE_DONE:
+            return sqlite3_changes(store()) ? ERROR_SUCCESS : ERROR_FILE_NOT_FOUND;
+        case SQLITE_FULL:
+            return ERROR_DISK_FULL;
+        case SQLITE_BUSY:
+            return ERROR_SHARING_VIOLATION;
+        default:
+            return ERROR_ACCESS_DENIED;
+        }
+    }
+
+    Int64 integer(int column) { return sqlite3_column_int64(m_statement, column); }
+    std::string bytes(int column) {
+        const void* const data = sqlite3_column_blob(m_statement, column);
+        return std::string(static_cast<const char*>(data),
+                           data ? std::size_t(sqlite3_column_bytes(m_statement, column)) : 0);
+    }
+
+private:
+    int step() { return m_statement ? sqlite3_step(m_statement) : SQLITE_CANTOPEN; }
+    void bind(int position, Int64 value) { sqlite3_bind_int64(m_statement, position, value); }
+    void bind(int position, const std::string& text) {
+        sqlite3_bind_text(m_statement, position, text.data(), int(text.size()), SQLITE_TRANSIENT);
+    }
+    void bind(int position, const Blob& blob) {
+        if (blob.size)
+            sqlite3_bind_blob(m_statement, position, blob.data, int(blob.size), SQLITE_TRANSIENT);
+        else
+            sqlite3_bind_zeroblob(m_statement, position, 0);
+    }
+
+    sqlite3_stmt* m_statement = nullptr;
+};
+
+RegistryKey recordOf(HKEY key) {
+    const auto root = reinterpret_cast<std::uintptr_t>(key);
+    return root <= 3 ? RegistryKey{Int64(root), ~DWORD(0)} : *key;
+}
+
+// What the handle may do, told before anything is done.
+DWORD refusal(HKEY key, DWORD access) {
+    if (!key) return ERROR_INVALID_HANDLE;
+    return (recordOf(key).access & access) == access ? ERROR_SUCCESS : ERROR_ACCESS_DENIED;
+}
+
+// Calls `take` with each name of a path, until it answers an error.
+template <class Take> DWORD walk(std::u16string_view path, Take take) {
+    while (!path.empty()) {
+        const std::size_t end = std::min(path.find(u'\\'), path.size());
+        const DWORD error = end ? take(platform::utf8(path.substr(0, end))) : DWORD(ERROR_SUCCESS);
+        if (error) return error;
+        path.remove_prefix(std::min(end + 1, path.size()));
+    }
+    return ERROR_SUCCESS;
+}
+
+DWORD findKey(Int64& key, const std::string& name) {
+    Statement found("SELECT id FROM keys WHERE parent = ? AND name = ?", key, name);
+    if (!found.hasRow()) return ERROR_FILE_NOT_FOUND;
+    key = found.integer(0);
+    return ERROR_SUCCESS;
+}
+
+HKEY handleOf(Int64 id, DWORD access) {
+    return std::make_unique<RegistryKey>(RegistryKey{id, access}).release();
+}
+
+} // namespace
+
+DWORD RegOpenKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key) {
+    const std::lock_guard lock(storeLock());
+    if (!parent) return ERROR_INVALID_HANDLE;
+    Int64 id = recordOf(parent).id;
+    const DWORD error = walk(path, [&](const std::string& name) { return findKey(id, name); });
+    if (!error) *key = handleOf(id, access);
+    return error;
+}
+
+DWORD RegCreateKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key, DWORD* disposition) {
+    const std::lock_guard lock(storeLock());
+    if (!parent) return ERROR_INVALID_HANDLE;
+    const platform::RegistryUpdate update;
+    Int64 id = recordOf(parent).id;
+    bool isNew = false;
+    const DWORD error = walk(path, [&](const std::string& name) {
+        if (!findKey(id, name)) return DWORD(ERROR_SUCCESS);
+        if (const DWORD refused = refusal(parent, KEY_CREATE_SUB_KEY)) return refused;
+        isNew = true;
+        const DWORD failed = Statement("INSERT INTO keys (parent, name) VALUES (?, ?)", id, name).run();
+        return failed ? failed : findKey(id, name);
+    });
+    if (error) return error;
+    if (disposition) *disposition = isNew ? REG_CREATED_NEW_KEY : REG_OPENED_EXISTING_KEY;
+    *key = handleOf(id, access);
+    return ERROR_SUCCESS;
+}
+
+DWORD RegCloseKey(HKEY key) {
+    if (!key) return ERROR_INVALID_HANDLE;
+    if (reinterpret_cast<std::uintptr_t>(key) > 3) delete key;
+    return ERROR_SUCCESS;
+}
+
+DWORD RegDeleteKeyW(HKEY parent, const TCHAR* path) {
+    const std::lock_guard lock(storeLock());
+    if (!parent || !*path) return ERROR_INVALID_HANDLE;
+    Int64 id = recordOf(parent).id;
+    const DWORD error = walk(path, [&](const std::string& name) { return findKey(id, name); });
+    return error ? error
+                 : Statement("DELETE FROM keys WHERE id = ?", id)
+                       .run(); // the store refuses while others refer to it
+}
+
+DWORD RegQueryValueExW(HKEY key, const TCHAR* name, DWORD* type, std::string* data) {
+    const std::lock_guard lock(storeLock());
+    if (const DWORD refused = refusal(key, KEY_QUERY_VALUE)) return refused;
+    Statement found("SELECT type, content FROM data WHERE key = ? AND name = ?", recordOf(key).id,
+                    platform::utf8(name));
+    if (!found.hasRow()) return ERROR_FILE_NOT_FOUND;
+    if (type) *type = DWORD(found.integer(0));
+    if (data) *data = found.bytes(1);
+    return ERROR_SUCCESS;
+}
+
+DWORD RegSetValueExW(HKEY key, const TCHAR* name, DWORD type, const void* data, DWORD size) {
+    const std::lock_guard lock(storeLock());
+    if (const DWORD refused = refusal(key, KEY_SET_VALUE)) return refused;
+    return Statement("INSERT INTO data (key, name, type, content) VALUES (?, ?, ?, ?) "
+                     "ON CONFLICT (key, name) DO UPDATE SET type = excluded.type, content = excluded.content",
+                     recordOf(key).id, platform::utf8(name), Int64(type), Blob{data, size})
+        .run();
+}
+
+DWORD RegDeleteValueW(HKEY key, const TCHAR* name) {
+    const std::lock_guard lock(storeLock());
+    if (const DWORD refused = refusal(key, KEY_SET_VALUE)) return refused;
+    return Statement("DELETE FROM data WHERE key = ? AND name = ?", recordOf(key).id, platform::utf8(name))
+        .run();
+}
+
+DWORD RegEnumKeyExW(HKEY key, DWORD index, CString* name) {
+    const std::lock_guard lock(storeLock());
+    if (const DWORD refused = refusal(key, KEY_ENUMERATE_SUB_KEYS)) return refused;
+    Statement found("SELECT name FROM keys WHERE parent = ? ORDER BY id LIMIT 1 OFFSET ?", recordOf(key).id,
+                    Int64(index));
+    if (!found.hasRow()) return ERROR_NO_MORE_ITEMS;
+    *name = CString(found.bytes(0).c_str());
+    return ERROR_SUCCESS;
+}
+
+DWORD RegEnumValueW(HKEY key, DWORD index, CString* name, DWORD* type, std::string* data) {
+    const std::lock_guard lock(storeLock());
+    if (const DWORD refused = refusal(key, KEY_QUERY_VALUE)) return refused;
+    Statement found("SELECT name, type, content FROM data WHERE key = ? ORDER BY id LIMIT 1 OFFSET ?",
+                    recordOf(key).id, Int64(index));
+    if (!found.hasRow()) return ERROR_NO_MORE_ITEMS;
+    *name = CString(found.bytes(0).c_str());
+    if (type) *type = DWORD(found.integer(1));
+    if (data) *data = found.bytes(2);
+    return ERROR_SUCCESS;
+}
+
+platform::RegistryUpdate::RegistryUpdate() {
+    storeLock().lock();
+    m_isOutermost = store() && sqlite3_get_autocommit(store()) && execute("BEGIN IMMEDIATE");
+}
+
+platform::RegistryUpdate::~RegistryUpdate() {
+    if (m_isOutermost && !execute("COMMIT")) execute("ROLLBACK");
+    storeLock().unlock();
+}

@@ -1,0 +1,61 @@
+// The registry: keys that hold typed values and further keys, kept between runs and shared by the processes
+// of the user. Names are found in any letter case and told in the order of their creation. Every function
+// answers an error code.
+#pragma once
+
+#include "Platform/Base/Text.h"
+
+#include <string>
+
+using HKEY = struct RegistryKey*;
+inline const HKEY HKEY_CLASSES_ROOT = reinterpret_cast<HKEY>(std::uintptr_t(1));
+inline const HKEY HKEY_CURRENT_USER = reinterpret_cast<HKEY>(std::uintptr_t(2));
+inline const HKEY HKEY_LOCAL_MACHINE = reinterpret_cast<HKEY>(std::uintptr_t(3));
+
+enum : DWORD {
+    KEY_QUERY_VALUE = 1,
+    KEY_SET_VALUE = 2,
+    KEY_CREATE_SUB_KEY = 4,
+    KEY_ENUMERATE_SUB_KEYS = 8,
+    KEY_READ = 0x20019,
+    KEY_WRITE = 0x20006,
+
+    REG_SZ = 1,
+    REG_EXPAND_SZ = 2,
+    REG_DWORD = 4,
+    REG_QWORD = 11,
+
+    REG_CREATED_NEW_KEY = 1,
+    REG_OPENED_EXISTING_KEY = 2,
+};
+
+DWORD RegOpenKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key);
+DWORD RegCreateKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key, DWORD* disposition = nullptr);
+DWORD RegCloseKey(HKEY key);
+DWORD RegDeleteKeyW(HKEY parent, const TCHAR* path); // refuses a key that has keys of its own
+
+// Texts are stored with their terminating zero.
+DWORD RegQueryValueExW(HKEY key, const TCHAR* name, DWORD* type, std::string* data);
+DWORD RegSetValueExW(HKEY key, const TCHAR* name, DWORD type, const void* data, DWORD size);
+DWORD RegDeleteValueW(HKEY key, const TCHAR* name);
+
+// ERROR_NO_MORE_ITEMS at the end.
+DWORD RegEnumKeyExW(HKEY key, DWORD index, CString* name);
+DWORD RegEnumValueW(HKEY key, DWORD index, CString* name, DWORD* type, std::string* data);
+
+namespace platform {
+
+// While it lives, no other process or thread changes the registry: for values that are read, changed and
+// written back.
+class RegistryUpdate {
+public:
+    RegistryUpdate();
+    ~RegistryUpdate();
+    RegistryUpdate(const RegistryUpdate&) = delete;
+    RegistryUpdate& operator=(const RegistryUpdate&) = delete;
+
+private:
+    bool m_isOutermost;
+};
+
+} // namespace platform

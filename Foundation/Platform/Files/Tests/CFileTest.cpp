@@ -1,0 +1,112 @@
+#include "Platform/Files/CStdioFile.h"
+#include "Platform/Files/FileSystem.h"
+#include "Testing/FileContent.h"
+#include "Testing/PrintText.h"
+
+#include <csignal>
+#include <functional>
+#include <sys/resource.h>
+
+namespace {
+
+// The cause of the file exception that the action raises; none when it raises none.
+int causeOf(const std::function<void()>& action) {
+    try {
+        action();
+    } catch (CFileException* exception) {
+        const int cause = exception->m_cause;
+        exception->Delete();
+        return cause;
+    }
+    return CFileException::none;
+}
+
+} // namespace
+
+TEST(CFile, FailuresTellTheirCauseAndFile) {
+    const CString missing = inTestFolder(u"missing");
+    CFileException error;
+    CFile file;
+    EXPECT_FALSE(file.Open(missing, CFile::modeRead, &error));
+    EXPECT_EQ(error.m_cause, CFileException::fileNotFound);
+    EXPECT_EQ(error.m_strFileName, missing);
+    EXPECT_EQ(causeOf([&] { CFile(missing, CFile::modeRead); }), CFileException::fileNotFound);
+    EXPECT_EQ(causeOf([&] { CFile::Remove(missing); }), CFileException::fileNotFound);
+    EXPECT_EQ(causeOf([&] { file.GetLength(); }), CFileException::invalidFile);
+
+    writeContent(missing, "0123456789");
+    CFile reader(missing, CFile::modeRead | CFile::shareDenyWrite);
+    EXPECT_EQ(causeOf([&] { CFile(missing, CFile::modeWrite | CFile::shareDenyWrite); }),
+              CFileException::sharingViolation);
+    EXPECT_EQ(causeOf([&] { reader.Seek(-1, CFile::begin); }), CFileException::badSeek);
+    EXPECT_EQ(reader.Seek(-3, CFile::end), 7u);
+    char rest[8];
+    EXPECT_EQ(reader.Read(rest, 8), 3u);
+}
+
+TEST(CFile, MarkingAFileReadOnlyKeepsItsTime) {
+    const CString path = inTestFolder(u"dated");
+    writeContent(path, "x");
+    const auto writtenAt = [&] {
+        CFile file(path, CFile::modeRead);
+        FILETIME time;
+        GetFileTime(file.m_hFile, nullptr, nullptr, &time);
+        return UInt64(time.dwHighDateTime) << 32 | time.dwLowDateTime;
+    };
+    const UInt64 before = writtenAt();
+    CFileStatus status;
+    ASSERT_TRUE(CFile::GetStatus(path, status));
+    EXPECT_EQ(status.m_size, 1);
+    status.m_attribute |= CFile::readOnly;
+    CFile::SetStatus(path, status);
+    EXPECT_EQ(GetFileAttributesW(path), FILE_ATTRIBUTE_READONLY);
+    EXPECT_EQ(writtenAt(), before);
+
+    status.m_mtime = 1'000'000'000;
+    CFile::SetStatus(path, status);
+    ASSERT_TRUE(CFile::GetStatus(path, status));
+    EXPECT_EQ(status.m_mtime.GetTime(), 1'000'000'000);
+}
+
+TEST(CStdioFile, TextHasLineFeedsInMemoryAndBothCharactersOnDisk) {
+    const CString path = inTestFolder(u"lines");
+    {
+        CStdioFile file(path, CFile::modeCreate | CFile::modeReadWrite | CFile::typeText);
+        file.WriteString(u"eins\n\u00FCnf\nlast");
+        EXPECT_EQ(file.GetPosition(), 16u);
+        EXPECT_EQ(file.GetLength(), 16u);
+        file.SeekToBegin();
+        CString line;
+        EXPECT_TRUE(file.ReadString(line));
+        EXPECT_EQ(line, u"eins");
+        EXPECT_EQ(file.GetPosition(), 6u);
+        file.WriteString(u"\u00DC"); // over the first letter of the second line
+        EXPECT_TRUE(file.ReadString(line));
+        EXPECT_EQ(line, u"nf");
+        EXPECT_TRUE(file.ReadString(line));
+        EXPECT_EQ(line, u"last");
+        EXPECT_FALSE(file.ReadString(line));
+    }
+    EXPECT_EQ(contentOf(path), "eins\r\n\u00DCnf\r\nlast");
+
+    writeContent(path, "a\rb\r\r\ncaf\xE9");
+    CStdioFile file(path, CFile::modeRead | CFile::typeText);
+    char text[32];
+    EXPECT_EQ(std::string(text, file.Read(text, 32)), "a\rb\r\ncaf\xE9");
+    file.SeekToBegin();
+    CString line;
+    EXPECT_TRUE(file.ReadString(line));
+    EXPECT_EQ(line, u"a\rb\r");
+    EXPECT_TRUE(file.ReadString(line));
+    EXPECT_EQ(line, u"caf\u00E9");
+}
+
+TEST(CStdioFile, AFullDiskIsToldAtTheLatestWhenClosing) {
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit = {100, RLIM_INFINITY};
+    CStdioFile file(inTestFolder(u"full"), CFile::modeCreate | CFile::modeWrite);
+    file.Write(std::string(200, 'x').data(), 200);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_EQ(causeOf([&] { file.Close(); }), CFileException::diskFull);
+    EXPECT_EQ(file.m_hFile, INVALID_HANDLE_VALUE);
+}

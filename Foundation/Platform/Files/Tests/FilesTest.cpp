@@ -1,0 +1,163 @@
+#include "Platform/Files/FileSystem.h"
+#include "Testing/FileContent.h"
+#include "Testing/PrintText.h"
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace {
+
+constexpr DWORD readWrite = GENERIC_READ | GENERIC_WRITE;
+constexpr DWORD shareAll = FILE_SHARE_READ | FILE_SHARE_WRITE;
+
+// The code of opening, ERROR_SUCCESS when it worked.
+DWORD tryOpen(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposition = OPEN_EXISTING) {
+    const HANDLE file = CreateFileW(path, access, sharing, disposition);
+    if (file == INVALID_HANDLE_VALUE) return GetLastError();
+    CloseHandle(file);
+    return ERROR_SUCCESS;
+}
+
+// From here on no file grows beyond the size, as on a full disk.
+void fillDisk(rlim_t size) {
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit = {size, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &limit);
+}
+
+} // namespace
+
+TEST(Files, DispositionsDecideAboutOldContent) {
+    const struct {
+        DWORD disposition, errorWhenMissing, errorWhenThere;
+        const char* content;
+    } cases[] = {
+        {CREATE_NEW, ERROR_SUCCESS, ERROR_FILE_EXISTS, "old"},
+        {CREATE_ALWAYS, ERROR_SUCCESS, ERROR_SUCCESS, ""},
+        {OPEN_EXISTING, ERROR_FILE_NOT_FOUND, ERROR_SUCCESS, "old"},
+        {OPEN_ALWAYS, ERROR_SUCCESS, ERROR_SUCCESS, "old"},
+        {TRUNCATE_EXISTING, ERROR_FILE_NOT_FOUND, ERROR_SUCCESS, ""},
+    };
+    const CString path = inTestFolder(u"file");
+    for (const auto& [disposition, errorWhenMissing, errorWhenThere, content] : cases) {
+        DeleteFileW(path);
+        EXPECT_EQ(tryOpen(path, GENERIC_WRITE, 0, disposition), errorWhenMissing) << disposition;
+        writeContent(path, "old");
+        EXPECT_EQ(tryOpen(path, GENERIC_WRITE, 0, disposition), errorWhenThere) << disposition;
+        EXPECT_EQ(contentOf(path), content) << disposition;
+    }
+    EXPECT_EQ(tryOpen(inTestFolder(u"none\\file"), GENERIC_READ, 0), ERROR_PATH_NOT_FOUND);
+    EXPECT_EQ(tryOpen(GetTempPathW(), GENERIC_READ, 0), ERROR_ACCESS_DENIED);
+}
+
+TEST(Files, SharingModesHoldAgainstOtherOpeners) {
+    const CString path = inTestFolder(u"shared");
+    writeContent(path, "kept");
+    const struct {
+        DWORD access, sharing, otherAccess, otherSharing, error;
+    } cases[] = {
+        {GENERIC_READ, FILE_SHARE_READ, GENERIC_READ, FILE_SHARE_READ, ERROR_SUCCESS},
+        {GENERIC_READ, FILE_SHARE_READ, GENERIC_WRITE, FILE_SHARE_READ, ERROR_SHARING_VIOLATION},
+        {GENERIC_WRITE, FILE_SHARE_READ, GENERIC_WRITE, FILE_SHARE_READ, ERROR_SHARING_VIOLATION},
+        {GENERIC_WRITE, FILE_SHARE_READ, GENERIC_READ, shareAll, ERROR_SUCCESS},
+        {GENERIC_READ, 0, GENERIC_READ, FILE_SHARE_READ, ERROR_SHARING_VIOLATION},
+    };
+    for (const auto& [access, sharing, otherAccess, otherSharing, error] : cases) {
+        const HANDLE file = CreateFileW(path, access, sharing, OPEN_EXISTING);
+        EXPECT_EQ(tryOpen(path, otherAccess, otherSharing), error);
+        CloseHandle(file);
+    }
+    // Who is refused has not emptied the file.
+    const HANDLE writer = CreateFileW(path, readWrite, FILE_SHARE_READ, OPEN_EXISTING);
+    EXPECT_EQ(tryOpen(path, GENERIC_WRITE, 0, CREATE_ALWAYS), ERROR_SHARING_VIOLATION);
+    CloseHandle(writer);
+    EXPECT_EQ(contentOf(path), "kept");
+}
+
+TEST(Files, ReadOnlyFilesStayAsTheyAreForTheSuperuserToo) {
+    const CString path = inTestFolder(u"protected");
+    writeContent(path, "old");
+    ASSERT_TRUE(SetFileAttributesW(path, FILE_ATTRIBUTE_READONLY));
+    EXPECT_EQ(GetFileAttributesW(path), FILE_ATTRIBUTE_READONLY);
+    EXPECT_EQ(tryOpen(path, GENERIC_WRITE, 0), ERROR_ACCESS_DENIED);
+    EXPECT_FALSE(DeleteFileW(path));
+    EXPECT_FALSE(CopyFileW(u"C:\\etc\\passwd", path, false));
+    EXPECT_EQ(contentOf(path), "old");
+    ASSERT_TRUE(SetFileAttributesW(path, FILE_ATTRIBUTE_NORMAL));
+    EXPECT_TRUE(DeleteFileW(path));
+}
+
+TEST(Files, TemporaryFilesVanishWhenClosed) {
+    const CString path = inTestFolder(u"scratch");
+    for (const DWORD sharing : {DWORD(0), shareAll}) {
+        const HANDLE file = CreateFileW(path, readWrite, sharing, CREATE_ALWAYS, FILE_FLAG_DELETE_ON_CLOSE);
+        ASSERT_NE(file, INVALID_HANDLE_VALUE);
+        EXPECT_EQ(GetFileAttributesW(path) != INVALID_FILE_ATTRIBUTES, sharing != 0);
+        OVERLAPPED request = {.offset = 100'000};
+        EXPECT_TRUE(WriteFile(file, "tile", 4, request));
+        char block[8];
+        EXPECT_TRUE(ReadFile(file, block, 8, request));
+        EXPECT_EQ(std::string(block, request.transferred), "tile");
+        request.offset += 4;
+        EXPECT_FALSE(ReadFile(file, block, 8, request));
+        EXPECT_EQ(GetLastError(), ERROR_HANDLE_EOF);
+        EXPECT_TRUE(CloseHandle(file));
+        EXPECT_EQ(GetFileAttributesW(path), INVALID_FILE_ATTRIBUTES);
+    }
+}
+
+TEST(Files, AFullDiskFailsTheWriteAndKeepsTheOldFile) {
+    const CString source = inTestFolder(u"large"), target = inTestFolder(u"target");
+    writeContent(source, std::string(100'000, 'x'));
+    writeContent(target, "old");
+    fillDisk(50'000);
+
+    const HANDLE file = CreateFileW(inTestFolder(u"new"), GENERIC_WRITE, 0, CREATE_NEW);
+    DWORD written = 0;
+    EXPECT_FALSE(WriteFile(file, std::string(60'000, 'y').data(), 60'000, &written));
+    EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+    EXPECT_EQ(written, 50'000u);
+    CloseHandle(file);
+
+    EXPECT_FALSE(CopyFileW(source, target, false));
+    EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+    EXPECT_EQ(contentOf(target), "old");
+}
+
+TEST(FileSystem, MovesNeverOverwriteUnlessAskedTo) {
+    const CString from = inTestFolder(u"from"), to = inTestFolder(u"to");
+    writeContent(from, "new");
+    writeContent(to, "old");
+    EXPECT_FALSE(MoveFileW(from, to));
+    EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
+    EXPECT_EQ(contentOf(to), "old");
+    EXPECT_TRUE(MoveFileExW(from, to, MOVEFILE_REPLACE_EXISTING));
+    EXPECT_EQ(contentOf(to), "new");
+    EXPECT_EQ(contentOf(from), "(none)");
+
+    EXPECT_TRUE(MoveFileW(to, inTestFolder(u"TO"))); // the letter case alone may change
+    EXPECT_EQ(platform::toNative(inTestFolder(u"to")), platform::toNative(GetTempPathW()) + "TO");
+}
+
+TEST(FileSystem, SearchesListMatchingNamesInOrder) {
+    const CString folder = inTestFolder(u"found");
+    ASSERT_TRUE(CreateDirectoryW(folder));
+    for (const TCHAR* name : {u"journal.0002.txt", u"Journal.0001.TXT", u"journal.txt", u"b", u"A"})
+        writeContent(folder + u"\\" + name, "12345");
+    const auto list = [&](const TCHAR* pattern) {
+        CString names;
+        WIN32_FIND_DATAW found;
+        const HANDLE search = FindFirstFileW(folder + u"\\" + pattern, &found);
+        if (search == INVALID_HANDLE_VALUE) return CString(u"none");
+        do (names += found.cFileName) += u" ";
+        while (FindNextFileW(search, &found));
+        FindClose(search);
+        return names;
+    };
+    EXPECT_EQ(list(u"*.*"), u". .. A b Journal.0001.TXT journal.0002.txt journal.txt ");
+    EXPECT_EQ(list(u"journal.????.txt"), u"Journal.0001.TXT journal.0002.txt ");
+    EXPECT_EQ(list(u"*1*t"), u"Journal.0001.TXT ");
+    EXPECT_EQ(list(u"B"), u"b ");
+    EXPECT_EQ(list(u"*.png"), u"none");
+    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+}

@@ -1,0 +1,124 @@
+#include "Platform/Files/IniFile.h"
+#include "Testing/FileContent.h"
+#include "Testing/PrintText.h"
+
+#include <csignal>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+std::string utf16(std::u16string_view text) {
+    return {reinterpret_cast<const char*>(text.data()), text.size() * 2};
+}
+
+std::string swapped(std::string units) {
+    for (std::size_t at = 0; at < units.size(); at += 2) std::swap(units[at], units[at + 1]);
+    return units;
+}
+
+CString valueIn(const IniFile& file, const TCHAR* section, const TCHAR* name) {
+    CString value = u"(none)";
+    file.find(section, name, value);
+    return value;
+}
+
+} // namespace
+
+TEST(IniFile, ReadsValuesByTheRulesOfIniFiles) {
+    const CString path = inTestFolder(u"a.ini");
+    writeContent(path,
+                 "lost=1\r\n; comment\n[ First ]\r\n  Name =  two words  \nquoted=\" x \"\n;name=no\nbare\n"
+                 "name=second\nempty=\nformula=a=b;c\n[Other]\nname=o\n[FIRST]\nlate=1");
+    IniFile file;
+    ASSERT_TRUE(file.read(path));
+    const struct {
+        const TCHAR *section, *name, *value;
+    } cases[] = {
+        {u"first", u"NAME", u"two words"}, {u"First", u"quoted", u" x "},    {u"First", u"bare", u""},
+        {u"First", u"empty", u""},         {u"First", u"formula", u"a=b;c"}, {u"First", u"late", u"(none)"},
+        {u"Other", u"name", u"o"},         {u"", u"lost", u"(none)"},
+    };
+    for (const auto& [section, name, value] : cases) EXPECT_EQ(valueIn(file, section, name), value);
+    EXPECT_EQ(file.sections().size(), 2u);
+}
+
+TEST(IniFile, ReadsEveryEncodingAndWritesItBack) {
+    const std::u16string text = u"[Stra\u00DFe]\nname=\u00FC\u4E2D\n";
+    const std::string bytes = "[Stra\u00DFe]\nname=\u00FC\u4E2D\n";
+    const CString path = inTestFolder(u"encoded.ini");
+    for (const std::string& content : {bytes, "\xEF\xBB\xBF" + bytes, utf16(u"\uFEFF" + text), utf16(text),
+                                       swapped(utf16(u"\uFEFF" + text)), swapped(utf16(text))}) {
+        writeContent(path, content);
+        IniFile file;
+        ASSERT_TRUE(file.read(path));
+        EXPECT_EQ(valueIn(file, u"Stra\u00DFe", u"name"), u"\u00FC\u4E2D");
+        EXPECT_TRUE(file.set(u"Stra\u00DFe", u"name", u"\u00FC\u4E2D"));
+        EXPECT_EQ(file.content(), content);
+    }
+}
+
+TEST(IniFile, RefusesWhatIsNoText) {
+    const CString path = inTestFolder(u"broken.ini");
+    IniFile file;
+    for (const std::string& content :
+         {std::string("[a]\nb=\0\n", 8), std::string("\xFF\xFE[\0x", 5), std::string("\0\0\0\0", 4)}) {
+        writeContent(path, content);
+        EXPECT_FALSE(file.read(path));
+        EXPECT_EQ(GetLastError(), ERROR_INVALID_DATA);
+        EXPECT_TRUE(file.sections().empty());
+    }
+    EXPECT_FALSE(file.read(GetTempPathW()));
+}
+
+TEST(IniFile, AChangeKeepsOrderCommentsAndForeignBytes) {
+    const CString path = inTestFolder(u"kept.ini");
+    writeContent(path, "; caf\xE9\r\n[A]\r\n  b = 1\r\n;note\r\nc=2\r\n\r\n; about D\r\n[D]\r\ne=3");
+    const struct {
+        const TCHAR *section, *name, *value;
+    } changes[] = {{u"a", u"B", u"10"},
+                   {u"A", u"new", u"\u00FC"},
+                   {u"d", u"f", u"4"},
+                   {u"G", u"h", u"5"},
+                   {u"A", u"c", nullptr}};
+    for (const auto& [section, name, value] : changes)
+        EXPECT_TRUE(WritePrivateProfileStringW(section, name, value, path));
+    EXPECT_EQ(contentOf(path), "; caf\xE9\r\n[A]\r\nB=10\r\n;note\r\nnew=\u00FC\r\n\r\n; about "
+                               "D\r\n[D]\r\ne=3\r\nf=4\r\n[G]\r\nh=5\r\n");
+    EXPECT_TRUE(WritePrivateProfileStringW(u"D", nullptr, nullptr, path));
+    EXPECT_EQ(contentOf(path),
+              "; caf\xE9\r\n[A]\r\nB=10\r\n;note\r\nnew=\u00FC\r\n\r\n; about D\r\n[G]\r\nh=5\r\n");
+    EXPECT_FALSE(WritePrivateProfileStringW(u"A", u"b", u"1\n[Injected]", path));
+}
+
+TEST(IniFile, ProcessesThatWriteAtOnceLoseNothing) {
+    const CString path = inTestFolder(u"shared.ini");
+    const auto write = [&](const TCHAR* section) {
+        for (TCHAR name[] = u"a"; name[0] <= u'z'; ++name[0])
+            if (!WritePrivateProfileStringW(section, name, u"1", path)) return false;
+        return true;
+    };
+    const pid_t child = fork();
+    if (child == 0) _exit(write(u"Child") ? 0 : 1);
+    EXPECT_TRUE(write(u"Parent"));
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    IniFile file;
+    ASSERT_TRUE(file.read(path));
+    ASSERT_EQ(file.sections().size(), 2u);
+    for (const IniFile::Section& section : file.sections()) EXPECT_EQ(section.entries.size(), 26u);
+}
+
+TEST(IniFile, AFullDiskKeepsTheOldFile) {
+    const CString path = inTestFolder(u"old.ini");
+    const std::string content = "[A]\nb=" + std::string(90, 'x') + "\n";
+    writeContent(path, content);
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit = {100, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_FALSE(WritePrivateProfileStringW(u"A", u"c", u"yyyyyyyyyy", path));
+    EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+    EXPECT_EQ(contentOf(path), content);
+}

@@ -1,0 +1,58 @@
+#include "Platform/Files/Environment.h"
+#include "Platform/Files/FileSystem.h"
+#include "Testing/FileContent.h"
+#include "Testing/PrintText.h"
+
+using platform::fromNative;
+using platform::toNative;
+
+TEST(Paths, EverySpellingNamesTheSameFile) {
+    for (const TCHAR* path :
+         {u"C:\\usr\\lib", u"c:/usr/lib", u"\\usr\\lib", u"/usr/lib", u"\\\\?\\C:\\usr\\lib"})
+        EXPECT_EQ(toNative(path), "/usr/lib");
+    EXPECT_EQ(toNative(u"C:"), "/");
+    for (const TCHAR* nothing : {u"D:\\usr\\lib", u"\\\\server\\usr", u"\\\\?\\UNC\\server\\usr", u""})
+        EXPECT_EQ(toNative(nothing), "");
+    EXPECT_EQ(fromNative("/usr/lib"), u"C:\\usr\\lib");
+}
+
+TEST(Paths, AnyLetterCaseFindsWhatExists) {
+    const CString folder = inTestFolder(u"Plans");
+    ASSERT_TRUE(CreateDirectoryW(folder));
+    writeContent(folder + u"\\Tower.txt", "tower");
+    EXPECT_EQ(contentOf(inTestFolder(u"PLANS\\tower.TXT")), "tower");
+
+    // A new file goes into the folder that is there, under the name asked for; an exact name wins over a
+    // similar one.
+    EXPECT_EQ(toNative(inTestFolder(u"plans\\New.txt")), toNative(folder) + "/New.txt");
+    std::ofstream(toNative(folder) + "/TOWER.txt") << "other";
+    EXPECT_EQ(contentOf(folder + u"\\TOWER.txt"), "other");
+    EXPECT_EQ(contentOf(folder + u"\\Tower.txt"), "tower");
+}
+
+TEST(Paths, NamesThatAreNotUtf8CanBeOpened) {
+    std::ofstream(toNative(GetTempPathW()) + "caf\xE9") << "old";
+    EXPECT_EQ(contentOf(inTestFolder(u"caf\u00E9")), "old");
+}
+
+TEST(Paths, FullPathsHaveADriveAndNoDots) {
+    ASSERT_TRUE(SetCurrentDirectoryW(u"C:\\usr\\lib"));
+    const struct {
+        const TCHAR *path, *full;
+    } cases[] = {
+        {u"/a/b", u"C:\\a\\b"},    {u"C:\\a\\.\\b\\..\\c\\", u"C:\\a\\c\\"},
+        {u"..\\x", u"C:\\usr\\x"}, {u"c:x", u"c:\\usr\\lib\\x"},
+        {u"\\..\\..", u"C:\\"},    {u"D:\\a", u"D:\\a"},
+    };
+    for (const auto& [path, full] : cases) EXPECT_EQ(GetFullPathNameW(path), full);
+}
+
+TEST(Environment, PathListsAreTranslatedBothWays) {
+    ASSERT_TRUE(SetEnvironmentVariableW(u"Path", u"C:\\usr\\bin;C:\\bin"));
+    EXPECT_STREQ(getenv("PATH"), "/usr/bin:/bin");
+    EXPECT_EQ(ExpandEnvironmentStringsW(u"<%path%> %NO_SUCH_NAME% 100%"),
+              u"<C:\\usr\\bin;C:\\bin> %NO_SUCH_NAME% 100%");
+    CString temporary;
+    EXPECT_TRUE(GetEnvironmentVariableW(u"TEMP", temporary));
+    EXPECT_EQ(temporary + u"\\", GetTempPathW());
+}

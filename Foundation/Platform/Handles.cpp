@@ -1,9 +1,0 @@
-#include "Platform/Handles.h"
-
-BOOL CloseHandle(HANDLE handle) {
-    HandleRecord* const record = platform::recordOf<HandleRecord>(handle);
-    if (!record) return false;
-    const DWORD error = record->close();
-    if (error != ERROR_SUCCESS) SetLastError(error);
-    return error == ERROR_SUCCESS;
-}

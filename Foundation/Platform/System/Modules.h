@@ -1,0 +1,29 @@
+// The libraries that are loaded into the process, and the program's command line.
+#pragma once
+
+#include "Platform/Base/Text.h"
+
+#include <vector>
+
+// The loaded library of that file name, in any letter case and without its ending; the program itself for
+// null.
+HMODULE GetModuleHandleW(const TCHAR* name);
+CString GetModuleFileNameW(HMODULE module); // the full path, the program's for null
+
+// A bare name is looked for beside the program, in the current folder, and where the system keeps libraries.
+// Null, with the last error set, when there is none or it does not load.
+HMODULE LoadLibraryW(const TCHAR* name);
+BOOL FreeLibrary(HMODULE module);
+using FARPROC = void (*)(); // cast it to what the function is
+FARPROC GetProcAddress(HMODULE module, const char* name);
+
+namespace platform {
+
+// The address of anything that the module, or a library that it needs, exports under the name.
+void* symbolOf(HMODULE module, const char* name);
+
+// The arguments, the program first. Known before `main` runs; a test may put a function of its own in place.
+using CommandLine = std::vector<CString> (*)();
+extern CommandLine commandLine;
+
+} // namespace platform

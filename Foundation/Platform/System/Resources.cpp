@@ -1,0 +1,101 @@
+#include "Platform/System/Resources.h"
+
+#include "Platform/System/Modules.h"
+#include "Platform/Threads/Threads.h"
+
+#include <algorithm>
+#include <cstring>
+#include <dlfcn.h>
+#include <link.h>
+#include <vector>
+
+IMPLEMENT_DYNAMIC(CDynLinkLibrary, CObject)
+
+namespace {
+
+constinit CCriticalSection g_section;
+constinit HMODULE g_resourceModule = nullptr;
+
+std::vector<CDynLinkLibrary*>& extensions() {
+    static auto& extensions = *new std::vector<CDynLinkLibrary*>;
+    return extensions;
+}
+
+// The module's own table, not one of a library that it needs.
+const Resource* tableOf(HMODULE module) {
+    void* const table = platform::symbolOf(module, "platformResources");
+    dl_find_object holder;
+    if (!table || _dl_find_object(table, &holder)) return nullptr;
+    return reinterpret_cast<HMODULE>(holder.dlfo_link_map) == module ? static_cast<const Resource*>(table)
+                                                                     : nullptr;
+}
+
+} // namespace
+
+const Resource* FindResourceW(HMODULE module, UINT id, UINT type) {
+    const Resource* row = tableOf(module ? module : GetModuleHandleW(nullptr));
+    while (row && row->type && (row->type != type || row->id != id)) ++row;
+    if (row && row->type) return row;
+    SetLastError(ERROR_RESOURCE_NAME_NOT_FOUND);
+    return nullptr;
+}
+
+int LoadStringW(HMODULE module, UINT id, TCHAR* buffer, int size) {
+    const Resource* const text = FindResourceW(module, id, RT_STRING);
+    if (!text || size <= 0) return 0;
+    const int length = std::min(int(text->size / sizeof(TCHAR)), size - 1);
+    std::memcpy(buffer, text->data, std::size_t(length) * sizeof(TCHAR));
+    buffer[length] = 0;
+    return length;
+}
+
+HMODULE AfxFindResourceHandle(UINT id, UINT type) {
+    CSingleLock lock(&g_section, true);
+    if (g_resourceModule && FindResourceW(g_resourceModule, id, type)) return g_resourceModule;
+    for (auto library = extensions().rbegin(); library != extensions().rend(); ++library)
+        if (FindResourceW((*library)->m_hModule, id, type)) return (*library)->m_hModule;
+    return GetModuleHandleW(nullptr);
+}
+
+void AfxSetResourceHandle(HMODULE module) {
+    CSingleLock lock(&g_section, true);
+    g_resourceModule = module;
+}
+
+CDynLinkLibrary::CDynLinkLibrary(const AFX_EXTENSION_MODULE& state) : m_hModule(state.hModule) {
+    CSingleLock lock(&g_section, true);
+    extensions().push_back(this);
+}
+
+CDynLinkLibrary::~CDynLinkLibrary() {
+    CSingleLock lock(&g_section, true);
+    std::erase(extensions(), this);
+}
+
+int AfxInitExtensionModule(AFX_EXTENSION_MODULE& state, HMODULE module) {
+    state.hModule = module;
+    return 1;
+}
+
+void AfxTermExtensionModule(AFX_EXTENSION_MODULE& state) {
+    const auto isOfModule = [&](const CDynLinkLibrary* library) {
+        return library->m_hModule == state.hModule;
+    };
+    for (;;) {
+        CSingleLock lock(&g_section, true);
+        const auto found = std::find_if(extensions().begin(), extensions().end(), isOfModule);
+        if (found == extensions().end()) return;
+        CDynLinkLibrary* const library = *found;
+        lock.Unlock();
+        delete library;
+    }
+}
+
+CString platform::productVersionOf(const TCHAR* modulePath) {
+    const HMODULE module = GetModuleHandleW(modulePath);
+    const Resource* const version = module && GetModuleFileNameW(module).CompareNoCase(modulePath) == 0
+                                        ? FindResourceW(module, 1, RT_VERSION)
+                                        : nullptr;
+    return version ? CString(static_cast<const TCHAR*>(version->data), int(version->size / sizeof(TCHAR)))
+                   : CString();
+}

@@ -1,0 +1,88 @@
+#include "Platform/Values/Xml.h"
+
+#include "Testing/FileContent.h"
+#include "Testing/PrintText.h"
+
+using platform::XmlDocument;
+using platform::XmlNode;
+
+TEST(Xml, WhatIsBuiltIsReadBackTheSame) {
+    const CString path = inTestFolder(u"built.xml");
+    {
+        XmlDocument document;
+        EXPECT_TRUE(
+            document.append(document.createProcessingInstruction(u"xml", u"version='1.0' encoding='UTF-8'")));
+        XmlNode root = document.createElement(u"Call");
+        root.setAttribute(u"Name", u"Arr<int>::\"operator&&\" \U0001F3E0");
+        EXPECT_TRUE(root.append(document.createText(u"a < b")));
+        EXPECT_TRUE(root.append(document.createText(u"c")));
+        EXPECT_EQ(root.children().size(), 2u) << "neighbouring texts stay apart";
+        EXPECT_TRUE(document.append(root));
+        EXPECT_TRUE(document.save(path));
+    }
+    XmlDocument document;
+    ASSERT_TRUE(document.load(path));
+    ASSERT_EQ(document.children().size(), 2u);
+    EXPECT_EQ(document.children()[0].type(), XmlNode::Type::ProcessingInstruction);
+    EXPECT_EQ(document.children()[0].value(), u"version='1.0' encoding='UTF-8'");
+    const XmlNode root = document.children()[1];
+    document = XmlDocument();
+    CString name;
+    EXPECT_TRUE(root.attribute(u"Name", name)) << "a node keeps its document";
+    EXPECT_EQ(name, u"Arr<int>::\"operator&&\" \U0001F3E0");
+    EXPECT_EQ(root.children()[0].value(), u"a < bc");
+    EXPECT_FALSE(root.attribute(u"name", name));
+}
+
+TEST(Xml, RefusesWhatMakesNoTree) {
+    XmlDocument document, other;
+    XmlNode root = document.createElement(u"a"), inner = document.createElement(u"b");
+    EXPECT_FALSE(document.createElement(u"a b"));
+    EXPECT_TRUE(document.append(root) && root.append(inner));
+    EXPECT_FALSE(inner.append(root));
+    EXPECT_FALSE(inner.append(inner));
+    EXPECT_FALSE(document.append(document.createElement(u"c")));
+    EXPECT_FALSE(root.append(other.createElement(u"c")));
+    EXPECT_EQ(document.text(), u"<a><b/></a>\r\n");
+    CString reason;
+    EXPECT_FALSE(document.parse(u"<a><b></a>", &reason));
+    EXPECT_FALSE(reason.IsEmpty());
+    EXPECT_EQ(document.text(), u"<a><b/></a>\r\n");
+}
+
+TEST(Xml, SelectsByXPath) {
+    XmlDocument document;
+    ASSERT_TRUE(document.parse(u"<a><b n='1'/><b n='2'><c/></b></a>"));
+    EXPECT_EQ(document.select(u"//b[@n='2']/c").size(), 1u);
+    EXPECT_EQ(document.children()[0].select(u"b").size(), 2u);
+    EXPECT_EQ(document.select(u"//b/@n")[1].type(), XmlNode::Type::Attribute);
+    EXPECT_TRUE(document.select(u"//[").empty());
+}
+
+TEST(Xml, HoldsAFileToTheStructureItDeclaresAndExpandsNothing) {
+    const CString path = inTestFolder(u"declared.xml");
+    XmlDocument document;
+    writeContent(path, "<!DOCTYPE a [<!ELEMENT a EMPTY>]><a><b/></a>");
+    EXPECT_FALSE(document.load(path));
+    EXPECT_TRUE(document.load(path, true));
+    writeContent(path, "<a><b/></a>");
+    EXPECT_TRUE(document.load(path));
+    writeContent(path, "<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><a>&x;</a>");
+    EXPECT_TRUE(document.load(path, true));
+    EXPECT_EQ(document.text().Find(u"root:"), -1);
+    EXPECT_FALSE(document.load(u"C:\\no\\such.xml"));
+}
+
+TEST(Xml, AStyleSheetIndents) {
+    XmlDocument document, sheet;
+    ASSERT_TRUE(document.parse(u"<?xml version='1.0'?><a><b/></a>"));
+    ASSERT_TRUE(sheet.parse(
+        u"<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'>"
+        u"<xsl:output method='xml' indent='yes'/><xsl:template match='@* | node()'><xsl:copy>"
+        u"<xsl:apply-templates select='@* | node()'/></xsl:copy></xsl:template></xsl:stylesheet>"));
+    const auto indented = document.transform(sheet);
+    ASSERT_TRUE(indented);
+    EXPECT_EQ(indented->text(), u"<?xml version=\"1.0\"?>\r\n<a>\n  <b/>\n</a>\r\n");
+    EXPECT_EQ(document.text(), u"<?xml version='1.0'?>\r\n<a><b/></a>\r\n");
+    EXPECT_FALSE(document.transform(document));
+}

@@ -1,0 +1,238 @@
+#include "Platform/Values/Xml.h"
+
+#include "Platform/Base/Utf8.h"
+#include "Platform/Files/Paths.h"
+
+#include <climits>
+#include <fstream>
+#include <iterator>
+#include <libxml/parser.h>
+#include <libxml/tree.h>
+#include <libxml/xpath.h>
+#include <libxslt/security.h>
+#include <libxslt/transform.h>
+#include <libxslt/xsltutils.h>
+#include <string_view>
+
+namespace platform {
+
+namespace {
+
+template <class T, auto Free> struct Freed {
+    void operator()(T* value) const { Free(value); }
+};
+template <class T, auto Free> using Holder = std::unique_ptr<T, Freed<T, Free>>;
+void freeText(xmlChar* text) { xmlFree(text); }
+using XmlText = Holder<xmlChar, freeText>;
+
+const xmlChar* bytes(const std::string& text) { return reinterpret_cast<const xmlChar*>(text.c_str()); }
+CString wide(const xmlChar* text) {
+    return CString(reinterpret_cast<const char*>(text ? text : bytes("")), CP_UTF8);
+}
+
+void ignoreError(void*, xmlErrorPtr) {}
+void ignoreMessage(void*, const char*, ...) {}
+
+// The end of the declaration with which a text may begin. The library keeps none in the tree.
+std::size_t lengthOfDeclaration(std::string_view text) {
+    if (!text.starts_with("<?xml ")) return 0;
+    const std::size_t end = text.find("?>");
+    return end == text.npos ? 0 : end + 2;
+}
+
+} // namespace
+
+// Owns the document and the nodes that were made for it but stand nowhere.
+struct XmlTree {
+    xmlDoc* document = xmlNewDoc(bytes("1.0"));
+    std::vector<xmlNode*> made;
+
+    XmlTree() = default;
+    explicit XmlTree(xmlDoc* parsed) : document(parsed) {}
+    XmlTree(const XmlTree&) = delete;
+    XmlTree& operator=(const XmlTree&) = delete;
+    ~XmlTree() {
+        for (xmlNode* node : made)
+            if (!node->parent) xmlFreeNode(node);
+        xmlFreeDoc(document);
+    }
+};
+
+XmlNode::Type XmlNode::type() const { return m_node ? Type(m_node->type) : Type::None; }
+
+CString XmlNode::name() const {
+    if (type() == Type::Document) return u"#document";
+    if (type() == Type::Text) return u"#text";
+    return m_node ? wide(m_node->name) : CString();
+}
+
+CString XmlNode::value() const {
+    if (!m_node || type() == Type::Element || type() == Type::Document) return {};
+    return wide(XmlText(xmlNodeGetContent(m_node)).get());
+}
+
+std::vector<XmlNode> XmlNode::wrap(const std::vector<xmlNode*>& nodes) const {
+    std::vector<XmlNode> wrapped;
+    for (xmlNode* node : nodes) wrapped.push_back(XmlNode(m_tree, node));
+    return wrapped;
+}
+
+std::vector<XmlNode> XmlNode::children() const {
+    std::vector<xmlNode*> found;
+    for (xmlNode* child = m_node ? m_node->children : nullptr; child; child = child->next)
+        found.push_back(child);
+    return wrap(found);
+}
+
+bool XmlNode::append(const XmlNode& child) {
+    if (!m_node || !child || m_tree != child.m_tree || (type() != Type::Element && type() != Type::Document))
+        return false;
+    for (const xmlNode* above = m_node; above; above = above->parent)
+        if (above == child.m_node) return false;
+    if (type() == Type::Document) {
+        const xmlNode* const root = xmlDocGetRootElement(m_tree->document);
+        if (child.type() == Type::Text || (child.type() == Type::Element && root && root != child.m_node))
+            return false;
+    }
+    // By hand: the library's own call joins neighbouring texts and frees the one that was given.
+    xmlNode* const node = child.m_node;
+    xmlUnlinkNode(node);
+    node->parent = m_node;
+    node->prev = m_node->last;
+    (m_node->last ? m_node->last->next : m_node->children) = node;
+    m_node->last = node;
+    return true;
+}
+
+bool XmlNode::attribute(const TCHAR* name, CString& value) const {
+    if (type() != Type::Element) return false;
+    const XmlText text(xmlGetProp(m_node, bytes(utf8(name))));
+    if (text) value = wide(text.get());
+    return text != nullptr;
+}
+
+void XmlNode::setAttribute(const TCHAR* name, const TCHAR* value) {
+    if (type() == Type::Element) xmlSetProp(m_node, bytes(utf8(name)), bytes(utf8(value)));
+}
+
+std::vector<XmlNode> XmlNode::select(const TCHAR* xpath) const {
+    if (!m_node) return {};
+    const Holder<xmlXPathContext, xmlXPathFreeContext> context(xmlXPathNewContext(m_tree->document));
+    context->node = m_node;
+    context->error = ignoreError;
+    const Holder<xmlXPathObject, xmlXPathFreeObject> result(
+        xmlXPathEvalExpression(bytes(utf8(xpath)), context.get()));
+    if (!result || !result->nodesetval) return {};
+    const xmlNodeSet& set = *result->nodesetval;
+    std::vector<xmlNode*> nodes(set.nodeTab, set.nodeTab + set.nodeNr);
+    std::erase_if(nodes, [](const xmlNode* node) {
+        return node->type == XML_NAMESPACE_DECL;
+    }); // these die with the result
+    return wrap(nodes);
+}
+
+XmlDocument::XmlDocument() : XmlDocument(std::make_shared<XmlTree>()) {}
+XmlDocument::XmlDocument(Tree tree) : XmlNode(tree, reinterpret_cast<xmlNode*>(tree->document)) {}
+
+XmlNode XmlDocument::createElement(const TCHAR* name) {
+    const std::string text = utf8(name);
+    if (xmlValidateName(bytes(text), 0)) return {};
+    return XmlNode(m_tree,
+                   m_tree->made.emplace_back(xmlNewDocNode(m_tree->document, nullptr, bytes(text), nullptr)));
+}
+
+XmlNode XmlDocument::createText(const TCHAR* text) {
+    return XmlNode(m_tree, m_tree->made.emplace_back(xmlNewDocText(m_tree->document, bytes(utf8(text)))));
+}
+
+XmlNode XmlDocument::createProcessingInstruction(const TCHAR* target, const TCHAR* data) {
+    xmlNode* const node = xmlNewDocPI(m_tree->document, bytes(utf8(target)), bytes(utf8(data)));
+    return XmlNode(m_tree, m_tree->made.emplace_back(node));
+}
+
+bool XmlDocument::take(const std::string& text, const char* encoding, bool relaxed, CString* reason) {
+    if (text.size() > INT_MAX) return false;
+    const Holder<xmlParserCtxt, xmlFreeParserCtxt> parser(xmlNewParserCtxt());
+    const int options = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
+                        (relaxed ? 0 : XML_PARSE_DTDLOAD | XML_PARSE_DTDVALID);
+    Holder<xmlDoc, xmlFreeDoc> parsed(
+        xmlCtxtReadMemory(parser.get(), text.data(), int(text.size()), nullptr, encoding, options));
+    const bool declaresStructure = parsed && parsed->intSubset;
+    if (!parsed || (declaresStructure && !relaxed && !parser->valid)) {
+        if (reason) *reason = wide(reinterpret_cast<const xmlChar*>(parser->lastError.message));
+        return false;
+    }
+    *this = XmlDocument(std::make_shared<XmlTree>(parsed.release()));
+    if (const std::size_t end = lengthOfDeclaration(text)) {
+        const CString data(text.substr(6, end - 8).c_str(), CP_UTF8);
+        const XmlNode declaration = createProcessingInstruction(u"xml", data);
+        if (xmlNode* const first = m_node->children) xmlAddPrevSibling(first, declaration.m_node);
+    }
+    return true;
+}
+
+bool XmlDocument::load(const TCHAR* path, bool relaxed, CString* reason) {
+    std::ifstream file(toNative(path), std::ios::binary);
+    if (!file) {
+        if (reason) *reason = u"The file cannot be read.";
+        return false;
+    }
+    return take({std::istreambuf_iterator<char>(file), {}}, nullptr, relaxed, reason);
+}
+
+bool XmlDocument::parse(const TCHAR* text, CString* reason) {
+    return take(utf8(text), "UTF-8", false, reason);
+}
+
+CString XmlDocument::text() const {
+    const Holder<xmlBuffer, xmlBufferFree> buffer(xmlBufferCreate());
+    for (xmlNode* node = m_node->children; node; node = node->next) {
+        xmlNodeDump(buffer.get(), m_tree->document, node, 0, 0);
+        xmlBufferCat(buffer.get(), bytes("\r\n"));
+    }
+    return wide(xmlBufferContent(buffer.get()));
+}
+
+bool XmlDocument::save(const TCHAR* path) const {
+    std::ofstream file(toNative(path), std::ios::binary | std::ios::trunc);
+    file << utf8(text().GetString());
+    file.close();
+    return bool(file);
+}
+
+std::unique_ptr<XmlDocument> XmlDocument::transform(const XmlDocument& styleSheet) const {
+    xsltSetGenericErrorFunc(nullptr, ignoreMessage);
+    // The sheet takes the document over, so it gets a copy.
+    Holder<xmlDoc, xmlFreeDoc> sheetTree(xmlCopyDoc(styleSheet.m_tree->document, 1));
+    const Holder<xsltStylesheet, xsltFreeStylesheet> sheet(xsltParseStylesheetDoc(sheetTree.get()));
+    if (!sheet) return nullptr;
+    sheetTree.release();
+    // To a style sheet the declaration is no node.
+    const Holder<xmlDoc, xmlFreeDoc> source(xmlCopyDoc(m_tree->document, 1));
+    if (xmlNode* const first = source->children;
+        first && first->type == XML_PI_NODE && xmlStrEqual(first->name, bytes("xml"))) {
+        xmlUnlinkNode(first);
+        xmlFreeNode(first);
+    }
+    const Holder<xsltTransformContext, xsltFreeTransformContext> context(
+        xsltNewTransformContext(sheet.get(), source.get()));
+    const Holder<xsltSecurityPrefs, xsltFreeSecurityPrefs> nothingOutside(xsltNewSecurityPrefs());
+    for (const xsltSecurityOption option :
+         {XSLT_SECPREF_READ_FILE, XSLT_SECPREF_WRITE_FILE, XSLT_SECPREF_CREATE_DIRECTORY,
+          XSLT_SECPREF_READ_NETWORK, XSLT_SECPREF_WRITE_NETWORK})
+        xsltSetSecurityPrefs(nothingOutside.get(), option, xsltSecurityForbid);
+    xsltSetCtxtSecurityPrefs(nothingOutside.get(), context.get());
+    const Holder<xmlDoc, xmlFreeDoc> result(
+        xsltApplyStylesheetUser(sheet.get(), source.get(), nullptr, nullptr, nullptr, context.get()));
+    xmlChar* written = nullptr;
+    int length = 0;
+    if (!result || xsltSaveResultToString(&written, &length, result.get(), sheet.get())) return nullptr;
+    const XmlText text(written);
+    auto document = std::make_unique<XmlDocument>();
+    if (!written || !document->take({reinterpret_cast<const char*>(written), std::size_t(length)}, nullptr,
+                                    true, nullptr))
+        return nullptr;
+    return document;
+}
+
+} // namespace platform

@@ -1,0 +1,80 @@
+// XML documents as trees: built, read, searched with XPath, transformed and written. A node is a value that
+// refers to its place in the tree and keeps the whole document alive; copies refer to the same place. Nothing
+// throws: what fails answers false or an empty node.
+#pragma once
+
+#include "Platform/Base/Text.h"
+
+#include <memory>
+#include <vector>
+
+struct _xmlDoc;
+struct _xmlNode;
+
+namespace platform {
+
+class XmlNode {
+public:
+    enum class Type {
+        None = 0,
+        Element = 1,
+        Attribute = 2,
+        Text = 3,
+        ProcessingInstruction = 7,
+        Comment = 8,
+        Document = 9
+    };
+
+    XmlNode() = default;
+    explicit operator bool() const { return m_node; }
+    friend bool operator==(const XmlNode& a, const XmlNode& b) { return a.m_node == b.m_node; }
+
+    Type type() const;
+    CString name() const;  // "#document" and "#text" for those without one
+    CString value() const; // the text of a text node, an attribute or a comment
+    std::vector<XmlNode> children() const;
+
+    // False for a node of another document, for one that holds this one, and for a second root element.
+    bool append(const XmlNode& child);
+
+    bool attribute(const TCHAR* name, CString& value) const;
+    void setAttribute(const TCHAR* name, const TCHAR* value);
+
+    std::vector<XmlNode> select(const TCHAR* xpath) const;
+
+private:
+    friend class XmlDocument;
+    using Tree = std::shared_ptr<struct XmlTree>;
+    XmlNode(Tree tree, _xmlNode* node) : m_tree(std::move(tree)), m_node(node) {}
+    std::vector<XmlNode> wrap(const std::vector<_xmlNode*>& nodes) const;
+
+    Tree m_tree;
+    _xmlNode* m_node = nullptr;
+};
+
+class XmlDocument : public XmlNode {
+public:
+    XmlDocument(); // without content, not even a declaration
+
+    // Nodes that stand nowhere yet.
+    XmlNode createElement(const TCHAR* name);
+    XmlNode createText(const TCHAR* text);
+    XmlNode createProcessingInstruction(const TCHAR* target, const TCHAR* data);
+
+    // Both replace the content. Entities are not expanded and nothing is fetched from the network. A file
+    // that declares its structure must keep to it, unless `relaxed`. `reason` tells what is wrong.
+    bool load(const TCHAR* path, bool relaxed = false, CString* reason = nullptr);
+    bool parse(const TCHAR* text, CString* reason = nullptr);
+
+    CString text() const;
+    bool save(const TCHAR* path) const; // in UTF-8
+
+    // Runs the XSLT style sheet over this document; the result is a new one, or empty.
+    std::unique_ptr<XmlDocument> transform(const XmlDocument& styleSheet) const;
+
+private:
+    explicit XmlDocument(Tree tree);
+    bool take(const std::string& bytes, const char* encoding, bool relaxed, CString* reason);
+};
+
+} // namespace platform
