@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <string>
 #include <vector>

@@ -1,7 +1,7 @@
 #include "Bedrock/Options/ManageProduct.h"
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 namespace {
 

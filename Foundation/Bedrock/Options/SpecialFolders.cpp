@@ -1,6 +1,6 @@
 #include "Bedrock/Options/SpecialFolders.h"
 
-#include "Bedrock/Diagnostics/ApplicationExceptions.h"
+#include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Platform/Files/Environment.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "Bedrock/Storage/FileUtil.h"
 
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"

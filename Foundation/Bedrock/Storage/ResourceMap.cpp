@@ -1,10 +1,10 @@
 #include "Bedrock/Storage/ResourceMap.h"
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
-#include "Bedrock/Diagnostics/Dbg.h"
-#include "Bedrock/Managers/ManageResourceMap.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 #include "Bedrock/Storage/FileUtil.h"
-#include "Bedrock/Tasks/MainThreadInfo.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/System/Modules.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "Bedrock/Core/Containers/Allor.h"
 #include "Bedrock/Core/Containers/ContainerMemoryStats.h"
 #include "Bedrock/Core/Text/AString.h"
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Platform/Base/Exceptions.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "Bedrock/Core/Life/BroadcastType.h"
 
 #include "Bedrock/Core/Life/Manage.h"
-#include "Bedrock/Diagnostics/FYI.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
 

@@ -1,11 +1,11 @@
 #include "Bedrock/Core/Life/DllStatics.h"
 
 #include "Bedrock/Core/Life/ThreadLocal.h"
-#include "Bedrock/Diagnostics/FYI.h"
-#include "Bedrock/Managers/ADynLinkLibrary.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Managers/Libraries/ADynLinkLibrary.h"
 #include "Bedrock/Storage/ResourceMap.h"
-#include "Bedrock/Tasks/MainThreadInfo.h"
-#include "Bedrock/Tasks/ManageTasking.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Platform/Threads/Threads.h"
 
 int DllStatics::DllMainFunc(HMODULE module, unsigned reason) {

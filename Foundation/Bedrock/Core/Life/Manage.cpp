@@ -1,9 +1,9 @@
 #include "Bedrock/Core/Life/Manage.h"
 
 #include "Bedrock/Core/Life/AObject.h"
-#include "Bedrock/Diagnostics/Dbg.h"
-#include "Bedrock/Diagnostics/FYI.h"
-#include "Bedrock/Managers/ManageManagers.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Managers/Life/ManageManagers.h"
 
 void ManageBase::_establishIdentity() {
     if (manageManagers().isInitFinished() && FYI::isVerboseFyi())

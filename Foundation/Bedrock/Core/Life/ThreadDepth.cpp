@@ -1,6 +1,6 @@
 #include "Bedrock/Core/Life/ThreadDepth.h"
 
 #include "Bedrock/Core/Text/AString.h"
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 void warnOfNegativeDepth(const char* warning) { dbgWarn(__LINE__, u"ThreadDepth", warning); }

@@ -1,7 +1,7 @@
 #include "Bedrock/Core/Life/ThreadLocalPointer.h"
 
 #include "Bedrock/Core/Text/AString.h"
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Platform/Base/Exceptions.h"
 #include "Platform/Threads/Threads.h"
 

@@ -1,6 +1,6 @@
 #include "Bedrock/Core/Ownership/RefPtr.h"
 
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 void ThreadSafeReferenceCount::reportNegativeCount() {
     try {

@@ -4,7 +4,7 @@
 #include "Bedrock/Core/Text/AStringValidation.h"
 #include "Bedrock/Core/Values/CoreId.h"
 #include "Bedrock/Core/Values/ResourceId.h"
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/Values/Com.h"
 

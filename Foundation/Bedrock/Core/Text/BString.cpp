@@ -1,6 +1,6 @@
 #include "Bedrock/Core/Text/BString.h"
 
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <utility>
 

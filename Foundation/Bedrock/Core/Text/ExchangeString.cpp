@@ -1,7 +1,7 @@
 #include "Bedrock/Core/Text/ExchangeString.h"
 
 #include "Bedrock/Core/Containers/Allor.h"
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <cstring>
 #include <new>

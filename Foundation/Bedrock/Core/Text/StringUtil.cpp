@@ -3,7 +3,7 @@
 #include "Bedrock/Core/Text/AStringLists.h"
 #include "Bedrock/Core/Values/GUIDvalue.h"
 #include "Bedrock/Core/Values/ResourceId.h"
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/CStdioFile.h"
 #include "Platform/Values/Com.h"

@@ -1,6 +1,6 @@
 #include "Bedrock/Core/Text/Username.h"
 
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 void UsernameSet::format(AString* out, const AString& separator) const {
     if (!out) return dbgCrash("Assertion failed: line %d of %s\n", __LINE__, "Username");

@@ -1,6 +1,6 @@
 #include "Bedrock/Core/Values/GUIDradix32.h"
 
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 namespace {
 

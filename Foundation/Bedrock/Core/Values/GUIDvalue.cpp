@@ -1,7 +1,7 @@
 #include "Bedrock/Core/Values/GUIDvalue.h"
 
 #include "Bedrock/Core/Text/StringUtil.h"
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Platform/Values/Com.h"
 
 #include <cstring>

@@ -1,7 +1,7 @@
 #include "Bedrock/Core/Values/Limits.h"
 
 #include "Bedrock/Core/Text/AString.h"
-#include "Bedrock/Diagnostics/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #include "Bedrock/Options/AutoName.h"
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
-#include "Bedrock/Diagnostics/ApplicationExceptions.h"
+#include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/Options.h"
 #include "Bedrock/Options/SpecialFolders.h"

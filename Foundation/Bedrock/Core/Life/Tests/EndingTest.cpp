@@ -1,8 +1,8 @@
 // How a process ends that uses the library.
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Life/ThreadLocal.h"
-#include "Bedrock/Managers/ManageManagers.h"
-#include "Bedrock/Tasks/ManageTasking.h"
+#include "Bedrock/Managers/Life/ManageManagers.h"
+#include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Testing/PrintText.h"
 
 #include <cstdlib>

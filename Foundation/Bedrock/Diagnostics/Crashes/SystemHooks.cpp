@@ -1,0 +1,34 @@
+#include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
+
+#include <atomic>
+#include <utility>
+
+namespace {
+
+constinit std::atomic<bool> g_inDbgCrash = false;
+constinit std::atomic<bool> g_inCrashProtection = false;
+constinit std::atomic<bool> g_dumpReportIsGenerated = false;
+constinit std::atomic<ExitCode> g_exitCode = 0;
+constinit thread_local bool t_inTryBlock = false;
+
+} // namespace
+
+namespace SystemHooks {
+
+bool inDbgCrash() { return g_inDbgCrash; }
+void inDbgCrash(bool on) { g_inDbgCrash = on; }
+bool inMiddleOfCrashProtection() { return g_inCrashProtection; }
+void inMiddleOfCrashProtection(bool on) { g_inCrashProtection = on; }
+bool dumpReportIsGenerated() { return g_dumpReportIsGenerated; }
+void dumpReportIsGenerated(bool on) { g_dumpReportIsGenerated = on; }
+
+ExitCode latchExitCode(ExitCode code) {
+    ExitCode latched = 0;
+    return g_exitCode.compare_exchange_strong(latched, code) ? code : latched;
+}
+
+InTryBlockSwapper::InTryBlockSwapper() : m_before(std::exchange(t_inTryBlock, true)) {}
+InTryBlockSwapper::~InTryBlockSwapper() { t_inTryBlock = m_before; }
+bool InTryBlockSwapper::inTryBlock() { return t_inTryBlock; }
+
+} // namespace SystemHooks

@@ -1,0 +1,49 @@
+#include "Bedrock/Diagnostics/Exceptions/ApplicationException.h"
+
+#include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Managers/Life/APICallDepthManager.h"
+
+AString (*ApplicationException::s_createMiniDump)() = nullptr;
+
+bool FunctionId::isImplementationOf(const char* signature) const {
+    const AString interface(signature);
+    const int ownParameters = m_function.find(TCHAR('('));
+    const int parameters = interface.find(TCHAR('('));
+    if (ownParameters <= 0 || parameters <= 0 || m_function[ownParameters - 1] != '_' ||
+        !(m_function.mid(ownParameters) == interface.mid(parameters)))
+        return false;
+    const AString implementation = m_function.left(ownParameters - 1);
+    const AString operation = interface.left(parameters);
+    if (implementation == operation) return true;
+
+    // A constructor has no result, which the function that implements it does.
+    const AString ending = "::constructor";
+    const int classEnd = implementation.getLength() - ending.getLength();
+    if (classEnd <= 0 || !(implementation.mid(classEnd) == ending)) return false;
+    const AString resultAndClass = implementation.left(classEnd);
+    const int blank = resultAndClass.reverseFind(u' ');
+    if (blank < 0) return false;
+    const AString className = resultAndClass.mid(blank + 1);
+    const AString constructor = className + "::" + className;
+    return operation == constructor || operation == "__cdecl " + constructor;
+}
+
+ApplicationException::ApplicationException(const FunctionId& functionId, const AString& message,
+                                           bool warnInApiMode, bool warnOutsideApiMode)
+    : m_functionId(functionId), m_message(message) {
+    if (manageSafeAppExceptionScope().isSafeAppExceptionScope()) return;
+    if (manageAPICallDepth().isOstinInAPIMode() ? warnInApiMode : warnOutsideApiMode) reportUnexpected();
+}
+
+ApplicationException::~ApplicationException() = default;
+
+void ApplicationException::reportUnexpected() {
+    if (s_createMiniDump) m_dumpFile = s_createMiniDump();
+    const AString dumpNote = m_dumpFile.isEmpty() ? AString() : "Dump file: " + m_dumpFile;
+    dbgWarn(m_functionId.getLine(), m_functionId.getFile(),
+            AString().format("%s\r\n\r\nExpect a soft crash after this warning.\r\n\r\n"
+                             "ApplicationException is being thrown on behalf of the function <%s>. %s",
+                             getMessage(), m_functionId.getFunction(), dumpNote),
+            "N/A", "N/A", DbgWarnSeverity::Warn, *getDbgWarnDontSuppress(), -1, true, AString());
+}

@@ -1,0 +1,60 @@
+// Scopes that decide what floating-point exceptions do on the calling thread: nothing at all
+// (FPExceptionMasker), or an exception of type FloatingPointException at the instruction
+// (FPExceptionUnmasker). The state before returns at the end.
+#pragma once
+
+#include "Bedrock/Diagnostics/Exceptions/StructuredException.h"
+
+class AString;
+
+class FloatControl {
+public:
+    FloatControl(const FloatControl&) = delete;
+    FloatControl& operator=(const FloatControl&) = delete;
+
+    static void dump(); // the thread's control word by name, to the standard dump
+    static AString describe(unsigned word);
+
+protected:
+    enum class Mode { Mask, Unmask, Reset };
+    explicit FloatControl(Mode mode);
+    ~FloatControl();
+
+private:
+    unsigned m_saved;
+};
+
+class FPExceptionMasker : FloatControl {
+public:
+    FPExceptionMasker() : FloatControl(Mode::Mask) {}
+};
+
+class FPResetter : FloatControl {
+public:
+    FPResetter() : FloatControl(Mode::Reset) {}
+};
+
+// Registered for its lifetime, before or after those that are there.
+class VectoredExceptionHandler {
+public:
+    VectoredExceptionHandler(FaultFilter handler, bool first)
+        : m_handle(AddVectoredExceptionHandler(first, handler)) {}
+    ~VectoredExceptionHandler() { RemoveVectoredExceptionHandler(m_handle); }
+    VectoredExceptionHandler(const VectoredExceptionHandler&) = delete;
+    VectoredExceptionHandler& operator=(const VectoredExceptionHandler&) = delete;
+
+private:
+    void* m_handle;
+};
+
+// Invalid operations, divisions by zero and overflows throw; the others stay as they were.
+class FPExceptionUnmasker : FloatControl {
+public:
+    FPExceptionUnmasker() : FloatControl(Mode::Unmask) {}
+
+private:
+    static LONG clearStatus(EXCEPTION_POINTERS* fault);
+
+    VectoredExceptionHandler m_handler{clearStatus, true};
+    StructuredExceptionTranslator m_translator;
+};

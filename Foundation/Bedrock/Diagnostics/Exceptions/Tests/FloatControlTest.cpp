@@ -1,0 +1,69 @@
+#include "Bedrock/Diagnostics/Exceptions/FloatControl.h"
+
+#include "Bedrock/Core/Text/AString.h"
+#include "Platform/Faults/FloatingPoint.h"
+#include "Testing/PrintText.h"
+
+#include <string>
+
+namespace {
+
+volatile double g_zero = 0;
+double divide() { return 1 / g_zero; }
+double readNull() { return *static_cast<volatile double*>(nullptr); }
+
+std::string caught(double (*fails)()) {
+    try {
+        fails();
+    } catch (const FloatingPointException& fault) {
+        return std::string("floating ") + fault.what();
+    } catch (const std::exception& fault) {
+        return fault.what();
+    }
+    return "nothing";
+}
+
+} // namespace
+
+TEST(FPExceptionUnmasker, ThrowsTypedExceptionsEveryTime) {
+    const unsigned before = _control87(0, 0);
+    EXPECT_EQ(caught(divide), "nothing");
+    {
+        const FPExceptionUnmasker unmasker;
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(caught(divide), "floating EXCEPTION_FLT_DIVIDE_BY_ZERO");
+            EXPECT_EQ(caught(readNull), "EXCEPTION_ACCESS_VIOLATION");
+        }
+        const FPExceptionMasker masker;
+        EXPECT_EQ(caught(divide), "nothing");
+    }
+    EXPECT_EQ(caught(divide), "nothing");
+    EXPECT_EQ(_control87(0, 0), before);
+}
+
+TEST(FPExceptionMasker, LeavesTheTreatmentOfDenormalNumbersAlone) {
+    const unsigned before = _control87(0, 0);
+    _control87(_DN_FLUSH, _MCW_DN);
+    { const FPExceptionMasker masker; }
+    EXPECT_EQ(_control87(0, 0) & _MCW_DN, unsigned(_DN_FLUSH));
+    _control87(before, ~0u);
+}
+
+TEST(StructuredException, KeepsACodeThatHasNoName) {
+    EXCEPTION_RECORD record{.ExceptionCode = 0xE0434352};
+    EXCEPTION_POINTERS fault = {&record, nullptr};
+    try {
+        StructuredExceptionTranslator::throwTyped(nullptr, &fault);
+    } catch (const StructuredException& exception) {
+        EXPECT_STREQ(exception.what(), "EXCEPTION_UNKNOWN");
+        EXPECT_EQ(exception.code(), int(0xE0434352));
+    }
+    record.ExceptionCode = EXCEPTION_FLT_STACK_CHECK;
+    EXPECT_THROW(StructuredExceptionTranslator::throwTyped(nullptr, &fault), FloatingPointException);
+}
+
+TEST(FloatControl, NamesTheBitsOfAWord) {
+    EXPECT_EQ(FloatControl::describe(_EM_INVALID | _PC_53),
+              u" _DN_SAVE | _EM_INVALID | _IC_PROJECTIVE | _RC_NEAR | _PC_53");
+    EXPECT_EQ(FloatControl::describe(_RC_CHOP), u" _DN_SAVE | _IC_PROJECTIVE | _RC_CHOP | _PC_64");
+}

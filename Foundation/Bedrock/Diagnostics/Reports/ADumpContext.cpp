@@ -1,0 +1,53 @@
+#include "Bedrock/Diagnostics/Reports/ADumpContext.h"
+
+#include "Bedrock/Core/Life/AObject.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Platform/Base/Utf8.h"
+
+ADumpContext* (*ADumpContext::s_standardDump)() = nullptr;
+ADumpContext* (*ADumpContext::s_logFile)() = nullptr;
+
+template <class Call> void ADumpContext::forEachCopy(const Call& call) const {
+    if (m_outputs & Standard && s_standardDump) call(*s_standardDump());
+    if (m_outputs & LogFile && s_logFile) call(*s_logFile());
+}
+
+void ADumpContext::writeBytes(const std::string& bytes) {
+    if (m_ownedFile) m_ownedFile->Write(bytes.data(), UINT(bytes.size()));
+}
+
+void ADumpContext::print(const AString& text) {
+    const AString pad(u' ', m_indent);
+    AString output = m_isAtLineStart ? pad : AString();
+    const int length = text.getLength();
+    m_isAtLineStart = length && text[length - 1] == '\n';
+    for (int at = 0; at < length;) {
+        const int lineEnd = text.find(u'\n', at) + 1;
+        const int next = lineEnd ? lineEnd : length;
+        output += text.mid(at, next - at);
+        if (next < length) output += pad;
+        at = next;
+    }
+
+    const std::string bytes = platform::utf8({output, std::size_t(output.getLength())});
+    writeBytes(bytes);
+    forEachCopy([&](ADumpContext& copy) { copy.writeBytes(bytes); });
+    if (m_outputs & Debugger) dbgPrintf("%s", output);
+    if (m_outputs & Warning)
+        dbgWarn(__LINE__, u"ADumpContext", output);
+    else if (m_outputs & Journal)
+        FYI::fyiComment(output);
+    if (m_flushEveryPrint) Flush();
+}
+
+void ADumpContext::Flush() {
+    if (m_ownedFile) m_ownedFile->Flush();
+    forEachCopy([](ADumpContext& copy) { copy.Flush(); });
+}
+
+ARuntimeClass AObject::classAObject = {"AObject", nullptr};
+
+void AObject::dump(ADumpContext& dc) const {
+    dc.printf("AObject of class %s\n", getRuntimeClass_()->getName());
+}

@@ -1,5 +1,0 @@
-#include "Bedrock/Managers/APICallDepthManager.h"
-
-std::shared_ptr<void> (*g_openChannelAccess)() = nullptr;
-
-std::shared_ptr<void> openChannelAccess() { return g_openChannelAccess ? g_openChannelAccess() : nullptr; }

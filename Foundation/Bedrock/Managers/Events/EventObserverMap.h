@@ -1,0 +1,19 @@
+// Owns observers by their names. One that is registered with a dispatcher unregisters itself in its
+// destructor.
+#pragma once
+
+#include "Bedrock/Core/Ownership/Owner.h"
+#include "Bedrock/Managers/Events/EventDispatcher.h"
+
+class EventObserverMap {
+public:
+    using Observer = EventObserver<MutableEventPolicy>;
+
+    // Takes the observer; throws, and leaves it with its owner, when the name is taken.
+    void setObserver(Owner<Observer>& oObserver);
+    Observer* getObserver(const AString& name) const; // null when there is none
+    void releaseObserver(const AString& name);
+
+private:
+    vmk::Map<AString, Owner<Observer>> m_observers;
+};

@@ -1,0 +1,99 @@
+// Events carry the data of one occurrence to all who registered for their class or a base of it (see
+// EventDispatcher.h). Make one on the stack and `raise()` it.
+//
+//     class ViewRedrawEvent : public Event<ViewRedrawEvent, ConstEvent> {
+//     public:
+//         static constexpr char s_name[] = "ViewRedrawEvent";
+#pragma once
+
+#include "Bedrock/Core/Life/AObject.h"
+#include "Bedrock/Core/Life/Singleton.h"
+#include "Bedrock/Managers/Events/EventDispatcher.h"
+
+void dumpEvent(ADumpContext& dc, const char* root, const char* event);
+
+// The dispatcher of one event class, made after that of its base class and destroyed before it.
+template <class E> struct DispatcherOf { typename E::Dispatcher value{E::s_name, E::parentDispatcher()}; };
+
+// What the two roots of all events share.
+template <class Root, class Policy> class RootEvent : public AObject {
+public:
+    using Dispatcher = EventDispatcher<Policy>;
+
+    static Dispatcher& getDispatcherStatic() { return sharedInstance<DispatcherOf<Root>>().value; }
+    static Dispatcher* parentDispatcher() { return nullptr; }
+    virtual Dispatcher& getEventDispatcher() const = 0;
+
+    void dump(ADumpContext& dc) const override {
+        dumpEvent(dc, Root::s_name, getEventDispatcher().getUniqueName());
+    }
+    static ARuntimeClass* s_GetARunTimeClass() { return &s_runtimeClass; }
+    ARuntimeClass* getRuntimeClass_() const override { return s_GetARunTimeClass(); }
+
+private:
+    static inline constinit ARuntimeClass s_runtimeClass = {Root::s_name, &AObject::s_GetARunTimeClass};
+};
+
+// Observers read it.
+class ConstEvent : public RootEvent<ConstEvent, ConstEventPolicy> {
+public:
+    static constexpr char s_name[] = "ConstEvent";
+    void raise() const { getEventDispatcher().raiseEvent(*this, FriendOf<ConstEvent>()); }
+};
+
+// Observers may change it, and so answer whoever raised it.
+class MutableEvent : public RootEvent<MutableEvent, MutableEventPolicy> {
+public:
+    static constexpr char s_name[] = "MutableEvent";
+    void raise() { getEventDispatcher().raiseEvent(*this, FriendOf<MutableEvent>()); }
+};
+
+// What every other event class E derives from; Base is the event class above it.
+template <class E, class Base> class Event : public Base {
+public:
+    using typename Base::Dispatcher;
+
+    static Dispatcher& getDispatcherStatic() { return sharedInstance<DispatcherOf<E>>().value; }
+    static Dispatcher* parentDispatcher() { return &Base::getDispatcherStatic(); }
+    Dispatcher& getEventDispatcher() const override { return getDispatcherStatic(); }
+
+    static ARuntimeClass* s_GetARunTimeClass() { return &s_runtimeClass; }
+    ARuntimeClass* getRuntimeClass_() const override { return s_GetARunTimeClass(); }
+
+private:
+    static inline constinit ARuntimeClass s_runtimeClass = {E::s_name, &Base::s_GetARunTimeClass};
+};
+
+// Asks for permission: any observer may refuse it.
+class ConfirmTrueEvent : public Event<ConfirmTrueEvent, MutableEvent> {
+public:
+    static constexpr char s_name[] = "ConfirmTrueEvent";
+    void setRetvalFalse() { m_retval = false; }
+    bool getRetval() const { return m_retval; }
+
+private:
+    bool m_retval = true;
+};
+
+// Asks whether anybody wants something: any observer may say so.
+class ConfirmFalseEvent : public Event<ConfirmFalseEvent, MutableEvent> {
+public:
+    static constexpr char s_name[] = "ConfirmFalseEvent";
+    void setRetvalTrue() { m_retval = true; }
+    bool getRetval() const { return m_retval; }
+
+private:
+    bool m_retval = false;
+};
+
+class UIUpdateEvent : public Event<UIUpdateEvent, ConstEvent> {
+public:
+    static constexpr char s_name[] = "UIUpdateEvent";
+    enum UIEventOption : std::int32_t {}; // the application's
+
+    explicit UIUpdateEvent(UIEventOption options = UIEventOption(1)) : m_options(options) {}
+    UIEventOption getOptions() const { return m_options; }
+
+private:
+    UIEventOption m_options;
+};

@@ -1,0 +1,200 @@
+#include "Bedrock/Managers/Events/Events.h"
+#include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
+#include "Bedrock/Diagnostics/Reports/ADumpContext.h"
+#include "Bedrock/Managers/Events/EventDispatcherManager.h"
+#include "Bedrock/Managers/Events/EventObserverMap.h"
+#include "Bedrock/Managers/Life/ManageManagers.h"
+#include "Testing/FileContent.h"
+#include "Testing/PrintText.h"
+#include "Testing/ReportRecorder.h"
+
+#include <gmock/gmock.h>
+
+#include <functional>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// Notes its name in `called` for every event.
+class Noting : public EventObserver<MutableEventPolicy> {
+public:
+    Noting(std::string name, std::vector<std::string>& called) : m_name(std::move(name)), m_called(called) {}
+    AString getObserverName() const override { return m_name.c_str(); }
+    void handleEvent(MutableEvent& event) override {
+        m_called.push_back(m_name);
+        if (onEvent) onEvent(event);
+    }
+    std::function<void(MutableEvent&)> onEvent;
+
+private:
+    std::string m_name;
+    std::vector<std::string>& m_called;
+};
+
+class Derived : public Event<Derived, ConfirmTrueEvent> {
+public:
+    static constexpr char s_name[] = "Derived";
+};
+
+class EventsTest : public testing::Test {
+protected:
+    EventsTest() {
+        Derived::getDispatcherStatic();
+        ConfirmFalseEvent::getDispatcherStatic();
+        manageManagers().initAll();
+    }
+    ~EventsTest() override {
+        manageManagers().exitAll(); // the dispatchers forget the observers
+    }
+    template <class E> std::vector<std::string> raise() {
+        called.clear();
+        E event;
+        event.raise();
+        return called;
+    }
+
+    ReportRecorder reports;
+    std::vector<std::string> called;
+    Noting a{"a", called}, b{"b", called}, c{"c", called};
+    const ObserverId id = ObserverId::generateGenericObserverId();
+    const ObserverId other = ObserverId::generateGenericObserverId();
+    MutableEvent::Dispatcher& root = MutableEvent::getDispatcherStatic();
+    MutableEvent::Dispatcher& middle = ConfirmTrueEvent::getDispatcherStatic();
+    MutableEvent::Dispatcher& leaf = Derived::getDispatcherStatic();
+};
+
+TEST_F(EventsTest, reachObserversOfTheirClassAndOfItsBases) {
+    root.registerObserver(id, &a);
+    middle.registerObserver(other, &b);
+    EXPECT_THAT(raise<Derived>(), ElementsAre("a", "b"));
+    EXPECT_THAT(raise<ConfirmTrueEvent>(), ElementsAre("a", "b"));
+    EXPECT_THAT(raise<ConfirmFalseEvent>(), ElementsAre("a"));
+}
+
+TEST_F(EventsTest, reachNobodyOutsideTheLifeCycle) {
+    manageManagers().exitAll();
+    root.registerObserver(id, &a);
+    EXPECT_THAT(raise<Derived>(), IsEmpty());
+}
+
+TEST_F(EventsTest, goToTheOverridingObserverUntilItLeaves) {
+    root.registerObserver(id, &a);
+    middle.registerObserver(id, &b);
+    EXPECT_THAT(raise<Derived>(), ElementsAre("b"));
+    EXPECT_THAT(raise<ConfirmFalseEvent>(), ElementsAre("a"));
+    middle.unregisterObserver(id, &b);
+    EXPECT_THAT(raise<ConfirmTrueEvent>(), ElementsAre("a"));
+    EXPECT_THAT(raise<Derived>(), ElementsAre("a"));
+}
+
+TEST_F(EventsTest, stayWithAnObserverThatIsAlsoRegisteredFurtherDown) {
+    root.registerObserver(id, &a);
+    middle.registerObserver(id, &a);
+    root.unregisterObserver(id, &a);
+    EXPECT_THAT(raise<ConfirmFalseEvent>(), IsEmpty());
+    EXPECT_THAT(raise<Derived>(), ElementsAre("a"));
+}
+
+TEST_F(EventsTest, findObserversThatComeAndGoMeanwhile) {
+    const ObserverId third = ObserverId::generateGenericObserverId();
+    a.onEvent = [&](MutableEvent&) {
+        if (called.size() > 1) return;
+        root.unregisterObserver(other, &b);
+        root.registerObserver(third, &c);
+    };
+    root.registerObserver(id, &a);
+    root.registerObserver(other, &b);
+    EXPECT_THAT(raise<Derived>(), ElementsAre("a", "c")) << "c took the place of b";
+    EXPECT_EQ(leaf.getObserversCount(), 2);
+}
+
+TEST_F(EventsTest, askEveryObserverAndOneVetoDecides) {
+    const auto ask = [&] {
+        ConfirmTrueEvent question;
+        question.raise();
+        return question;
+    };
+    EXPECT_TRUE(ask().getRetval());
+    root.registerObserver(id, &a);
+    middle.registerObserver(other, &b);
+    middle.registerObserver(ObserverId::getUILessObserverId(), &c);
+    b.onEvent = [](MutableEvent& event) { static_cast<ConfirmTrueEvent&>(event).setRetvalFalse(); };
+    const ConfirmTrueEvent answered = ask();
+    EXPECT_FALSE(answered.getRetval());
+    EXPECT_THAT(called, ElementsAre("a", "b", "c"));
+}
+
+TEST_F(EventsTest, refuseRegistrationsThatMakeNoSense) {
+    root.registerObserver(id, &a);
+    EXPECT_THROW(root.registerObserver(ObserverId(), &b), ArgumentException);
+    EXPECT_THROW(root.registerObserver(other, nullptr), ArgumentNullException);
+    EXPECT_THROW(root.registerObserver(id, &b), ArgumentException);
+    EXPECT_THROW(root.unregisterObserver(id, &b), ArgumentException);
+    EXPECT_THROW(middle.unregisterObserver(id, &a), ArgumentException) << "it is only inherited";
+    root.unregisterObserver(other, &b); // nothing is there
+    EXPECT_THAT(raise<Derived>(), ElementsAre("a"));
+}
+
+TEST_F(EventsTest, survivesDispatchersThatDieInAnyOrder) {
+    auto parent = std::make_unique<MutableEvent::Dispatcher>("parent", &root);
+    auto child = std::make_unique<MutableEvent::Dispatcher>("child", parent.get());
+    parent.reset();
+    EXPECT_EQ(child->getASuper(), nullptr);
+    root.registerObserver(id, &a);
+    child->registerObserver(id, &a);
+}
+
+TEST_F(EventsTest, areShownWithWhoObservesThem) {
+    root.registerObserver(id, &a);
+    leaf.registerObserver(id, &b);
+    root.registerObserver(other, &c);
+    const CString path = inTestFolder(u"events.txt");
+    const auto dump = [&] {
+        ADumpContext dc(new CStdioFile(path, CFile::modeCreate | CFile::modeWrite));
+        getEventDispatcherManager().dumpEventDispatchers(dc);
+    };
+    dump();
+    EXPECT_EQ(contentOf(path), R"(<<< Event hierarchy >>>
+  ConstEvent
+  MutableEvent
+     ConfirmTrueEvent
+        Derived
+     ConfirmFalseEvent
+
+<<< Observers >>>
+  ObserverId=(Generic 0)
+     MutableEvent (a)
+     ConfirmTrueEvent (inherited) (a)
+     Derived (b)
+     ConfirmFalseEvent (inherited) (a)
+  c ObserverId=(Generic 1)
+     MutableEvent
+     ConfirmTrueEvent (inherited)
+     Derived (inherited)
+     ConfirmFalseEvent (inherited)
+
+)");
+    manageManagers().exitAll();
+    dump(); // the dispatchers have no name any more
+}
+
+TEST(EventObserverMap, ownsOneObserverAName) {
+    ReportRecorder reports;
+    std::vector<std::string> called;
+    EventObserverMap observers;
+    Owner<EventObserverMap::Observer> first(new Noting("a", called)), second(new Noting("a", called));
+    const auto* const kept = first.get();
+    observers.setObserver(first);
+    EXPECT_THROW(observers.setObserver(second), InvalidOperationException);
+    EXPECT_TRUE(second);
+    EXPECT_EQ(observers.getObserver("a"), kept);
+    observers.releaseObserver("a");
+    reports.warnings.clear();
+    observers.releaseObserver("a");
+    EXPECT_THAT(reports.warnings,
+                ElementsAre(AString("the observer for this event was already released/removed")));
+}
+
+} // namespace

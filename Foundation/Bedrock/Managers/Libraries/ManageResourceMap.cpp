@@ -1,0 +1,93 @@
+#include "Bedrock/Managers/Libraries/ManageResourceMap.h"
+
+#include "Bedrock/Managers/Life/Broadcasts.h"
+#include "Bedrock/Storage/FileUtil.h"
+#include "Platform/System/Modules.h"
+
+namespace {
+
+constexpr ResourceName dialogResults[] = {{"IDOK", 1},     {"IDCANCEL", 2}, {"IDABORT", 3}, {"IDRETRY", 4},
+                                          {"IDIGNORE", 5}, {"IDYES", 6},    {"IDNO", 7},    {"IDCLOSE", 8},
+                                          {"IDHELP", 9},   {nullptr, 0}};
+
+} // namespace
+
+constinit const ResourceName* ManageResourceMap::s_coreNames = dialogResults;
+
+void ManageResourceMap::establishPrecursors() {
+    BroadcastType::addReceiver<&ManageResourceMap::processBroadcastManagerStateChange>();
+}
+
+unsigned ManageResourceMap::processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast) {
+    if (broadcast.state() != ManagerState::InitManagers) return 0;
+    processUninitializedList();
+    return 1;
+}
+
+void ManageResourceMap::deployMap(ResourceMap* map) {
+    map->initializeResourceOnly(map->getProjectSetName());
+    m_maps[map->getProjectSetName()] = map;
+}
+
+void ManageResourceMap::removeMap(ResourceMap* map) {
+    const auto found = m_maps.find(map->getProjectSetName());
+    if (found != m_maps.end()) found->second = nullptr;
+}
+
+void ManageResourceMap::forgetMap(ResourceMap* map) {
+    for (int i = m_pending.size(); i-- > 0;)
+        if (m_pending[i] == map) m_pending.remove(i);
+    for (auto& [name, deployed] : m_maps)
+        if (deployed == map) deployed = nullptr;
+}
+
+ResourceMap* ManageResourceMap::lookupDll(const AString& name) {
+    const AString key = name.mid(name.find(u'-') + 1);
+    auto found = m_maps.find(key);
+    if (found == m_maps.end()) {
+        processUninitializedList();
+        found = m_maps.find(key);
+    }
+    if (found == m_maps.end() || !found->second) return nullptr;
+    found->second->initializeResourceOnly(name);
+    return found->second;
+}
+
+AString ManageResourceMap::getRawDllName(HMODULE module) {
+    return FileUtil::Split(GetModuleFileNameW(module)).name;
+}
+
+void ManageResourceMap::processUninitializedList() {
+    for (int i = 0; i < m_pending.size(); ++i) m_pending[i]->deploy(); // which may add further ones
+    m_pending.clear();
+}
+
+void ManageResourceMap::getDefaultResources(ResourceMap** map, ResourceSymbolBinding** binding) {
+    if (m_bootstrapModule)
+        *binding = bootstrapBinding();
+    else
+        *map = resourceMap();
+}
+
+ResourceSymbolBinding* ManageResourceMap::bootstrapBinding() {
+    if (!m_bootstrapBinding)
+        m_bootstrapBinding = makeOwner<ResourceSymbolBinding>(m_bootstrapModule, nullptr);
+    return m_bootstrapBinding.get();
+}
+
+ResourceMap* ManageResourceMap::resourceMap() {
+    if (!m_defaultMap) {
+        m_defaultMap = makeOwner<ResourceMap>(s_coreNames, nullptr, nullptr);
+        m_defaultMap->setProjectSetName(u"CoreResources");
+    }
+    return m_defaultMap.get();
+}
+
+bool ManageResourceMap::clearMemory() {
+    const bool hadMaps = !m_maps.empty() || !m_pending.empty();
+    m_defaultMap.destroy();
+    m_maps.clear();
+    m_pending.clear();
+    m_acquired.clear();
+    return hadMaps;
+}

@@ -1,0 +1,49 @@
+#include "Bedrock/Managers/Libraries/ManageResourceMap.h"
+#include "Platform/System/Modules.h"
+#include "Testing/PrintText.h"
+
+namespace {
+
+constexpr ResourceName names[] = {{"A", 5}, {"B", 5}, {"a", 7}, {nullptr, 0}};
+
+AString g_asked;
+
+} // namespace
+
+TEST(ResourceMap, TheFirstNameOfAnIdAndTheLastIdOfANameCount) {
+    const ResourceSymbolBinding binding(nullptr, names);
+    EXPECT_EQ(binding.getSymbolId(u"A"), 7u);
+    EXPECT_EQ(binding.getSymbolId(u"b"), 5u);
+    EXPECT_EQ(binding.getSymbolId(u"C"), 0u);
+    EXPECT_EQ(binding.getSymbolName(5), u"A");
+    EXPECT_EQ(binding.getSymbolName(6), u"");
+}
+
+TEST(ResourceMap, IsFoundByNameWithTheLanguageThatTheNameAsksFor) {
+    ResourceMap::s_libraryPath = [](const AString& name, const AString& language) {
+        g_asked += name + u"(" + language + u") ";
+        return AString(GetModuleFileNameW(GetModuleHandleW(u"Bedrock")));
+    };
+    ManageResourceMap& manager = manageResourceMap();
+    Owner<ResourceMap> map = ResourceMap::createFileBasedResourceMap(names, nullptr, nullptr);
+    map->setProjectSetName(u"View");
+    EXPECT_EQ(g_asked, u"");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(manager.lookupDll(u"DEU-view"), map.get());
+    EXPECT_EQ(g_asked, u"ViewRes() viewRes(DEU) ");
+    EXPECT_TRUE(map->getOtherLocalizedResourceOnly(u"deu")->getInstance());
+
+    map.destroy();
+    EXPECT_FALSE(manager.lookupDll(u"View"));
+}
+
+TEST(ResourceMap, TheFirstProductMapTakesOverTheOthersResources) {
+    const HMODULE module = GetModuleHandleW(u"Bedrock");
+    const Owner<ResourceMap> product = ResourceMap::createFileBasedResourceMap(names, nullptr, nullptr);
+    const Owner<ResourceMap> other = ResourceMap::createFileBasedResourceMap(nullptr, module, names);
+    product->setProjectSetName(u"Ostin");
+    other->setProjectSetName(u"View");
+    EXPECT_EQ(manageResourceMap().lookupDll(u"View"), other.get());
+    other->setProjectSetName(u"Ostin");
+    EXPECT_EQ(product->getNonLocalized()->getInstance(), module);
+    EXPECT_FALSE(manageResourceMap().lookupDll(u"View"));
+}

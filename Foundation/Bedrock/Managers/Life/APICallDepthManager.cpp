@@ -1,0 +1,5 @@
+#include "Bedrock/Managers/Life/APICallDepthManager.h"
+
+std::shared_ptr<void> (*g_openChannelAccess)() = nullptr;
+
+std::shared_ptr<void> openChannelAccess() { return g_openChannelAccess ? g_openChannelAccess() : nullptr; }

@@ -1,0 +1,112 @@
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Managers/Life/Broadcasts.h"
+#include "Bedrock/Managers/Life/ManageManagers.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Testing/PrintText.h"
+#include "Testing/ReportRecorder.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+std::vector<std::string> g_heard;
+std::vector<bool> g_exitBegun; // as each of them was heard
+
+template <char name, unsigned answer = 1> class Listener : public Published<Listener<name, answer>, Manage> {
+public:
+    const char* getManagerName() const override { return "Listener"; }
+    static void establishPrecursors() {
+        BroadcastType::addReceiver<&Listener::processBroadcastManagerStateChange>();
+        BroadcastType::addReceiver<&Listener::processBroadcastHeartbeat>();
+    }
+    unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast) {
+        g_heard.push_back(name + (" " + std::to_string(int(broadcast.state()))));
+        if (broadcast.state() == ManagerState::InitManagers) {
+            EXPECT_TRUE(manageManagers().isInitFinished());
+            EXPECT_TRUE(getMainThreadInfo().preThreading());
+        }
+        g_exitBegun.push_back(manageManagers().isExitBegun());
+        return answer;
+    }
+    unsigned processBroadcastHeartbeat(BroadcastHeartbeat& broadcast) {
+        return broadcast.pulseType() == 1 ? answer : 0;
+    }
+};
+
+TEST(LifeCycle, reachesManagersInTheOrderOfTheirMakingAndBack) {
+    Listener<'a'>::singleton();
+    Listener<'b'>::singleton();
+    manageManagers().initAll();
+    EXPECT_FALSE(getMainThreadInfo().preThreading());
+    manageManagers().initDesktop();
+    manageManagers().exitAll();
+    manageManagers().afterExitAll();
+    EXPECT_THAT(g_heard, ElementsAre("a 0", "b 0", "b 2", "a 2", "b 3", "a 3", "b 4", "a 4"));
+    EXPECT_THAT(g_exitBegun, ElementsAre(false, false, false, false, false, false, true, true));
+}
+
+TEST(LifeCycle, warnsOfStepsOutOfTurnAndTakesThem) {
+    ReportRecorder reports;
+    Listener<'a'>::singleton();
+    manageManagers().exitAll();
+    manageManagers().initAll();
+    EXPECT_THAT(reports.warnings, ElementsAre(AString("untimely completion of Managers"),
+                                              AString("untimely initialization of Managers")));
+    EXPECT_THAT(g_heard, ElementsAre("a 3", "a 0"));
+}
+
+class Joins : public Published<Joins, Manage> {
+public:
+    const char* getManagerName() const override { return "Joins"; }
+    static void establishPrecursors() {
+        BroadcastType::addReceiver<&Joins::processBroadcastManagerStateChange>();
+    }
+    unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast) {
+        if (broadcast.state() == ManagerState::DesktopOpen)
+            Listener<'d'>::singleton();
+        else
+            Listener<'i'>::singleton();
+        return 0;
+    }
+};
+
+TEST(LifeCycle, isHeardByManagersMadeMeanwhileOnTheWayUpOnly) {
+    Joins::singleton();
+    manageManagers().initAll();
+    EXPECT_THAT(g_heard, ElementsAre("i 0"));
+    manageManagers().initDesktop();
+    EXPECT_THAT(g_heard, ElementsAre("i 0", "i 2"));
+}
+
+TEST(Broadcast, isAcceptedWhenAReceiverActedOnIt) {
+    EXPECT_FALSE(broadcastPulseDetectEcho(1));
+    Listener<'x', 2>::singleton();
+    EXPECT_FALSE(broadcastPulseDetectEcho(1));
+    Listener<'y', 1>::singleton();
+    EXPECT_TRUE(broadcastPulseDetectEcho(1));
+    EXPECT_FALSE(broadcastPulseDetectEcho(2));
+}
+
+TEST(Broadcast, notesWhoActedOnIt) {
+    static std::vector<AString> comments;
+    FYI::setCommentSink(
+        [](const AString& text, bool, bool, JournalCommentOutput) { comments.push_back(text); });
+    Listener<'a'>::singleton();
+    BroadcastManagerStateChange broadcast(ManagerState::ExitManagers);
+    broadcast.broadcast();
+    EXPECT_THAT(comments, IsEmpty());
+    broadcast.setLoggingOption(BroadcastType::AlwaysLog);
+    broadcast.broadcast();
+    EXPECT_THAT(comments,
+                ElementsAre(AString("Listener received BroadcastManagerStateChange (ExitManagers)")));
+}
+
+TEST(Broadcast, findsItsReceiversUnderItsNameInAnyCase) {
+    EXPECT_EQ(&BroadcastType::getCallees("broadcastheartbeat"),
+              &BroadcastType::getCallees("BroadcastHeartbeat"));
+}
+
+} // namespace

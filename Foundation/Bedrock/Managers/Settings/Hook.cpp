@@ -1,0 +1,73 @@
+#include "Bedrock/Managers/Settings/Hook.h"
+
+#include "Bedrock/Core/Values/ResourceId.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Bedrock/Tasks/Threads/MessageBoxHook.h"
+
+#include <new>
+
+namespace {
+
+// The standard has the handler return only when there is memory again, and does not tell how much is asked
+// for.
+void onAllocationFailed() {
+    if (!Hook::onOutOfMemory(OutOfMemoryContext::DefaultAllocator, 0)) throw std::bad_alloc();
+}
+
+bool releaseMemory(OutOfMemoryContext context, std::size_t size) {
+    bool isReleased = false;
+    manageHooks()._forEachHook([&](Hook& hook) {
+        isReleased = hook.handleOutOfMemory(context, size) == OutOfMemoryHandlerStatus::Released;
+        return !isReleased;
+    });
+    return isReleased;
+}
+
+} // namespace
+
+constinit Hook::Action Hook::s_dropPendingExceptions = nullptr;
+
+Hook::Hook() {
+    std::set_new_handler(onAllocationFailed);
+    manageHooks()._addHook(this);
+}
+
+Hook::~Hook() {
+    if (ManageHooks* const hooks = ManageHooks::singletonIfExists()) hooks->_removeHook(this);
+}
+
+int Hook::onOutOfMemory(OutOfMemoryContext context, std::size_t size) {
+    if (releaseMemory(context, size)) return -1;
+    return context < OutOfMemoryContext::LastAttempt && releaseMemory(OutOfMemoryContext::LastAttempt, size)
+               ? -1
+               : 0;
+}
+
+int Hook::onTerminateProgram(CrashSeverity severity) {
+    bool showMessage = true;
+    int result = 0;
+    if (s_dropPendingExceptions) s_dropPendingExceptions();
+    manageHooks()._forEachHook([&](Hook& hook) {
+        const int answer = hook.handleTerminateProgram(severity, &showMessage);
+        if (answer == -1 || answer == -2) result = -1;
+        return answer != -2;
+    });
+    MainThreadInfo& threads = getMainThreadInfo();
+    AString message;
+    if (showMessage && !threads.isNonInteractive() && threads.isInMainThread() &&
+        message.loadString(ResourceId(u"", 38572)))
+        getUIIFunInst_displayMessageBox()(message, 0, 0);
+    return result;
+}
+
+void ManageHooks::_addHook(Hook* hook) {
+    Hook** end = &m_first;
+    while (*end) end = &(*end)->m_next;
+    *end = hook;
+}
+
+void ManageHooks::_removeHook(Hook* hook) {
+    Hook** link = &m_first;
+    while (*link && *link != hook) link = &(*link)->m_next;
+    if (*link) *link = hook->m_next;
+}

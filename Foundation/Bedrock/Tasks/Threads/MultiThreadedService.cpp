@@ -1,0 +1,5 @@
+#include "Bedrock/Tasks/Threads/MultiThreadedService.h"
+
+#include "Bedrock/Tasks/Threads/ManageTasking.h"
+
+void _MultiThreadedServiceWithLocal::makeTaskBlock() { tasking().getTaskBlock(); }

@@ -1,0 +1,53 @@
+// The base of managers that take part in multi-threaded work. `MultiThreadedService<T>` also keeps one T a
+// thread, made when that thread first asks for it and deleted when the thread ends.
+//
+//     class ManageCostAccumulation
+//         : public Published<ManageCostAccumulation, MultiThreadedService<CostMeasuringStack>> {
+//         ManageCostAccumulation() { configure(Tasking::OptInEnum(1)); }
+#pragma once
+
+#include "Bedrock/Tasks/Threads/TaskingServices.h"
+
+class MultiThreadedServiceBase : public Tasking::ServiceInterface {
+public:
+    Owner<Tasking::ScopedController> createController(Tasking::TaskScope&) override { return {}; }
+    void clearLocal() override {}
+
+    void optIn(MultiThreadedScope& scope) {
+        if (!header().isOptedInToScope(&scope)) scope.optInService(*this);
+    }
+    void optOut(MultiThreadedScope& scope) { scope.optOutService(*this); }
+
+    void _setThreadLocal(void* local) const { header().localpointer() = local; }
+
+protected:
+    // A concrete service calls it once, in its constructor.
+    void configure(Tasking::OptInEnum optIn) {
+        internal_configure();
+        header().engage(optIn);
+    }
+    virtual void internal_configure() {}
+};
+
+class _MultiThreadedServiceWithLocal : public MultiThreadedServiceBase {
+protected:
+    void internal_configure() override { header().localpointer().engage(); }
+    static void makeTaskBlock(); // must exist before a thread's local does
+};
+
+template <class T> class MultiThreadedService : public _MultiThreadedServiceWithLocal {
+public:
+    virtual Owner<T> createLocal() = 0;
+
+    T& local() {
+        if (void* const local = getThreadLocal()) return *static_cast<T*>(local);
+        makeTaskBlock();
+        Owner<T> made = createLocal();
+        _setThreadLocal(made.get());
+        return *made.relinquish();
+    }
+    void clearLocal() override {
+        const Owner<T> local(static_cast<T*>(getThreadLocal()));
+        if (local) _setThreadLocal(nullptr);
+    }
+};
