@@ -47,15 +47,15 @@ TEST_F(CallStacks, AreShownInTheStatedForms) {
     const Owner<CallStackInfo> info = sample::regenerate(0);
     const Owner<StackRecord> record = CallStackUtil::getStackRecordByLevel(*info, 1);
     EXPECT_EQ(record->functionName, u"sample::reportError<int>");
-    EXPECT_EQ(record->moduleName, u"Diagnostics_tests");
+    EXPECT_EQ(record->moduleName, u"DiagnosticsStacks_tests");
     const AString line = AString().format("%d", record->lineNumber);
     const AString path = u"\\source\\Foundation\\Bedrock\\Diagnostics\\Stacks\\Tests\\CallStackUtilTest.cpp";
     EXPECT_EQ(record->fileName, path);
 
     const AString bracketed =
-        u"[sample::reportError<int>] [CallStackUtilTest.cpp (" + line + u")] [Diagnostics_tests]";
+        u"[sample::reportError<int>] [CallStackUtilTest.cpp (" + line + u")] [DiagnosticsStacks_tests]";
     const AString attributes = u"FunctionName=\"sample::reportError&lt;int&gt;\" FileName=\"" + path +
-                               u"\" LineNumber=\"" + line + u"\" ModuleName=\"Diagnostics_tests\"";
+                               u"\" LineNumber=\"" + line + u"\" ModuleName=\"DiagnosticsStacks_tests\"";
     const struct {
         CallStackOptions options;
         AString text;
@@ -63,7 +63,7 @@ TEST_F(CallStacks, AreShownInTheStatedForms) {
         {CallStackOptions(1), u"=== Begin CallStack ===\n" + bracketed + u"\n=== End CallStack ===\n"},
         {CallStackOptions(1).setMultiLine(false), u"|" + bracketed + u"|"},
         {CallStackOptions(1).setForWDM(),
-         u"|  " + path + u"(" + line + u"): 'Diagnostics_tests' sample::reportError<int>|"},
+         u"|  " + path + u"(" + line + u"): 'DiagnosticsStacks_tests' sample::reportError<int>|"},
         {CallStackOptions(1).setFormat(Format::XML),
          u"=== Begin CallStack ===\n<CallStack>\n<CallStackRecord " + attributes +
              u"/>\n</CallStack>\n=== End CallStack ===\n"},
