@@ -1,0 +1,25 @@
+// What the values of a journal go through on their way in and out. While the regression test of cloud-based
+// workflows runs, the GUIDs that are new in every run stand in the journal by the order in which they came:
+// "|0|" is the first one registered, in the process that writes as well as in the one that plays.
+#pragma once
+
+#include "Bedrock/Core/Text/AString.h"
+
+struct VARIANT;
+
+class JournalFilter {
+public:
+    static void registerNewGUIDForJournalSubstitution(const AString& guid);
+    static AString& encodeGUIDs(AString& text);
+    static AString& decodeGUIDs(AString& text);
+
+    // The arguments of a statement, as the script gives them. One that has no such value raises
+    // `COleException`.
+    static bool convert_variant_bool(const VARIANT& value);
+    static double convert_variant_double(const VARIANT& value);
+    static int convert_variant_integer(const VARIANT& value);
+    static AString convert_variant_string(const VARIANT& value); // with its GUIDs decoded
+};
+
+// Registers the GUID and says so in the journal.
+void registerNewGUIDForJournalSubstitution(const AString& guid);

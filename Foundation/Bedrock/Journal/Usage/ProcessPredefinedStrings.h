@@ -1,0 +1,35 @@
+// The catalogue of usage data, for those who describe it to the usage-data programme: every entry with its
+// texts, and writers for the parts of its XML element.
+#pragma once
+
+#include "Bedrock/Core/Text/AString.h"
+
+#include <span>
+
+class ADumpContext;
+
+struct InvolvementEntry {
+    const TCHAR* name; // in usage data
+    const char* key;   // a display name where all products share the entry
+    const char* category = "";
+    const char* description = "";
+    const char* collectionNote = "";
+    const char* groups = ""; // separated by commas
+    const char* aggregation = "";
+};
+
+namespace ProcessPredefinedStrings {
+
+// In the order of their enumerations.
+extern const std::span<const InvolvementEntry> waypoints, states, stringAttributes, intAttributes,
+    doubleAttributes, boolAttributes, dateAttributes;
+
+// Attributes of the element that describes an entry, in this order; the last one ends its start tag. An empty
+// value is replaced by a general one.
+void writeDescription(ADumpContext& dc, const AString& description);
+void writeCategory(ADumpContext& dc, const AString& category);
+void setDefaultAgregFunc(ADumpContext& dc, const AString& aggregation);
+// The element inside it that names the groups; nothing when there are none.
+void addGroupsIfApplicable(ADumpContext& dc, const AString& groups);
+
+} // namespace ProcessPredefinedStrings

@@ -1,0 +1,163 @@
+#include "Bedrock/Journal/Writing/ActiveLog.h"
+
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Journal/Writing/JournalComment.h"
+#include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
+
+#include <vector>
+
+namespace {
+
+constexpr int s_ringSize = 5000; // comments written in a row, and comments kept after them
+constexpr int s_runawayCount = 100000;
+
+// The lock outlives every log: a thread may wait for it while the log is replaced.
+constinit std::recursive_mutex g_lock;
+using Lock = std::lock_guard<std::recursive_mutex>;
+
+class Log {
+public:
+    explicit Log(Owner<CStdioFile> file) : m_hasFile(bool(file)), m_archive(std::move(file)) {}
+    ~Log() { flushBuffered(); }
+
+    JournalFileArchive& archive() { return m_archive; }
+
+    // True on the comment that shows a run to be out of hand.
+    bool write(const AString& text, bool bare, JournalCommentOutput output) {
+        const int previous = m_consecutive++;
+        if (!Logging::keepsAllComments()) {
+            if (previous < s_ringSize)
+                writeNow(text, bare, output);
+            else
+                buffer(u"' " + Logging::formatCommentText(text, bare));
+            return false;
+        }
+        flushBuffered();
+        writeNow(text, bare, output);
+        return previous == s_runawayCount;
+    }
+
+    void writeLine(const AString& line) {
+        try {
+            m_archive.beginLine();
+            m_archive.jdcPrintf("%s\n", line);
+            m_archive.jdcFlush();
+        } catch (CException* exception) { // a full disk
+            exception->Delete();
+            m_archive.lineFailed();
+        }
+    }
+
+    void flushComments() {
+        flushBuffered();
+        m_consecutive = 0;
+    }
+
+private:
+    void writeNow(const AString& text, bool bare, JournalCommentOutput output) {
+        try {
+            Logging::writeCommentEntry(text, bare, output);
+        } catch (CException* exception) {
+            exception->Delete();
+            m_archive.lineFailed();
+        }
+    }
+
+    void buffer(const AString& line) {
+        if (m_ring.size() < s_ringSize)
+            m_ring.push_back(line);
+        else
+            m_ring[std::size_t(m_buffered % s_ringSize)] = line;
+        ++m_buffered;
+    }
+
+    void flushBuffered() {
+        if (m_buffered > s_ringSize)
+            writeLine(AString().format("' %d journal comments skipped for brevity", m_buffered - s_ringSize));
+        const std::vector<AString> ring = std::exchange(m_ring, {});
+        for (std::size_t i = 0, oldest = std::size_t(std::exchange(m_buffered, 0)); i < ring.size(); ++i)
+            writeLine(ring[(oldest + i) % ring.size()]);
+    }
+
+    bool m_hasFile;
+    JournalFileArchive m_archive;
+    int m_consecutive = 0;
+    int m_buffered = 0;
+    std::vector<AString> m_ring;
+};
+
+constinit Log* g_log = nullptr;
+
+void warnOfRunaway() {
+    dbgWarn(
+        __LINE__, u"ActiveLog",
+        AString().format("Tons (%d) of consecutive journal comments.  Developers may disable this warning in "
+                         "their local workspace if they are confident there are no infinite loops that could "
+                         "fill up their or a regression farm machine's hard drive (and hang the machine).",
+                         s_runawayCount));
+}
+
+} // namespace
+
+void ActiveLog::writeComment(const AString& text, bool timeStamped, bool bare, JournalCommentOutput output) {
+    if (timeStamped) return emitTimeStampComment(u"C", text, bare, output);
+    if (text.isEmpty()) return;
+    bool isRunaway;
+    {
+        const Lock lock(g_lock);
+        isRunaway = g_log && g_log->write(text, bare, output);
+    }
+    if (isRunaway) warnOfRunaway(); // who shows it may hold a lock under which others comment
+}
+
+void ActiveLog::emitTimeStampComment(const AString& prefix, const AString& text, bool bare,
+                                     JournalCommentOutput output) {
+    const Lock lock(g_lock); // so that the stamps rise
+    if (includes(output, JournalCommentOutput::ToAttribute)) {
+        writeComment(text, false, true, JournalCommentOutput::ToAttribute);
+        output = JournalCommentOutput(int(output) & ~int(JournalCommentOutput::ToAttribute));
+    }
+    AString line = prefix + u" " + Logging::getTimeStamp();
+    if (!bare) line += u" " + Logging::formatNestingLevel();
+    if (!text.isEmpty()) line += u" " + text;
+    writeComment(line, false, true, output);
+}
+
+void ActiveLog::emitSpyMessage(const AString& text, bool timeStamped) {
+    const Lock lock(g_lock);
+    if (!g_log) return;
+    const AString stamp = timeStamped ? Logging::getTimeStamp() + u" " : AString();
+    g_log->writeLine(u"' " + stamp + Logging::formatCommentText(text, true));
+}
+
+void ActiveLog::flushComments() {
+    const Lock lock(g_lock);
+    if (g_log) g_log->flushComments();
+}
+
+void ActiveLog::replace(Owner<CStdioFile> file) {
+    auto log = makeOwner<Log>(std::move(file));
+    const Lock lock(g_lock);
+    const Owner<Log> former(std::exchange(g_log, log.relinquish()));
+}
+
+void ActiveLog::close() {
+    const Lock lock(g_lock);
+    const Owner<Log> last(std::exchange(g_log, nullptr));
+}
+
+namespace {
+JournalFileArchive& currentArchive() {
+    static JournalFileArchive& none = *new JournalFileArchive({}); // outlives every writer
+    return g_log ? g_log->archive() : none;
+}
+} // namespace
+
+SafeArchiveScope::SafeArchiveScope() : m_lock(g_lock), m_archive(currentArchive()) {}
+
+void Logging::writeCommentEntry(const AString& text, bool bare, JournalCommentOutput output) {
+    const SafeArchiveScope archive;
+    JournalEntryWrapper entry(archive(), InvolvementWaypoints::GenericComment, output);
+    entry.addComment(InvolvementStringAttributes::GenericComment, text, bare,
+                     !includes(output, JournalCommentOutput::ToAttribute));
+}

@@ -1,0 +1,70 @@
+#include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
+
+#include <string_view>
+
+namespace {
+
+using Text = std::u16string_view;
+
+bool isWordUnit(TCHAR unit) { return iswalpha(unit) || iswdigit(unit) || unit == u'_'; }
+
+// The length of the backslash, or of the drive, that a path may begin with.
+std::size_t lengthOfRoot(Text text) {
+    if (text[0] == u'\\') return 1;
+    return text.size() > 1 && text[0] < 128 && iswalpha(text[0]) && text[1] == u':' ? 2 : 0;
+}
+
+// The length of the ending that makes a path one to replace: three characters of a file's kind, or "_backup".
+std::size_t lengthOfEnding(Text text) {
+    if (text.starts_with(u"_backup")) return 7;
+    const bool isKind = text.size() > 3 && text[0] == u'.' && isWordUnit(text[1]) && isWordUnit(text[2]) &&
+                        isWordUnit(text[3]);
+    return isKind ? 4 : 0;
+}
+
+// The length of the path that the text begins with: folders and names up to the last such ending; 0 when
+// there is none.
+std::size_t lengthOfPath(Text text) {
+    const std::size_t root = lengthOfRoot(text);
+    if (root == 0 || root == text.size() || text[root] != u'\\') return 0;
+    std::size_t end = root + 1;
+    while (end < text.size() && text[end] != u':' && !(text[end] == u'\\' && text[end - 1] == u'\\')) ++end;
+    for (std::size_t at = end; at-- > root + 2;) {
+        const std::size_t ending = text[at - 1] == u'\\' ? 0 : lengthOfEnding(text.substr(at));
+        if (ending) return at + ending;
+    }
+    return 0;
+}
+
+// 64-bit FNV-1a over the bytes of UTF-16, the low one first.
+UInt64 hashOf(Text text) {
+    UInt64 hash = 0xcbf29ce484222325;
+    for (const TCHAR unit : text)
+        for (const unsigned byte : {unit & 0xFFu, unsigned(unit) >> 8}) hash = (hash ^ byte) * 0x100000001b3;
+    return hash;
+}
+
+} // namespace
+
+AString JournalEntryWrapper::removePII(const AString& text) {
+    AString result;
+    Text rest(text, std::size_t(text.getLength()));
+    std::size_t kept = 0;
+    const auto keep = [&] { result.append(CString(rest.data(), int(kept))); };
+    while (kept < rest.size()) {
+        const Text path = rest.substr(kept, lengthOfPath(rest.substr(kept)));
+        if (path.empty()) {
+            ++kept;
+            continue;
+        }
+        keep();
+        const char* const tag = path.ends_with(u"_backup") ? "Backup Folder["
+                                : path.ends_with(u".ozn")  ? "OZN["
+                                                           : "Backup File[";
+        result.append(tag).append(hashOf(path)).append(u']');
+        rest.remove_prefix(kept + path.size());
+        kept = 0;
+    }
+    keep();
+    return result;
+}
