@@ -2,6 +2,7 @@
 
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/ResourceMap.h"
 #include "Platform/System/Modules.h"
 
 namespace {
@@ -14,6 +15,9 @@ constexpr ResourceName dialogResults[] = {{"IDOK", 1},     {"IDCANCEL", 2}, {"ID
 
 constinit const ResourceName* ManageResourceMap::s_coreNames = dialogResults;
 
+ManageResourceMap::ManageResourceMap() = default;
+ManageResourceMap::~ManageResourceMap() = default;
+
 void ManageResourceMap::establishPrecursors() {
     BroadcastType::addReceiver<&ManageResourceMap::processBroadcastManagerStateChange>();
 }
@@ -23,6 +27,8 @@ unsigned ManageResourceMap::processBroadcastManagerStateChange(BroadcastManagerS
     processUninitializedList();
     return 1;
 }
+
+void ManageResourceMap::acquireMap(Owner<ResourceMap> map) { m_acquired.push_back(std::move(map)); }
 
 void ManageResourceMap::deployMap(ResourceMap* map) {
     map->initializeResourceOnly(map->getProjectSetName());

@@ -3,20 +3,26 @@
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Life/Manage.h"
-#include "Bedrock/Storage/ResourceMap.h"
+#include "Bedrock/Core/Text/AString.h"
 
 #include <vector>
 
 class BroadcastManagerStateChange;
+class ResourceMap;
+class ResourceSymbolBinding;
+struct ResourceName;
 
 class ManageResourceMap : public Published<ManageResourceMap, Manage> {
 public:
+    ManageResourceMap();
+    ~ManageResourceMap() override;
     const char* getManagerName() const override { return "ManageResourceMap"; }
     static void establishPrecursors();
 
     void addMap(ResourceMap* map) { m_pending.appendOne(map); }
-    void acquireMap(Owner<ResourceMap> map) { m_acquired.push_back(std::move(map)); }
+    void acquireMap(Owner<ResourceMap> map);
     void deployMap(ResourceMap* map); // in place of an earlier one of its name
     void removeMap(ResourceMap* map);
     void forgetMap(ResourceMap* map); // it is being destroyed

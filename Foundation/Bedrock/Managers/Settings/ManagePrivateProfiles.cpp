@@ -1,8 +1,10 @@
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 
+#include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Bedrock/Tasks/Threads/TaskingServices.h"
 #include "Platform/Files/IniFile.h"
 #include "Platform/Values/Com.h"
 
@@ -30,6 +32,17 @@ AString randomText() {
 } // namespace
 
 ManagePrivateProfiles::ManagePrivateProfiles() : m_restrictionString(randomText()) {}
+
+void ManagePrivateProfiles::establishPrecursors() {
+    BroadcastType::addReceiver<&ManagePrivateProfiles::processRestrictedCleanup>();
+}
+
+unsigned ManagePrivateProfiles::processRestrictedCleanup(RestrictedCleanup&) {
+    // Other threads may be reading.
+    if (!getMainThreadInfo().isInMainThread() || isMultithreadedScope()) return 0;
+    clearMemory();
+    return 1;
+}
 
 void ManagePrivateProfiles::loadAllProfiles(const AString& installationFolder,
                                             const AString& configurationFolder) {

@@ -9,9 +9,12 @@
 #include "Bedrock/Core/Ownership/Latch.h"
 #include "Bedrock/Core/Text/AString.h"
 
+class RestrictedCleanup;
+
 class ManagePrivateProfiles : public Published<ManagePrivateProfiles, Manage> {
 public:
     const char* getManagerName() const override { return "ManagePrivateProfiles"; }
+    static void establishPrecursors();
 
     // Only while this is true may values be set without a warning: later, other threads read them.
     bool& isStartingUp() { return m_isStartingUp; }
@@ -37,6 +40,7 @@ public:
     const AString& getRestrictionString() const { return m_restrictionString; }
 
     bool clearMemory() override;
+    unsigned processRestrictedCleanup(RestrictedCleanup& broadcast);
 
 private:
     friend Published;

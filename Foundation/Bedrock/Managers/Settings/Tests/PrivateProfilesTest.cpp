@@ -1,4 +1,5 @@
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
+#include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 #include "Bedrock/Managers/Settings/PrivateConfiguration.h"
 #include "Bedrock/Storage/FileUtil.h"
@@ -48,7 +49,7 @@ TEST_F(PrivateProfiles, TheConfigurationFolderWinsInAnyCaseAndLength) {
 
     managePrivateProfiles().loadProfile(configuration + u"\\debug.ini");
     EXPECT_EQ(reports.warnings, std::vector<AString>{"(thread-safety) profile var was set after startup"});
-    EXPECT_TRUE(managePrivateProfiles().clearMemory());
+    RestrictedCleanup(SystemHooks::Crash).broadcast();
     EXPECT_EQ(value(u"Tuning", u"ElemTable"), u"");
 }
 
