@@ -64,8 +64,7 @@ HMODULE LoadLibraryW(const TCHAR* name) {
     const bool isBare = text.FindOneOf(u"\\/") < 0;
     std::vector<std::string> candidates{
         platform::toNative(isBare ? path.Left(path.ReverseFind(u'\\') + 1) + text : text)};
-    if (isBare)
-        candidates.insert(candidates.end(), {platform::toNative(u".\\" + text), platform::utf8(name)});
+    if (isBare) candidates.push_back(platform::utf8(name));
     for (const std::string& candidate : candidates)
         if (void* const module = dlopen(candidate.c_str(), RTLD_NOW)) return static_cast<HMODULE>(module);
     SetLastError(ERROR_MOD_NOT_FOUND);

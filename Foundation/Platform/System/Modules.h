@@ -10,8 +10,9 @@
 HMODULE GetModuleHandleW(const TCHAR* name);
 CString GetModuleFileNameW(HMODULE module); // the full path, the program's for null
 
-// A bare name is looked for beside the program, in the current folder, and where the system keeps libraries.
-// Null, with the last error set, when there is none or it does not load.
+// A bare name is looked for beside the program and where the system keeps libraries, never in the current
+// folder, where anybody may have left one. Null, with the last error set, when there is none or it does not
+// load.
 HMODULE LoadLibraryW(const TCHAR* name);
 BOOL FreeLibrary(HMODULE module);
 using FARPROC = void (*)(); // cast it to what the function is
