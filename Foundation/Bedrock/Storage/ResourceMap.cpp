@@ -3,9 +3,8 @@
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Managers/Libraries/ResourceOnlyDllUtils.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
-#include "Platform/System/Modules.h"
 
 namespace {
 
@@ -17,11 +16,7 @@ AString pathInInstallation(const AString& name, const AString&) {
 
 HMODULE loadLibrary(const AString& projectSetName, const AString& language) {
     const AString path = ResourceMap::s_libraryPath(projectSetName + u"Res", language);
-    if (FileUtil::Split(path).isRelative()) {
-        dbgAssertionFailed(__LINE__, u"ResourceMap");
-        return nullptr;
-    }
-    const HMODULE module = LoadLibraryW(path);
+    const HMODULE module = ResourceOnlyDllUtils::loadDLL(path);
     if (!module)
         dbgWarn(__LINE__, u"ResourceMap", AString().format("Failure to load resource-only DLL %s", path));
     return module;
@@ -88,6 +83,12 @@ ResourceSymbolBinding* ResourceMap::getOtherLocalizedResourceOnly(const AString&
     return found == m_otherLocalized.end() ? nullptr : found->second.get();
 }
 
+ResourceSymbolBinding* ResourceMap::addOtherLocalizedResourceOnly(const AString& language) {
+    Owner<ResourceSymbolBinding>& binding = m_otherLocalized[language];
+    binding = makeOwner<ResourceSymbolBinding>(nullptr, m_resourceOnly ? m_resourceOnly->symbols() : nullptr);
+    return binding.get();
+}
+
 void ResourceMap::setProjectSetName(const AString& name) {
     if (name == u"Ostin" && g_productMap && g_productMap != this) {
         g_productMap->m_nonLocalized = std::move(m_nonLocalized);
@@ -118,8 +119,6 @@ void ResourceMap::initializeResourceOnly(const AString& name) {
     const int hyphen = name.find(u'-');
     const AString language = name.left(hyphen);
     if (hyphen < 0 || getOtherLocalizedResourceOnly(language)) return;
-    Owner<ResourceSymbolBinding> binding =
-        makeOwner<ResourceSymbolBinding>(nullptr, m_resourceOnly->symbols());
-    binding->setInstance(loadLibrary(name.mid(hyphen + 1), language));
-    m_otherLocalized[language] = std::move(binding);
+    const HMODULE module = loadLibrary(name.mid(hyphen + 1), language);
+    addOtherLocalizedResourceOnly(language)->setInstance(module);
 }

@@ -53,6 +53,7 @@ public:
     ResourceSymbolBinding* getResourceOnly() const { return m_resourceOnly.get(); }
     ResourceSymbolBinding* getNonLocalized() const { return m_nonLocalized.get(); }
     ResourceSymbolBinding* getOtherLocalizedResourceOnly(const AString& language) const;
+    ResourceSymbolBinding* addOtherLocalizedResourceOnly(const AString& language); // still without a module
 
     const AString& getProjectSetName() const { return m_projectSetName; }
     // Of several maps named "Ostin" the first stays, and takes over the others' own resources.

@@ -1,5 +1,6 @@
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 
+#include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Storage/ResourceMap.h"
@@ -13,7 +14,7 @@ constexpr ResourceName dialogResults[] = {{"IDOK", 1},     {"IDCANCEL", 2}, {"ID
 
 } // namespace
 
-constinit const ResourceName* ManageResourceMap::s_coreNames = dialogResults;
+constinit const ResourceName* const ManageResourceMap::s_coreNames = dialogResults;
 
 ManageResourceMap::ManageResourceMap() = default;
 ManageResourceMap::~ManageResourceMap() = default;
@@ -60,7 +61,9 @@ ResourceMap* ManageResourceMap::lookupDll(const AString& name) {
 }
 
 AString ManageResourceMap::getRawDllName(HMODULE module) {
-    return FileUtil::Split(GetModuleFileNameW(module)).name;
+    const AString name = FileUtil::Split(GetModuleFileNameW(module)).name;
+    if (FYI::g_FyiFilter & FYI::VerboseNotes) FYI::fyiComment(u"getRawDllName = " + name);
+    return name;
 }
 
 void ManageResourceMap::processUninitializedList() {
@@ -82,11 +85,14 @@ ResourceSymbolBinding* ManageResourceMap::bootstrapBinding() {
 }
 
 ResourceMap* ManageResourceMap::resourceMap() {
-    if (!m_defaultMap) {
-        m_defaultMap = makeOwner<ResourceMap>(s_coreNames, nullptr, nullptr);
-        m_defaultMap->setProjectSetName(u"CoreResources");
-    }
+    if (!m_defaultMap) defaultResourceMap(s_coreNames, nullptr, nullptr);
     return m_defaultMap.get();
+}
+
+void ManageResourceMap::defaultResourceMap(const ResourceName* localized, HMODULE instance,
+                                           const ResourceName* nonLocalized) {
+    m_defaultMap = makeOwner<ResourceMap>(localized, instance, nonLocalized);
+    m_defaultMap->setProjectSetName(u"CoreResources");
 }
 
 bool ManageResourceMap::clearMemory() {

@@ -35,14 +35,16 @@ public:
     // module set here is being loaded, from its binding. One of the two outputs is written.
     void getDefaultResources(ResourceMap** map, ResourceSymbolBinding** binding);
     HMODULE& bootstrapModule() { return m_bootstrapModule; }
+    // The application gives the names of its own resources, before anybody asks for them.
+    void defaultResourceMap(const ResourceName* localized, HMODULE instance,
+                            const ResourceName* nonLocalized);
     ResourceSymbolBinding* bootstrapBinding();
     ResourceMap* resourceMap();
 
     bool clearMemory() override;
     unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast);
 
-    // The names of the default map; the application may put its own in place before the first use.
-    static const ResourceName* s_coreNames;
+    static const ResourceName* const s_coreNames; // this library's
 
 private:
     void processUninitializedList();

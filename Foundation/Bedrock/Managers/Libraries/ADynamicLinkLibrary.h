@@ -1,0 +1,35 @@
+// A library that is loaded by name while the program runs:
+//
+//     ADynamicLinkLibrary library;
+//     if (library.loadLibrary("Render.dll", true)) start(library.getProcAddress("startRendering", false));
+//     library.freeLibrary();
+//
+// All who load a name share one module, which is unloaded when each of them has freed it. The destructor
+// frees nothing: objects of the library may still live.
+#pragma once
+
+#include "Bedrock/Core/Text/AString.h"
+#include "Platform/System/Modules.h"
+
+class ADynamicLinkLibrary {
+public:
+    ADynamicLinkLibrary() = default;
+    ADynamicLinkLibrary(const ADynamicLinkLibrary&) = delete;
+    ADynamicLinkLibrary& operator=(const ADynamicLinkLibrary&) = delete;
+
+    // The installation is searched before the system. Unless the library may fail to load, that ends the
+    // process.
+    bool loadLibrary(const AString& name, bool mayFail);
+    void freeLibrary();
+    bool isLoaded() const { return m_module != nullptr; }
+
+    // A function that may not fail to be found is a fatal diagnostic when it is missing.
+    FARPROC getProcAddress(const char* procName, bool mayFail) const;
+    FARPROC getProcAddress(const char* libraryName, const char* procName); // loads the library first
+
+    // Raw data that the library carries; null and 0 when there is none. Each output may be null.
+    void lockResource(unsigned id, const void** data, int* size) const;
+
+private:
+    HMODULE m_module = nullptr;
+};

@@ -1,0 +1,27 @@
+#include "Bedrock/Managers/Libraries/ExportedFunctionTable.h"
+
+#include "Bedrock/Core/Life/Singleton.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+
+#include <iterator>
+
+void StaticExportedFunctionTable::initCrossDllFunc(ExportedCrossDllFuncType type, Function function) {
+    if (unsigned(type) >= std::size(m_functions))
+        return dbgAssertionFailed(__LINE__, u"ExportedFunctionTable");
+    m_functions[int(type)] = function;
+}
+
+StaticExportedFunctionTable::Function
+StaticExportedFunctionTable::getCrossDllFunc(ExportedCrossDllFuncType type) const {
+    if (unsigned(type) < std::size(m_functions)) return m_functions[int(type)];
+    dbgAssertionFailed(__LINE__, u"ExportedFunctionTable");
+    return nullptr;
+}
+
+const StaticExportedFunctionTable& ExportedFunctionTable::getStaticExportedFunctionTable() {
+    return getStaticExportedFunctionTableForWrite();
+}
+
+StaticExportedFunctionTable& ExportedFunctionTable::getStaticExportedFunctionTableForWrite() {
+    return sharedInstance<StaticExportedFunctionTable>();
+}

@@ -1,0 +1,11 @@
+#include "Bedrock/Managers/Libraries/ResourceOnlyDllUtils.h"
+
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Storage/FileUtil.h"
+#include "Platform/System/Modules.h"
+
+HMODULE ResourceOnlyDllUtils::loadDLL(const AString& path) {
+    if (!FileUtil::Split(path).isRelative()) return LoadLibraryW(path);
+    dbgAssertionFailed(__LINE__, u"ResourceOnlyDllUtils");
+    return nullptr;
+}
