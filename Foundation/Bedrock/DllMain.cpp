@@ -7,6 +7,8 @@
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
 #include "Bedrock/Managers/Life/APILimitationsManager.h"
 #include "Bedrock/Managers/Life/ManageManagers.h"
+#include "Bedrock/Managers/Sessions/ManageJournals.h"
+#include "Bedrock/Managers/Sessions/ManageTuning.h"
 #include "Bedrock/Managers/Settings/Hook.h"
 #include "Bedrock/Managers/Settings/ManageDebugModeInitialization.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
@@ -45,6 +47,8 @@ void makeManagers() {
     ManageHooks::singleton();
     ManageDebugModeInitialization::singleton();
     ManageTasking::singleton();
+    ManageJournals::singleton();
+    ManageTuning::singleton();
     APICallDepthManager::singleton();
     APILimitationsManager::singleton();
     SafeAppExceptionScopeManager::singleton();

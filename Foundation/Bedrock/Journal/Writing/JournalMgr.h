@@ -92,6 +92,7 @@ protected:
     void turnOnAPIRegression() { m_apiRegression = true; }
 
 private:
+    friend class ManageJournals; // gives the application's commands
     int m_muteCount = 0;
     JournalFile* m_filePlaying = nullptr;
     JournalFile* m_fileRecording = nullptr;

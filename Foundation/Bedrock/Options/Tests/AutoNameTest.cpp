@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/ProductTextHooks.h"
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Platform/Files/Environment.h"
@@ -104,4 +105,16 @@ TEST(Options, AreKeptInTheProductsIniFile) {
     EXPECT_TRUE(Options::writeProfileInt(u"Backups", u"JournalShelfLife", 3));
     EXPECT_EQ(Options::getJournalShelfLife(), 3);
     EXPECT_EQ(contentOf(inTestFolder(u"Program\\Ostin.ini")), "[Backups]\r\nJournalShelfLife=3\r\n");
+}
+
+TEST(ProductTextHooks, FallBackToTheLibrarysTexts) {
+    install(true);
+    AString icon = u"old", name = u"Corvanta ";
+    getUIIFunInst_getProductIcon()(icon);
+    EXPECT_EQ(icon, u"/APPICON \"" + g_info.installedDirectory + u"\\Ostin.exe\" /APPICONID 99 ");
+    setUIIFunInst_getProductName([](AString& text) { text = u"Other"; });
+    getUIIFunInst_getProductName(true)(name);
+    EXPECT_EQ(name, u"Corvanta Ostin");
+    getUIIFunInst_getProductName()(name);
+    EXPECT_EQ(name, u"Other");
 }

@@ -9,6 +9,7 @@
 
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -100,8 +101,7 @@ TEST(Broadcast, notesWhoActedOnIt) {
     EXPECT_THAT(comments, IsEmpty());
     broadcast.setLoggingOption(BroadcastType::AlwaysLog);
     broadcast.broadcast();
-    EXPECT_THAT(comments,
-                ElementsAre(AString("Listener received BroadcastManagerStateChange (ExitManagers)")));
+    EXPECT_THAT(comments, Contains(AString("Listener received BroadcastManagerStateChange (ExitManagers)")));
 }
 
 TEST(Broadcast, findsItsReceiversUnderItsNameInAnyCase) {
