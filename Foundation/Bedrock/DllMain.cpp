@@ -16,12 +16,15 @@
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
+#include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
 #include "Platform/Threads/Threads.h"
 
 #include <cxxabi.h>
 #include <dirent.h>
 #include <semaphore.h>
+#include <unistd.h>
 
 namespace {
 
@@ -46,7 +49,9 @@ void makeManagers() {
     AutoName::singleton();
     ManageHooks::singleton();
     ManageDebugModeInitialization::singleton();
+    ManageThreadPool::singleton();
     ManageTasking::singleton();
+    ManageCostAccumulation::singleton();
     ManageJournals::singleton();
     ManageTuning::singleton();
     APICallDepthManager::singleton();
@@ -70,13 +75,19 @@ bool isProcessEnding() {
     return sem_getvalue(g_exitBegun, &posted) == 0 && posted > 0;
 }
 
-bool areOtherThreadsAlive() {
+int countThreads() {
     int threads = 0;
     if (DIR* const tasks = opendir("/proc/self/task")) {
         while (const dirent* const task = readdir(tasks)) threads += task->d_name[0] != '.';
         closedir(tasks);
     }
-    return threads > 1;
+    return threads;
+}
+
+// A thread is listed for a moment after whoever waited for its end has gone on.
+bool areOtherThreadsAlive() {
+    for (int i = 0; i < 10 && countThreads() > 1; ++i) usleep(1000);
+    return countThreads() > 1;
 }
 
 struct Attachment {
@@ -87,6 +98,8 @@ struct Attachment {
         platform::onThreadEnd(detachThread);
     }
     ~Attachment() {
+        // A library that is unloaded while the process goes on takes along the code that its workers run.
+        ManageThreadPool::singleton().fireAllWorkers(isProcessEnding() ? 500 : INFINITE);
         platform::forgetThreadNotice(attachThread);
         platform::forgetThreadNotice(detachThread);
         dllMain(DllStatics::ProcessDetach);

@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/TaskingServices.h"
+#include "Bedrock/Tasks/Timing/CostAccumulation.h"
 #include "Platform/Threads/Threads.h"
 
 #include <filesystem>
@@ -46,6 +47,7 @@ TaskBlock& ManageTasking::getTaskBlock() {
     if (void* const block = taskblockptr) return *static_cast<TaskBlock*>(block);
     Owner<TaskBlock> block(new TaskBlock);
     block->m_threadId = GetCurrentThreadId();
+    block->m_costAccumulator = &costAccumulator<"fGlobal">();
     taskblockptr = block.get();
     return *block.relinquish();
 }

@@ -9,13 +9,16 @@
 #include "Bedrock/Core/Containers/VMKxtree.h"
 #include <mutex>
 
+class CostAccumulator;
+
 namespace Tasking {
 
 struct TaskBlock {
     AString m_tag;
     DWORD m_threadId = 0;
-    AString m_mostRecentTag; // that the outermost tag scope left
-    int m_nNextingLevel = 0; // of tag scopes
+    AString m_mostRecentTag;            // that the outermost tag scope left
+    int m_nNextingLevel = 0;            // of tag scopes
+    CostAccumulator* m_costAccumulator; // that the thread's work is charged to
 };
 
 } // namespace Tasking
@@ -37,6 +40,9 @@ public:
     // For a thread that starts: the tag holds for the rest of its life.
     void tagThisThreadInDllMain(const TCHAR* tag);
     AString getThreadTagForPrint();
+
+    CostAccumulator& currentCostAccumulator() { return *getTaskBlock().m_costAccumulator; }
+    CostAccumulator** pushpopCostAccumulator() { return &getTaskBlock().m_costAccumulator; }
 
     // All that services and this manager keep for the calling thread.
     void detachFromCurrentThread();

@@ -13,6 +13,13 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+class Pulse final : public Broadcast<Pulse> {
+public:
+    static constexpr char s_name[] = "Pulse";
+    explicit Pulse(int type) : type(type) {}
+    const int type;
+};
+
 std::vector<std::string> g_heard;
 std::vector<bool> g_exitBegun; // as each of them was heard
 
@@ -21,7 +28,7 @@ public:
     const char* getManagerName() const override { return "Listener"; }
     static void establishPrecursors() {
         BroadcastType::addReceiver<&Listener::processBroadcastManagerStateChange>();
-        BroadcastType::addReceiver<&Listener::processBroadcastHeartbeat>();
+        BroadcastType::addReceiver<&Listener::processPulse>();
     }
     unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast) {
         g_heard.push_back(name + (" " + std::to_string(int(broadcast.state()))));
@@ -32,9 +39,7 @@ public:
         g_exitBegun.push_back(manageManagers().isExitBegun());
         return answer;
     }
-    unsigned processBroadcastHeartbeat(BroadcastHeartbeat& broadcast) {
-        return broadcast.pulseType() == 1 ? answer : 0;
-    }
+    unsigned processPulse(Pulse& pulse) { return pulse.type == 1 ? answer : 0; }
 };
 
 TEST(LifeCycle, reachesManagersInTheOrderOfTheirMakingAndBack) {
@@ -82,13 +87,18 @@ TEST(LifeCycle, isHeardByManagersMadeMeanwhileOnTheWayUpOnly) {
     EXPECT_THAT(g_heard, ElementsAre("i 0", "i 2"));
 }
 
+bool isAnswered(int type) {
+    Pulse pulse(type);
+    return sendBroadcast(pulse);
+}
+
 TEST(Broadcast, isAcceptedWhenAReceiverActedOnIt) {
-    EXPECT_FALSE(broadcastPulseDetectEcho(1));
+    EXPECT_FALSE(isAnswered(1));
     Listener<'x', 2>::singleton();
-    EXPECT_FALSE(broadcastPulseDetectEcho(1));
+    EXPECT_FALSE(isAnswered(1));
     Listener<'y', 1>::singleton();
-    EXPECT_TRUE(broadcastPulseDetectEcho(1));
-    EXPECT_FALSE(broadcastPulseDetectEcho(2));
+    EXPECT_TRUE(isAnswered(1));
+    EXPECT_FALSE(isAnswered(2));
 }
 
 TEST(Broadcast, notesWhoActedOnIt) {

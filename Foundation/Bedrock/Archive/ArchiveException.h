@@ -1,0 +1,53 @@
+// Every failure of reading or writing an archive: an `Archive::Exception` with one of these causes, thrown by
+// pointer. It tells the user what happened in the words of the application.
+#pragma once
+
+#include "Bedrock/Core/Text/AString.h"
+#include "Platform/Base/Exceptions.h"
+
+#include <atomic>
+
+namespace Archive {
+
+// Other causes, up to 128, are raised by the application.
+enum Cause : int {
+    SoftwareProblem = 101,
+    OsFailure = 102,
+    FutureFile = 103,
+    BadHeader = 104,
+    CorruptData = 105,
+    InvalidDD = 106,
+    BadReference = 107,
+    LoadCancelled = 110,
+    BadClass = 118,
+    BadLoadReference = 119,
+    InconsistentByteCount = 120,
+};
+
+// Notes where it was raised, and the detail if there is one. Causes that do not exist become SoftwareProblem.
+[[noreturn]] void throwException(int cause, int line, const char* sourceUnit, const AString& detail,
+                                 const TCHAR* fileName);
+[[noreturn]] void raiseSoftwareProblemException(const TCHAR* fileName);
+[[noreturn]] void raiseCorruptDataException(const TCHAR* fileName);
+[[noreturn]] void raiseInvalidDDException(const TCHAR* fileName);
+
+class Exception final : public CArchiveException {
+public:
+    Exception(const Exception& other) : CArchiveException(other) { ++s_count; }
+    ~Exception() override { --s_count; }
+    static bool exists() { return s_count > 0; }
+
+protected:
+    CString message() const override;
+
+private:
+    friend void throwException(int, int, const char*, const AString&, const TCHAR*);
+    explicit Exception(int cause = SoftwareProblem, const TCHAR* fileName = nullptr)
+        : CArchiveException(cause, fileName) {
+        ++s_count;
+    }
+
+    static inline constinit std::atomic<int> s_count = 0;
+};
+
+} // namespace Archive

@@ -1,0 +1,94 @@
+// Work that one thread does for another. What leaves the work unhandled counts as a crash on the spot: the
+// caller's function is told, a dump is written, and the exception goes on. On request thrown exceptions are
+// caught instead, and recorded; the thread that waits for the work raises the first one again:
+//
+//     const auto propagation = std::make_shared<ExceptionPropagation>();
+//     propagation->propagationPolicy(ExceptionPropagationPolicy::Record);
+//     ... on a worker: propagation->structuredTry(work, {}, Err::Success);
+//     ... when it has ended: propagation->xcache().propagateExceptions(nullptr);
+#pragma once
+
+#include "Bedrock/Core/Text/AString.h"
+#include "Bedrock/Core/Text/Err.h"
+#include "Platform/Faults/Faults.h"
+
+#include <array>
+#include <atomic>
+#include <functional>
+#include <memory>
+
+class AArchive;
+class CException;
+class RestrictedCleanup;
+namespace Archive {
+class Exception;
+}
+
+enum class PropagationHint : std::int32_t { None = 0, Error = 1, NoObject = 2, Fault = 3, Object = 4 };
+enum class ExceptionPropagationPolicy : std::int32_t { PassOn = 0, Record = 1 };
+enum class TaskCleanupPolicy : std::int32_t { ConsumeCrash = 0, LeaveCrash = 1 };
+
+// What a catcher of a CException* does with it in the end.
+struct ExceptionDeleter {
+    void operator()(CException* exception) const;
+};
+using OwnedException = std::unique_ptr<CException, ExceptionDeleter>;
+
+struct CachedException {
+    PropagationHint hint = PropagationHint::None;
+    OwnedException exception;
+    EXCEPTION_RECORD record; // of a fault
+    AString text;            // its first 31 characters
+};
+
+// What went wrong in some work. Any thread may add to it while the work lasts; it is read afterwards.
+class ExceptionCache {
+public:
+    static constexpr int s_capacity = 4;
+
+    int numFatalExceptions() const { return m_count; } // also those that found no room
+    const CachedException& record(int index) const { return m_records[index]; }
+    std::atomic<UInt64>& interruptions() { return m_interruptions; }
+
+    void addRecord(PropagationHint hint, OwnedException exception, const AString& text);
+    void addStructuredRecord(const EXCEPTION_POINTERS* fault);
+    void clear();
+
+    // Throws the first recorded exception. When that left no object: an archive exception that names the
+    // archive's file, or without an archive DbgCrashException.
+    void propagateExceptions(const AArchive* archive);
+
+private:
+    void keep(CachedException record);
+
+    std::atomic<int> m_count = 0;
+    std::array<CachedException, s_capacity> m_records;
+    std::atomic<UInt64> m_interruptions = 0;
+};
+
+class ExceptionPropagation : public std::enable_shared_from_this<ExceptionPropagation> {
+public:
+    using Work = std::function<void()>;
+
+    ExceptionPropagation& propagationPolicy(ExceptionPropagationPolicy policy);
+    ExceptionPropagation& taskCleanup(TaskCleanupPolicy policy);
+    void clearExceptions(); // also puts both policies back
+
+    // Success, or Err::Exception when exceptions are recorded. `ifUnfinished` is what counts as the answer of
+    // work that was left by an exception.
+    Err structuredTry(const Work& work, const Work& onCrash, Err ifUnfinished);
+    // Takes over the crash that the notice tells of.
+    unsigned consumeStructuredException(RestrictedCleanup& cleanup);
+
+    ExceptionCache& xcache() const { return *m_cache; }
+
+private:
+    Err executeInTryBlock(const Work& work, Err ifUnfinished);
+    Err executeAndHandleStdExceptions(const Work& work, Err ifUnfinished);
+    void logError(Err err) const;
+    void logEventAndSave(PropagationHint hint, OwnedException exception, const AString& text) const;
+
+    std::shared_ptr<ExceptionCache> m_cache = std::make_shared<ExceptionCache>();
+    bool m_recordsExceptions = false;
+    bool m_leavesCrash = false;
+};

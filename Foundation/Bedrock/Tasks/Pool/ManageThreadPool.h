@@ -1,0 +1,50 @@
+// The worker threads of the library. A thread is started when a task comes and no worker is idle, and then
+// stays for the tasks that follow. The pool takes tasks from the moment the application is open until the
+// managers exit. Callers launch a `Task`, or a shared one through a `TaskRunHandle`.
+#pragma once
+
+#include "Bedrock/Core/Life/Manage.h"
+
+#include <memory>
+
+class BroadcastManagerStateChange;
+class CEvent;
+class RestrictedCleanup;
+class Task;
+template <class T> class TaskRunHandle;
+
+class ManageThreadPool : public Published<ManageThreadPool, Manage> {
+public:
+    ManageThreadPool();
+    ~ManageThreadPool() override;
+    const char* getManagerName() const override { return "ManageThreadPool"; }
+    static void establishPrecursors();
+
+    void onApplicationOpen();
+
+    // Offers a task; false when no worker takes it. While all are busy the caller waits, unless it is a
+    // worker itself.
+    bool launchTask(Task* task);
+
+    // Of workers and the caller's own thread; 0 from when the pool takes no more tasks.
+    int getSlotCount() const;
+
+    // Takes no more tasks, and tells the workers to end when they are done with the one they have. True when
+    // all have ended within the time.
+    bool fireAllWorkers(unsigned milliseconds);
+
+    unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast);
+    unsigned processRestrictedCleanup(RestrictedCleanup&);
+
+private:
+    template <class T> friend class TaskRunHandle;
+    struct Worker;
+    struct Job;
+    struct Crew;
+
+    // The same for a shared task. The event is set when the worker has let go of it.
+    bool tryInhabitWorker(std::shared_ptr<Task> task, std::shared_ptr<CEvent> completion);
+    bool inhabitWorker(Job job);
+
+    std::shared_ptr<Crew> m_crew; // shared with the workers: one that does not end may outlive the pool
+};

@@ -1,0 +1,93 @@
+#include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
+
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Managers/Life/Broadcasts.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Bedrock/Tasks/Threads/ManageTasking.h"
+#include "Platform/Values/Calendar.h"
+
+#include <tbb/concurrent_queue.h>
+
+using Tasking::EnterOrLeave;
+using Tasking::TransitionKind;
+
+namespace {
+
+constexpr unsigned noScopeNumber = 0xFFFFFFFF;
+
+// Costs of runs that have not been added up yet. Workers put theirs here without a lock.
+using Queue = tbb::concurrent_queue<CostDataType>;
+Queue& finishedRuns() { return sharedInstance<Queue>(); }
+
+Int64 now() {
+    Int64 ticks;
+    QueryPerformanceCounter(&ticks);
+    return ticks;
+}
+
+CostMeasuringStack::Record begin(unsigned scopeNumber) {
+    const Int64 start = now();
+    return {CostDataType().engage(tasking().currentCostAccumulator()), scopeNumber, start, start};
+}
+
+} // namespace
+
+void ManageCostAccumulation::establishPrecursors() {
+    tasking();
+    finishedRuns();
+    BroadcastType::addReceiver<&ManageCostAccumulation::processBroadcastManagerStateChange>();
+    BroadcastType::addReceiver<&ManageCostAccumulation::processBroadcastHeartbeat>();
+}
+
+Owner<CostMeasuringStack> ManageCostAccumulation::createLocal() {
+    Owner<CostMeasuringStack> stack(new CostMeasuringStack);
+    stack->records.push_back(begin(noScopeNumber));
+    return stack;
+}
+
+void ManageCostAccumulation::processTransition(const Tasking::Transition& transition, void* local) {
+    if (transition.kind() != TransitionKind::Task) return addUp();
+    auto& records = static_cast<CostMeasuringStack*>(local)->records;
+    if (transition.direction() == EnterOrLeave::Enter) {
+        records.back().cost.accountSelfTicks(now() - records.back().selfStart); // the outer task pauses
+        records.push_back(begin(transition.scopeNumber()));
+        return;
+    }
+    if (records.size() < 2) return dbgCrash("A task ends that did not begin.\n");
+
+    CostMeasuringStack::Record& ended = records.back();
+    const Int64 end = now();
+    ended.cost.accountSelfTicks(end - ended.selfStart);
+    ended.cost.accountRollupTicks(end - ended.rollupStart);
+    ended.cost.accountExecution(ended.scopeNumber == noScopeNumber ? !getMainThreadInfo().isInMainThread()
+                                                                   : ended.scopeNumber != 0);
+    finishedRuns().push(ended.cost);
+    records.pop_back();
+    records.back().selfStart = now();
+}
+
+void ManageCostAccumulation::addUp() {
+    if (!getMainThreadInfo().isInMainThread()) return;
+    const std::lock_guard lock(m_addingUp);
+    for (CostDataType cost; finishedRuns().try_pop(cost);) *cost.costAccumulator() += cost;
+}
+
+void ManageCostAccumulation::forget(const CostAccumulator& accumulator) {
+    const std::lock_guard lock(m_addingUp);
+    std::vector<CostDataType> others;
+    for (CostDataType cost; finishedRuns().try_pop(cost);)
+        if (cost.costAccumulator() != &accumulator) others.push_back(cost);
+    for (const CostDataType& cost : others) finishedRuns().push(cost);
+}
+
+unsigned ManageCostAccumulation::processBroadcastHeartbeat(BroadcastHeartbeat&) {
+    addUp();
+    return 1;
+}
+
+unsigned ManageCostAccumulation::processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast) {
+    addUp();
+    if (broadcast.state() != ManagerState::ExitManagers) return 0;
+    CostAccumulator::reportAll();
+    return 1;
+}
