@@ -2,8 +2,7 @@
 // quiet.
 #pragma once
 
-#include "Bedrock/Core/Text/AString.h"
-#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/DbgWarnInfo.h"
 
 #include <string>
 #include <vector>
@@ -12,11 +11,9 @@ class ReportRecorder {
 public:
     ReportRecorder() {
         s_current = this;
-        m_formerWarnSink = dbg::setWarnSink([](int, const AString& file, const AString& message,
-                                               const AString&, const AString&, DbgWarnSeverity,
-                                               DbgWarnSuppressKey, int, bool, const AString&) {
-            s_current->warnings.push_back(message);
-            s_current->files.push_back(file);
+        m_formerWarnSink = dbg::setWarnSink([](DbgWarnInfo& warning) {
+            s_current->warnings.push_back(warning.message);
+            s_current->files.push_back(warning.file);
         });
         m_formerCrashSink =
             dbg::setCrashSink([](const char* message) { s_current->crashes.push_back(message); });

@@ -2,36 +2,28 @@
 
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Exceptions/FloatControl.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Reports/DbgWarnInfo.h"
+#include "Platform/Base/Utf8.h"
+#include "Platform/Faults/Debugger.h"
+#include "Platform/Faults/Faults.h"
 
 #include <atomic>
 #include <cstdio>
-#include <string>
 
 namespace {
 
 constinit std::atomic<dbg::WarnSink> g_warnSink = nullptr;
 constinit std::atomic<dbg::CrashSink> g_crashSink = nullptr;
 constinit std::atomic<bool> g_assent = false;
+constinit std::atomic<DbgWarnDialog> g_dialog = nullptr;
+constinit std::atomic<int> g_docVersionOfInterest = GetCurrentDbgWarnDocVersionOfInterest::None;
+constinit std::atomic<int> g_sensitiveLevel = 0;
 constinit thread_local bool t_inCrash = false;
 
-std::string narrow(const TCHAR* text) {
-    std::string out(std::size_t(WideCharToMultiByte(CP_UTF8, 0, text, -1, nullptr, 0, nullptr, nullptr)), 0);
-    WideCharToMultiByte(CP_UTF8, 0, text, -1, out.data(), int(out.size()), nullptr, nullptr);
-    out.pop_back();
-    return out;
-}
-
-const char* tagOf(DbgWarnSeverity severity) {
-    switch (severity) {
-    case DbgWarnSeverity::Info:
-        return "DBG_INFO";
-    case DbgWarnSeverity::Error:
-        return "DBG_ERROR";
-    case DbgWarnSeverity::FatalError:
-        return "DBG_FATAL_ERROR";
-    default:
-        return "DBG_WARN";
-    }
+DbgWarnAction showNothing(const AString&, const AString&, const AString&, const AString&, int, const AString&,
+                          bool, DbgWarnSeverity) {
+    return DbgWarnAction::Continue;
 }
 
 } // namespace
@@ -49,6 +41,21 @@ const DbgWarnSuppressKey* getDbgWarnDontSuppress() {
 void dbgAssent(bool assent) { g_assent = assent; }
 bool dbgAssent() { return g_assent; }
 
+void setUIIFunInst_dbgWarn(DbgWarnDialog dialog) { g_dialog = dialog; }
+DbgWarnDialog getUIIFunInst_dbgWarn(bool wantDefault) {
+    const DbgWarnDialog dialog = g_dialog;
+    return dialog && !wantDefault ? dialog : showNothing;
+}
+
+int GetCurrentDbgWarnDocVersionOfInterest::get() { return g_docVersionOfInterest; }
+void GetCurrentDbgWarnDocVersionOfInterest::set(int version) { g_docVersionOfInterest = version; }
+
+SensitiveDiagnosticScope::SensitiveDiagnosticScope(bool sensitive) : m_weight(sensitive ? 256 : 1) {
+    g_sensitiveLevel += m_weight;
+}
+SensitiveDiagnosticScope::~SensitiveDiagnosticScope() { g_sensitiveLevel -= m_weight; }
+int getSensitiveDiagnosticScopeLevel() { return g_sensitiveLevel; }
+
 dbg::WarnSink dbg::setWarnSink(WarnSink sink) { return g_warnSink.exchange(sink); }
 dbg::CrashSink dbg::setCrashSink(CrashSink sink) { return g_crashSink.exchange(sink); }
 
@@ -56,10 +63,11 @@ void dbgWarn(int line, const AString& file, const AString& message, const AStrin
              DbgWarnSeverity severity, DbgWarnSuppressKey key, int docVersion, bool ownerOfFile,
              const AString& extra) {
     const FPExceptionMasker masker;
-    if (severity == DbgWarnSeverity::Warn && key == DbgWarnSuppressKey::Suppress) return;
-    if (const dbg::WarnSink sink = g_warnSink)
-        return sink(line, file, message, owner, date, severity, key, docVersion, ownerOfFile, extra);
-    dbgPrintf("%s: %s: line %d of %s.\n", tagOf(severity), message, line, file);
+    DbgWarnInfo warning(severity, message, owner, date, file, line, extra, ownerOfFile);
+    if (isDbgWarnSuppressed(warning, key, docVersion) || DebugModes::isDebugModeSet(u"TestMatching_Research"))
+        return;
+    if (const dbg::WarnSink sink = g_warnSink) return sink(warning);
+    dbgPrintf("%s\n", warning.composeWarningMessage(DbgWarnMessageType::Plain));
 }
 
 void dbgWarn(int line, const AString& file, const AString& message, DbgWarnSeverity severity) {
@@ -71,7 +79,7 @@ void dbg::crash(const FormatText& format, FmtArgs args) {
     if (t_inCrash) return; // a report that fails while it is being reported
     t_inCrash = true;
     try {
-        const std::string message = narrow(vformat(format, args));
+        const std::string message = platform::utf8(vformat(format, args).GetString());
         if (const CrashSink sink = g_crashSink)
             sink(message.c_str());
         else
@@ -88,6 +96,13 @@ void dbgAssertionFailed(int line, const TCHAR* file) {
     dbgCrash("Assertion failed: line %d of %s\n", line, file);
 }
 
+void dbgBreak() { DebugBreak(); }
+
+int showDbgCrashBox(const AString& text, bool withCancel) {
+    return MessageBoxW(nullptr, text, u"InHouse Diagnostic",
+                       MB_ICONERROR | MB_TASKMODAL | MB_SETFOREGROUND | (withCancel ? MB_OKCANCEL : MB_OK));
+}
+
 void dbg::print(const FormatText& format, FmtArgs args) {
-    std::fprintf(stderr, "%s", narrow(vformat(format, args)).c_str());
+    std::fprintf(stderr, "%s", platform::utf8(vformat(format, args).GetString()).c_str());
 }
