@@ -1,7 +1,10 @@
 // The last initialiser of the library: it makes the managers and hears of threads. Its destructor runs before
 // all others, when the process ends as well as when the library is unloaded.
 #include "Bedrock/Core/Life/DllStatics.h"
+#include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
+#include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
+#include "Bedrock/Diagnostics/Stacks/CallStackUtil.h"
 #include "Bedrock/Managers/Events/EventDispatcherManager.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
@@ -57,6 +60,9 @@ void makeManagers() {
     APICallDepthManager::singleton();
     APILimitationsManager::singleton();
     SafeAppExceptionScopeManager::singleton();
+    ManageDumpFiles::singleton();
+    ManageSystemHooks::singleton();
+    ReceiverForCallStackUtil::singleton();
 }
 
 int dllMain(unsigned reason) {

@@ -8,7 +8,8 @@
 
 #include <algorithm>
 
-constinit AutoName::FolderSource AutoName::s_playingFolder = nullptr;
+constinit AutoName::PathSource AutoName::s_playingFolder = nullptr;
+constinit AutoName::PathSource AutoName::s_recordingJournal = nullptr;
 
 void AutoName::establishPrecursors() { specialFolders(); }
 

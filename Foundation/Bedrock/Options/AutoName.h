@@ -38,8 +38,12 @@ public:
                            int number = -1, int firstNumber = -1);
 
     // The folder of the journal being played back; empty when there is none. Set by the journal.
-    using FolderSource = AString (*)();
-    static FolderSource s_playingFolder;
+    using PathSource = AString (*)();
+    static PathSource s_playingFolder;
+
+    // The path of the journal being recorded, after which dump files are named; empty when there is none.
+    static AString getMiniDumpJournalName() { return s_recordingJournal ? s_recordingJournal() : AString(); }
+    static PathSource s_recordingJournal; // set by the journal
 
 private:
     AString m_journalHome;

@@ -4,13 +4,17 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bit>
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cxxabi.h>
+#include <dlfcn.h>
 #include <exception>
 #include <execinfo.h>
 #include <link.h>
+#include <memory>
 #include <string_view>
 #include <sys/mman.h>
 #include <ucontext.h>
@@ -201,6 +205,7 @@ void install() {
     static const bool installed = [] {
         void* frame;
         backtrace(&frame, 1); // loads what it needs while that is still possible
+        vectored();
         struct sigaction action = {};
         action.sa_sigaction = onSignal;
         action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
@@ -236,7 +241,35 @@ private:
     stack_t m_before = {};
 };
 
+#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__ // these replace it themselves
+using ThreadBody = void* (*)(void*);
+struct ThreadStart {
+    ThreadBody body;
+    void* argument;
+};
+
+void* runPreparedThread(void* argument) {
+    const std::unique_ptr<ThreadStart> owned(static_cast<ThreadStart*>(argument));
+    const ThreadStart start = *owned;
+    platform::prepareThreadForFaults();
+    return start.body(start.argument);
+}
+#endif
+
 } // namespace
+
+#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__
+// In place of the C library's own, for programs linked with this library: threads that others start can
+// overflow their stacks as well.
+int pthread_create(pthread_t* thread, const pthread_attr_t* attributes, ThreadBody body,
+                   void* argument) noexcept {
+    static const auto create = std::bit_cast<decltype(&pthread_create)>(dlsym(RTLD_NEXT, "pthread_create"));
+    std::unique_ptr<ThreadStart> start(new (std::nothrow) ThreadStart{body, argument});
+    const int error = start ? create(thread, attributes, runPreparedThread, start.get()) : EAGAIN;
+    if (!error) static_cast<void>(start.release());
+    return error;
+}
+#endif
 
 void* AddVectoredExceptionHandler(ULONG first, FaultFilter handler) {
     install();

@@ -101,7 +101,7 @@ public:
 void prepareThreadForFaults();
 
 // Ends the process when it is still there after the time: a crash may have hit while a lock was held. The
-// function tells the exit code at that moment.
+// function tells the exit code at that moment. 0 seconds: no longer.
 void endProcessWithin(UINT seconds, int (*exitCode)());
 
 // Called by DebugBreak(); a test may put its own in place.

@@ -9,6 +9,7 @@ constinit std::atomic<bool> g_inDbgCrash = false;
 constinit std::atomic<bool> g_inCrashProtection = false;
 constinit std::atomic<bool> g_dumpReportIsGenerated = false;
 constinit std::atomic<ExitCode> g_exitCode = 0;
+constinit thread_local bool t_inDbgCrash = false;
 constinit thread_local bool t_inTryBlock = false;
 
 } // namespace
@@ -16,7 +17,8 @@ constinit thread_local bool t_inTryBlock = false;
 namespace SystemHooks {
 
 bool inDbgCrash() { return g_inDbgCrash; }
-void inDbgCrash(bool on) { g_inDbgCrash = on; }
+void inDbgCrash(bool on) { g_inDbgCrash = t_inDbgCrash = on; }
+bool isThisThreadInDbgCrash() { return t_inDbgCrash; }
 bool inMiddleOfCrashProtection() { return g_inCrashProtection; }
 void inMiddleOfCrashProtection(bool on) { g_inCrashProtection = on; }
 bool dumpReportIsGenerated() { return g_dumpReportIsGenerated; }

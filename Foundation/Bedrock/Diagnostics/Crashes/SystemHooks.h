@@ -8,9 +8,10 @@ namespace SystemHooks {
 
 enum : ExitCode { WarningFailedTheRun = 101, FatalDiagnostic = 102, Crash = 106 };
 
-// Set while a fatal diagnostic or a soft exit runs.
+// Set while a fatal diagnostic or a soft exit runs, by the thread that runs it.
 bool inDbgCrash();
 void inDbgCrash(bool on);
+bool isThisThreadInDbgCrash();
 
 // Set while the crash sequence runs.
 bool inMiddleOfCrashProtection();

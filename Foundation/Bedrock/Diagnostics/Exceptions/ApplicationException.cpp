@@ -1,10 +1,10 @@
 #include "Bedrock/Diagnostics/Exceptions/ApplicationException.h"
 
+#include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
-
-AString (*ApplicationException::s_createMiniDump)() = nullptr;
 
 bool FunctionId::isImplementationOf(const char* signature) const {
     const AString interface(signature);
@@ -39,11 +39,16 @@ ApplicationException::ApplicationException(const FunctionId& functionId, const A
 ApplicationException::~ApplicationException() = default;
 
 void ApplicationException::reportUnexpected() {
-    if (s_createMiniDump) m_dumpFile = s_createMiniDump();
+    // Not while the library loads: the dump's folder may be what is missing.
+    if (ManageDumpFiles::singletonIfExists())
+        ManageDumpFiles::createMiniDump(m_dumpFile, MiniDumpNormal, nullptr);
     const AString dumpNote = m_dumpFile.isEmpty() ? AString() : "Dump file: " + m_dumpFile;
     dbgWarn(m_functionId.getLine(), m_functionId.getFile(),
             AString().format("%s\r\n\r\nExpect a soft crash after this warning.\r\n\r\n"
                              "ApplicationException is being thrown on behalf of the function <%s>. %s",
                              getMessage(), m_functionId.getFunction(), dumpNote),
-            "N/A", "N/A", DbgWarnSeverity::Warn, *getDbgWarnDontSuppress(), -1, true, AString());
+            "N/A", "N/A",
+            DebugModes::isDebugModeSet(u"TestExceptionRecovery") ? DbgWarnSeverity::Info
+                                                                 : DbgWarnSeverity::Warn,
+            *getDbgWarnDontSuppress(), -1, true, AString());
 }

@@ -38,9 +38,6 @@ public:
     FunctionId getFunctionId() const { return m_functionId; }
     const AString& getDumpFile() const { return m_dumpFile; } // empty when none was written
 
-    // Writes a dump and answers its path; null while nothing can.
-    static AString (*s_createMiniDump)();
-
 protected:
     ApplicationException(const FunctionId& functionId, const AString& message, bool warnInApiMode,
                          bool warnOutsideApiMode);

@@ -1,15 +1,21 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include "Bedrock/Core/Text/AString.h"
+#include "Bedrock/Core/Values/Limits.h"
+#include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
+#include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Exceptions/FloatControl.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/DbgWarnInfo.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/Debugger.h"
-#include "Platform/Faults/Faults.h"
+#include "Platform/Threads/Messages.h"
 
 #include <atomic>
 #include <cstdio>
+
+using DebugModes::isDebugModeSet;
 
 namespace {
 
@@ -19,11 +25,24 @@ constinit std::atomic<bool> g_assent = false;
 constinit std::atomic<DbgWarnDialog> g_dialog = nullptr;
 constinit std::atomic<int> g_docVersionOfInterest = GetCurrentDbgWarnDocVersionOfInterest::None;
 constinit std::atomic<int> g_sensitiveLevel = 0;
-constinit thread_local bool t_inCrash = false;
 
 DbgWarnAction showNothing(const AString&, const AString&, const AString&, const AString&, int, const AString&,
                           bool, DbgWarnSeverity) {
     return DbgWarnAction::Continue;
+}
+
+struct InDbgCrash {
+    InDbgCrash() { SystemHooks::inDbgCrash(true); }
+    ~InDbgCrash() { SystemHooks::inDbgCrash(false); }
+};
+
+// To the block that handles this thread's crashes, or through the crash protection, which may come back.
+[[noreturn]] void enterCrashPath() {
+    if (!SystemHooks::InTryBlockSwapper::inTryBlock()) {
+        systemHooks().broadcastCrashStatus(CrashStatus::Entered, CrashSeverity::Plain);
+        systemHooks().unhandledExceptionFilter(nullptr);
+    }
+    throw DbgCrashException();
 }
 
 } // namespace
@@ -64,8 +83,7 @@ void dbgWarn(int line, const AString& file, const AString& message, const AStrin
              const AString& extra) {
     const FPExceptionMasker masker;
     DbgWarnInfo warning(severity, message, owner, date, file, line, extra, ownerOfFile);
-    if (isDbgWarnSuppressed(warning, key, docVersion) || DebugModes::isDebugModeSet(u"TestMatching_Research"))
-        return;
+    if (isDbgWarnSuppressed(warning, key, docVersion) || isDebugModeSet(u"TestMatching_Research")) return;
     if (const dbg::WarnSink sink = g_warnSink) return sink(warning);
     dbgPrintf("%s\n", warning.composeWarningMessage(DbgWarnMessageType::Plain));
 }
@@ -76,31 +94,50 @@ void dbgWarn(int line, const AString& file, const AString& message, DbgWarnSever
 }
 
 void dbg::crash(const FormatText& format, FmtArgs args) {
-    if (t_inCrash) return; // a report that fails while it is being reported
-    t_inCrash = true;
-    try {
-        const std::string message = platform::utf8(vformat(format, args).GetString());
-        if (const CrashSink sink = g_crashSink)
-            sink(message.c_str());
-        else
-            std::fprintf(stderr, "%s", message.c_str());
-    } catch (...) {
-        t_inCrash = false;
-        throw;
+    // What fails while a failure is being reported is not reported; another thread must still not go on.
+    if (SystemHooks::isThisThreadInDbgCrash()) return;
+    if (SystemHooks::inDbgCrash()) throw DbgCrashException();
+    const InDbgCrash inDbgCrash;
+    const AString message = format.narrow || format.wide ? AString(vformat(format, args)) : AString();
+    if (const CrashSink sink = g_crashSink) {
+        sink(platform::utf8(message.astr()).c_str());
+        throw DbgCrashException();
     }
-    t_inCrash = false;
-    throw DbgCrashException();
+    dbgPrintf("%s", message);
+    // While the library is loaded or unloaded there is nobody else to tell.
+    ManageSystemHooks* const hooks = ManageSystemHooks::singletonIfExists();
+    if (!hooks) throw DbgCrashException();
+    if (!message.isEmpty()) FYI::fyiComment(message, true);
+    hooks->fatalForRegressionTest(SystemHooks::FatalDiagnostic);
+    if (isDebugModeSet(u"EnableCrashProtectionInDebugger")) enterCrashPath();
+    if (dbgAssent()) showDbgCrashBox(message, false);
+    hooks->crashexit(SystemHooks::FatalDiagnostic);
 }
 
 void dbgAssertionFailed(int line, const TCHAR* file) {
     dbgCrash("Assertion failed: line %d of %s\n", line, file);
 }
 
-void dbgBreak() { DebugBreak(); }
+void dbgBreak() {
+    AString path;
+    ManageDumpFiles::createMiniDump(path, MiniDumpNormal, nullptr);
+    if (isDebugModeSet(u"EnableCrashProtectionInDebugger")) enterCrashPath();
+    systemHooks().hookUnhandledExceptions(false);
+    DebugBreak();
+    systemHooks().hookUnhandledExceptions(true);
+}
 
 int showDbgCrashBox(const AString& text, bool withCancel) {
-    return MessageBoxW(nullptr, text, u"InHouse Diagnostic",
-                       MB_ICONERROR | MB_TASKMODAL | MB_SETFOREGROUND | (withCancel ? MB_OKCANCEL : MB_OK));
+    systemHooks().broadcastCrashStatus(CrashStatus::Entered, CrashSeverity::Plain);
+    // The box has a message loop of its own, which a pending end of the program would close at once.
+    MSG quit;
+    const bool isQuitting = PeekMessageW(&quit, nullptr, WM_QUIT, WM_QUIT, PM_REMOVE);
+    const int answer =
+        MessageBoxW(nullptr, text, u"InHouse Diagnostic",
+                    MB_ICONERROR | MB_TASKMODAL | MB_SETFOREGROUND | (withCancel ? MB_OKCANCEL : MB_OK));
+    if (isQuitting) PostQuitMessage(limit_cast<int>(quit.wParam, "dbg", 74));
+    systemHooks().broadcastCrashStatus(CrashStatus::BoxClosed, CrashSeverity::Plain);
+    return answer;
 }
 
 void dbg::print(const FormatText& format, FmtArgs args) {

@@ -1,0 +1,81 @@
+#include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
+
+#include "Bedrock/Core/Life/BootstrapInfo.h"
+#include "Bedrock/Core/Life/ThreadLocal.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/ManageProduct.h"
+#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Platform/Files/Files.h"
+#include "Platform/Files/FileSystem.h"
+#include "Platform/Files/Paths.h"
+
+namespace {
+
+// Before a journal is written the dumps go where the user's journals do.
+AString dumpFolder() {
+    const AString folder = AutoName::journalDirectory(false);
+    if (!folder.isEmpty()) return folder;
+    const AString& usersFolder = bootstrapInfo().journalsFolder;
+    return FileUtil::fileExists(usersFolder) ? usersFolder : AString(GetTempPathW());
+}
+
+} // namespace
+
+constinit ManageDumpFiles::Sender ManageDumpFiles::s_send = nullptr;
+
+void ManageDumpFiles::establishPrecursors() { ManageProduct::singleton(); }
+
+Err ManageDumpFiles::createMiniDump(AString& path, DWORD type, EXCEPTION_POINTERS* exception) {
+    AString name = FileUtil::Split(AutoName::getMiniDumpJournalName()).name;
+    if (name.isEmpty()) name = u"journal";
+    const AString folder = dumpFolder();
+    HANDLE file = INVALID_HANDLE_VALUE;
+    for (int attempt = 0; attempt < 6 && file == INVALID_HANDLE_VALUE; ++attempt) {
+        path = AutoName::newFile(folder, name, u"dmp");
+        file = CreateFileW(path, GENERIC_READ | GENERIC_WRITE, 0, CREATE_NEW);
+    }
+    if (file == INVALID_HANDLE_VALUE) return Err::Failure;
+    if (DebugModes::isDebugModeSet(u"MaxiDump")) type |= MiniDumpWithFullMemory;
+    const bool written = MiniDumpWriteDump(file, type, exception);
+    return CloseHandle(file) && written ? Err::Success : Err::Failure;
+}
+
+Err ManageDumpFiles::capturePrimaryMiniDumpUnlessExistsAlready(EXCEPTION_POINTERS* exception) {
+    if (!m_primaryPath.isEmpty()) return Err::Success;
+    AString path;
+    const Err result = createMiniDump(path, MiniDumpNormal, exception);
+    if (!failed(result)) m_primaryPath = path;
+    return result;
+}
+
+Err ManageDumpFiles::releasePrimaryMiniDump(EXCEPTION_POINTERS* exception) {
+    const Err result = capturePrimaryMiniDumpUnlessExistsAlready(exception);
+    return !failed(result) && isInteractive() ? sendMiniDump(m_primaryPath, false) : result;
+}
+
+Err ManageDumpFiles::cancelPrimaryMiniDump() {
+    if (!m_primaryPath.isEmpty()) DeleteFileW(m_primaryPath);
+    m_primaryPath = AString();
+    return Err::Success;
+}
+
+Err ManageDumpFiles::createAndReleaseMiniDump(EXCEPTION_POINTERS* exception) {
+    AString path;
+    const Err result = createMiniDump(path, MiniDumpNormal, exception);
+    return !failed(result) && isInteractive() ? sendMiniDump(path, true) : result;
+}
+
+bool ManageDumpFiles::isInteractive() {
+    return !getMainThreadInfo().isNonInteractive() && getManageUI().isUIPresent();
+}
+
+Err ManageDumpFiles::sendMiniDump(const AString& path, bool wait) {
+    const bool sent = s_send && s_send(path, AutoName::getMiniDumpJournalName(), wait);
+    SetErrorMode(SEM_NOGPFAULTERRORBOX);
+    return sent ? Err::Success : Err::Failure;
+}
+
+vmk::Set<ExceptionInfo>& exceptionRecords() { return ThreadLocal<vmk::Set<ExceptionInfo>>::ofThisThread(); }

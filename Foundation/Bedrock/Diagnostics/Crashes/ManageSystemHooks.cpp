@@ -1,0 +1,338 @@
+#include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
+
+#include "Bedrock/Core/Life/BootstrapInfo.h"
+#include "Bedrock/Core/Life/ThreadLocal.h"
+#include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Managers/Life/Broadcasts.h"
+#include "Bedrock/Managers/Settings/Hook.h"
+#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Bedrock/Tasks/Threads/ManageTasking.h"
+#include "Bedrock/Tasks/Threads/TaskingServices.h"
+#include "Platform/Base/Exceptions.h"
+#include "Platform/Files/Registry.h"
+#include "Platform/Threads/Threads.h"
+
+#include <atomic>
+#include <optional>
+
+using DebugModes::isDebugModeSet;
+
+namespace {
+
+const TCHAR* const s_file = u"Managers\\ManageSystemHooks";
+constexpr DWORD ManagedRuntimeException = 0xE0434352;
+constexpr UINT SecondsToEnd = 30;
+constexpr DWORD MillisecondsForMainThread = 10'000;
+
+constinit std::atomic<bool> g_protectWithoutUI = false;
+
+bool isFilePlaying() { return AutoName::s_playingFolder && !AutoName::s_playingFolder().isEmpty(); }
+bool isActive() { return getManageUI().isUIPresent() || isFilePlaying() || g_protectWithoutUI; }
+
+[[noreturn]] void endProcess() { TerminateProcess(SystemHooks::latchExitCode(SystemHooks::Crash)); }
+
+void comment(const AString& text) { FYI::fyiComment(text, true); }
+
+// The crash may have hit while its thread held a lock that the handling needs.
+void endWithin(UINT seconds) {
+    platform::endProcessWithin(seconds, [] { return SystemHooks::latchExitCode(SystemHooks::Crash); });
+}
+
+// One crash is handled at a time. A thread that crashes meanwhile waits: the process most likely ends. A
+// crash of the handling itself ends it at once.
+class CrashSequence {
+public:
+    CrashSequence() {
+        const DWORD self = GetCurrentThreadId();
+        for (DWORD other = 0; !s_thread.compare_exchange_strong(other, self); other = 0) {
+            if (other == self) endProcess();
+            s_thread.wait(other);
+        }
+        endWithin(SecondsToEnd);
+        SystemHooks::inMiddleOfCrashProtection(true);
+    }
+    ~CrashSequence() {
+        endWithin(m_isHandedOver ? SecondsToEnd : 0);
+        SystemHooks::inMiddleOfCrashProtection(false);
+        s_thread = 0;
+        s_thread.notify_all();
+    }
+    CrashSequence(const CrashSequence&) = delete;
+    CrashSequence& operator=(const CrashSequence&) = delete;
+
+    // Another thread goes on with it, soon.
+    void handOver() { m_isHandedOver = true; }
+
+private:
+    bool m_isHandedOver = false;
+    static constinit std::atomic<DWORD> s_thread;
+};
+constinit std::atomic<DWORD> CrashSequence::s_thread = 0;
+
+AString textOfManagedException() {
+    const ManagedExceptionInfo& info = ThreadLocal<ManagedExceptionInfo>::ofThisThread();
+    if (info.first.isEmpty()) return u"\n********Unknown Managed Exception Occurred**************";
+    return AString().format("\n%s\n%s\n%s", "********Managed Exception Occurred**************", info.first,
+                            info.second);
+}
+
+void removeHandlers() {
+    platform::lockUnhandledExceptionFilter(false);
+    SetUnhandledExceptionFilter(nullptr);
+    _set_purecall_handler(nullptr);
+    _set_invalid_parameter_handler(nullptr);
+}
+
+// Carries a worker's crash on, on the main thread. The worker stays where it is, so the process cannot go on.
+class GoToCrashProtection final : public QueuedFunctor {
+public:
+    // False when the main thread does not come: it may be waiting for this very worker.
+    static bool post() {
+        Owner<QueuedFunctor> functor(new GoToCrashProtection);
+        getMainThreadInfo().postFunctorToMainWindow(functor);
+        return WaitForSingleObject(arrival(), MillisecondsForMainThread) == WAIT_OBJECT_0;
+    }
+    void operator()() const override {
+        SetEvent(arrival());
+        FYI::fyiComment("Got a message. Go to the crash protection!");
+        systemHooks().unhandledExceptionFilter(nullptr);
+        endProcess();
+    }
+
+private:
+    static HANDLE arrival() {
+        static const HANDLE event = CreateEventW(nullptr, true, false, nullptr);
+        return event;
+    }
+};
+
+// An exception out of a receiver must not unwind into the code that crashed: it ends in a second crash, which
+// ends the process.
+LONG topLevelExceptionFilter(EXCEPTION_POINTERS* exception) noexcept {
+    ManageSystemHooks& hooks = systemHooks();
+    const LONG answer = hooks.unhandledExceptionFilter(exception);
+    // Nobody comes after this filter but the system's debugger.
+    if (answer == EXCEPTION_CONTINUE_SEARCH && isActive() && !hooks.shouldDoctorWatson()) endProcess();
+    return answer;
+}
+
+void purecallHandler() {
+    comment("Pure Virtual Function Call!!! Go to crash protection.");
+    systemHooks().unhandledExceptionFilter(nullptr);
+}
+
+void invalidParameterHandler(const TCHAR* expression, const TCHAR* function, const TCHAR* file, UINT line,
+                             std::uintptr_t) {
+    const auto textOf = [](const TCHAR* text) { return text ? text : u""; };
+    AString detail = "<Need debug version of CRT library for more information>";
+    if (expression || function || file)
+        detail.format("Failed condition %s in function %s at line %d in file %s.", textOf(expression),
+                      textOf(function), line, textOf(file));
+    comment(AString().format("Invalid Parameter!!!  %s  Go to crash protection.", detail));
+    systemHooks().unhandledExceptionFilter(nullptr);
+}
+
+LONG dumpFirstAccessViolation(EXCEPTION_POINTERS* exception) {
+    static constinit std::atomic<bool> hasDumped = false;
+    if (exception->ExceptionRecord->ExceptionCode == EXCEPTION_ACCESS_VIOLATION &&
+        !hasDumped.exchange(true)) {
+        AString path;
+        ManageDumpFiles::createMiniDump(path, 0, exception);
+    }
+    return EXCEPTION_CONTINUE_SEARCH;
+}
+
+} // namespace
+
+ManageSystemHooks::~ManageSystemHooks() {
+    if (m_areHooksInstalled) removeHandlers();
+}
+
+void ManageSystemHooks::establishPrecursors() {
+    BroadcastType::addReceiver<&ManageSystemHooks::processBroadcastManagerStateChange>();
+    BroadcastType::addReceiver<&ManageSystemHooks::processRestrictedCleanup>();
+}
+
+void ManageSystemHooks::hookUnhandledExceptions(bool install) {
+    if (!isActive()) return;
+    removeHandlers();
+    m_areHooksInstalled = install;
+    if (!install) return;
+    SetUnhandledExceptionFilter(topLevelExceptionFilter);
+    platform::lockUnhandledExceptionFilter(true);
+    _set_purecall_handler(purecallHandler);
+    _set_invalid_parameter_handler(invalidParameterHandler);
+}
+
+void ManageSystemHooks::hookUnhandledExceptionsInUIless() {
+    g_protectWithoutUI = true;
+    hookUnhandledExceptions(true);
+}
+
+void ManageSystemHooks::maskGPFault() { SetErrorMode(SetErrorMode(0) | SEM_NOGPFAULTERRORBOX); }
+
+LONG ManageSystemHooks::unhandledExceptionFilter(EXCEPTION_POINTERS* exception) {
+    if (!isActive()) return EXCEPTION_CONTINUE_SEARCH;
+    const bool isInteractive = ManageDumpFiles::isInteractive();
+    std::optional<CrashSequence> sequence(std::in_place);
+
+    AString managedText;
+    if (exception && exception->ExceptionRecord) {
+        const EXCEPTION_RECORD& record = *exception->ExceptionRecord;
+        if (record.ExceptionCode == ManagedRuntimeException) managedText = textOfManagedException();
+        if (!exceptionRecords().insert({record.ExceptionCode, record.ExceptionAddress}).second)
+            return EXCEPTION_CONTINUE_SEARCH;
+    }
+    SystemHooks::latchExitCode(SystemHooks::Crash);
+    RestrictedCleanup cleanup(SystemHooks::Crash, exception, managedText.isEmpty() ? nullptr : &managedText);
+    doAbortProgramNotifications(cleanup);
+
+    const MainThreadInfo& threads = getMainThreadInfo();
+    if (!threads.isInMainThread()) {
+        FYI::fyiComment(
+            AString().format("unhandledExceptionFilter is executed in a non-main thread (id = %d, tag = %s).",
+                             GetCurrentThreadId(), tasking().getThreadTagForPrint()));
+        if (cleanup.consumed) {
+            dumpFiles().releasePrimaryMiniDump(exception);
+            return EXCEPTION_EXECUTE_HANDLER;
+        }
+        if (isInteractive && threads.getMainWnd()) {
+            // The stack that tells what happened is this thread's.
+            dumpFiles().capturePrimaryMiniDumpUnlessExistsAlready(exception);
+            sequence->handOver();
+            sequence.reset();
+            if (GoToCrashProtection::post()) return EXCEPTION_EXECUTE_HANDLER;
+            sequence.emplace();
+        }
+    }
+
+    const int answer = doFatalTerminateProgram();
+    dumpFiles().releasePrimaryMiniDump(exception);
+    if (!isInteractive && shouldDoctorWatson()) return EXCEPTION_CONTINUE_SEARCH;
+    if (!isInteractive || answer == -1) {
+        maskGPFault();
+        endProcess();
+    }
+    return EXCEPTION_CONTINUE_SEARCH;
+}
+
+int ManageSystemHooks::broadcastCrashStatus(CrashStatus status, CrashSeverity severity) {
+    BroadcastCrashStatus notice(status, severity);
+    sendBroadcast(notice);
+    return notice.returnStatus();
+}
+
+void ManageSystemHooks::doAbortProgramNotifications(RestrictedCleanup& cleanup) {
+    sendBroadcast(cleanup);
+    broadcastCrashStatus(CrashStatus::CleanedUp, CrashSeverity::Plain);
+}
+
+int ManageSystemHooks::doFatalTerminateProgram() {
+    broadcastCrashStatus(CrashStatus::Terminating, CrashSeverity::Plain);
+    broadcastCrashStatus(CrashStatus::AskingHooks, CrashSeverity::Fatal);
+    if (ManageDumpFiles::isInteractive()) endWithin(0); // the user is asked, and may take long
+    const int answer = Hook::onTerminateProgram(CrashSeverity::Fatal);
+    if (SystemHooks::inMiddleOfCrashProtection()) endWithin(SecondsToEnd);
+    broadcastCrashStatus(CrashStatus::Ending, CrashSeverity::Fatal);
+    return answer;
+}
+
+void ManageSystemHooks::doSoftExitHookNotifications() {
+    broadcastCrashStatus(CrashStatus::SoftExit, CrashSeverity::Plain);
+    broadcastCrashStatus(CrashStatus::Ending, CrashSeverity::Plain);
+}
+
+void ManageSystemHooks::softexit(ExitCode code) {
+    SystemHooks::inDbgCrash(true);
+    code = SystemHooks::latchExitCode(code);
+    RestrictedCleanup cleanup(code);
+    doAbortProgramNotifications(cleanup);
+    doSoftExitHookNotifications();
+    maskGPFault();
+    if (isDebugModeSet(u"ForceTerminateProcessOnSoftExit")) TerminateProcess(code);
+    ExitProcess(code);
+}
+
+void ManageSystemHooks::crashexit(ExitCode code) {
+    SystemHooks::latchExitCode(code);
+    if (!isDebugModeSet(u"DisableCrashProtection"))
+        broadcastCrashStatus(CrashStatus::Entered, CrashSeverity::Fatal);
+    if (!isDebugModeSet(u"DisableCrashProtection"))
+        throw DbgCrashException(); // a receiver may have set it meanwhile
+    DebugBreak();
+}
+
+void ManageSystemHooks::fatalForRegressionTest(ExitCode code) {
+    SystemHooks::latchExitCode(code);
+    if (getManageUI().isUIPresent() && getMainThreadInfo().isNonInteractive()) softexit(code);
+}
+
+bool ManageSystemHooks::shouldDoctorWatson() const {
+    if (isDebugModeSet(u"ForceDebugOnCrash")) return true;
+    HKEY key;
+    if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, u"Software\\Microsoft\\Windows NT\\CurrentVersion\\AeDebug",
+                      KEY_READ, &key))
+        return false;
+    std::string value;
+    const DWORD error = RegQueryValueExW(key, u"Debugger", nullptr, &value);
+    RegCloseKey(key);
+    const CString debugger(reinterpret_cast<const TCHAR*>(value.data()), int(value.size() / sizeof(TCHAR)));
+    return !error && debugger.Left(8).CompareNoCase(u"drwtsn32") == 0;
+}
+
+void ManageSystemHooks::trackManagedException(const ManagedExceptionInfo& info) {
+    ThreadLocal<ManagedExceptionInfo>::ofThisThread() = info;
+}
+
+unsigned ManageSystemHooks::processBroadcastManagerStateChange(BroadcastManagerStateChange& notice) {
+    if (notice.state() != ManagerState::InitManagers) return 0;
+    const Latch<AString>& problem = bootstrapInfo().startupProblem;
+    if (problem.isLatched()) dbgWarn(72, s_file, problem.get());
+    return 1;
+}
+
+unsigned ManageSystemHooks::processRestrictedCleanup(RestrictedCleanup& cleanup) {
+    AString closing;
+    if (cleanup.exception && cleanup.exception->ExceptionRecord) {
+        if (!cleanup.managedText)
+            comment("Exception occurred");
+        else if (cleanup.managedText->isEmpty())
+            comment("Unknown Managed exception occurred.");
+        else
+            comment(u"Managed exception occurred:" + *cleanup.managedText);
+        const EXCEPTION_RECORD& record = *cleanup.exception->ExceptionRecord;
+        closing.format("ExceptionCode=0x%08x ExceptionFlags=0x%08x ExceptionAddress=%p", record.ExceptionCode,
+                       record.ExceptionFlags, record.ExceptionAddress);
+    } else if (cleanup.exitCode != SystemHooks::Crash) {
+        closing.format("softexit nCode = %d", cleanup.exitCode);
+    }
+    comment(closing);
+    return 1;
+}
+
+bool isOffMainThreadOrMultithreaded() {
+    return !getMainThreadInfo().isInMainThread() || isMultithreadedScope();
+}
+
+void makeAnException() {
+    if (isDebugModeSet(u"ForceBadAssignment")) {
+        comment("Debug: Intentionally execute bad assigmment:");
+        *static_cast<volatile int*>(nullptr) = 1;
+        comment("Impossible! We survived a bad assignment");
+        return;
+    }
+    if (isDebugModeSet(u"ForceUserInterrupt")) {
+        constexpr int UserCancelled = 110;
+        comment("Debug: Intentionally throw CArchiveException to simulate user cancelled");
+        AfxThrowArchiveException(UserCancelled);
+    }
+    comment("Debug: Intentionally throw CMemoryException");
+    AfxThrowMemoryException();
+}
+
+CreateMiniDumpOnException::CreateMiniDumpOnException() : m_handler(dumpFirstAccessViolation, false) {}

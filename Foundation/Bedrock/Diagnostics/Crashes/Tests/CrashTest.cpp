@@ -1,0 +1,179 @@
+#include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
+#include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Platform/Base/Utf8.h"
+#include "Platform/Files/FileSystem.h"
+#include "Platform/Threads/Messages.h"
+#include "Platform/Threads/Tests/BeginThread.h"
+#include "Testing/FileContent.h"
+#include "Testing/PrintText.h"
+
+#include <algorithm>
+#include <csignal>
+#include <fstream>
+
+namespace {
+
+volatile int g_zero = 0;
+void readNull() { g_zero = *static_cast<volatile int*>(nullptr); }
+void divideByZero() { g_zero = 1 / g_zero; }
+int overflowStack(int depth) {
+    volatile char frame[4096];
+    frame[depth % 4096] = char(depth);
+    return depth < 0 ? 0 : overflowStack(depth + 1) + frame[0];
+}
+void overflow() { overflowStack(0); }
+void throwNumber() { throw 42; }
+void failAssertion() { dbgAssertionFailed(12, u"Walls"); }
+
+// Each test ends programs of its own: the same executable, started again, runs the statement only.
+class Crashes : public testing::Test {
+protected:
+    Crashes() {
+        testing::FLAGS_gtest_death_test_style = "threadsafe";
+        getMainThreadInfo().bootstrap();
+        AutoName::setJournalHomeDirectory(GetTempPathW());
+        AutoName::s_recordingJournal = [] { return AString(inTestFolder(u"journal.0042.txt")); };
+        FYI::setCommentSink(
+            [](const AString& text, bool, bool, JournalCommentOutput) { note(platform::utf8(text.astr())); });
+        BroadcastType::addCallee(BroadcastCrashStatus::s_name, [](BroadcastType& notice) -> unsigned {
+            note("status " + std::to_string(int(static_cast<BroadcastCrashStatus&>(notice).crashStatus())));
+            return 0;
+        });
+    }
+
+    static void note(const std::string& line) {
+        std::ofstream(platform::toNative(inTestFolder(u"notes.txt")), std::ios::app) << line << '\n';
+    }
+    static std::string takeNotes() {
+        const std::string notes = contentOf(inTestFolder(u"notes.txt"));
+        DeleteFileW(inTestFolder(u"notes.txt"));
+        return notes;
+    }
+    static int countDumps() {
+        Arr<AString> files;
+        FileUtil::listFileNames(GetTempPathW(), u"journal.0042.*.dmp", files);
+        return files.size();
+    }
+    // noexcept: the test framework would catch the exception.
+    static void failOn(bool worker, void (*fails)()) noexcept {
+        if (!worker) fails();
+        WaitForSingleObject(beginThread([=] { return fails(), 0u; }).get(), INFINITE);
+    }
+};
+using CrashesDeathTest = Crashes;
+
+} // namespace
+
+TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
+    const struct {
+        void (*fails)();
+        int exitCode;
+        const char* note;
+    } cases[] = {
+        {readNull, 106, "ExceptionCode=0xc0000005"},
+        {divideByZero, 106, "ExceptionCode=0xc0000094"},
+        {overflow, 106, "ExceptionCode=0xc00000fd"},
+        {throwNumber, 106, "ExceptionCode=0xe06d7363"},
+        {failAssertion, 102, "Assertion failed: line 12 of Walls"},
+    };
+    int dumps = 0;
+    for (const auto& c : cases) {
+        for (const bool worker : {false, true}) {
+            EXPECT_EXIT((systemHooks().hookUnhandledExceptionsInUIless(), failOn(worker, c.fails)),
+                        testing::ExitedWithCode(c.exitCode), "");
+            const std::string notes = takeNotes();
+            EXPECT_NE(notes.find(c.note), notes.npos) << notes;
+            EXPECT_NE(notes.find("status 6\n"), notes.npos) << notes;
+            EXPECT_NE(notes.find("status 4\nstatus 5\nstatus 2\n"), notes.npos) << notes;
+            EXPECT_EQ(notes.find("non-main thread") != notes.npos, worker) << notes;
+            EXPECT_EQ(countDumps(), ++dumps) << c.note;
+        }
+    }
+}
+
+TEST_F(CrashesDeathTest, OfTheCrashHandlingItselfEndTheProcess) {
+    const auto run = [] {
+        systemHooks().hookUnhandledExceptionsInUIless();
+        BroadcastType::addCallee(RestrictedCleanup::s_name,
+                                 [](BroadcastType&) -> unsigned { return readNull(), 0; });
+        readNull();
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(106), "");
+    const auto throwing = [] {
+        systemHooks().hookUnhandledExceptionsInUIless();
+        BroadcastType::addCallee(RestrictedCleanup::s_name, [](BroadcastType&) -> unsigned { throw 1; });
+        readNull();
+    };
+    EXPECT_EXIT(throwing(), testing::ExitedWithCode(106), "");
+}
+
+TEST_F(CrashesDeathTest, OfAWorkerGoOnOnTheMainThreadWhenAUserIsThere) {
+    const auto run = [] {
+        getManageUI().onApplicationOpen(true);
+        getMainThreadInfo().setMainWnd(
+            platform::createWindow([](HWND, UINT, WPARAM, LPARAM functor) -> LRESULT {
+                getMainThreadInfo().receiveFunctorFromMainWindow(QueuedDeferralStatus::Delivered, functor);
+                return 0;
+            }));
+        systemHooks().hookUnhandledExceptions(true);
+        const auto worker = beginThread([] { return readNull(), 0u; });
+        for (MSG message; GetMessageW(&message, nullptr, 0, 0);) DispatchMessageW(&message);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(106), "");
+    const std::string notes = takeNotes();
+    EXPECT_NE(notes.find("Got a message. Go to the crash protection!\n"), notes.npos) << notes;
+    EXPECT_EQ(countDumps(), 1);
+}
+
+TEST_F(CrashesDeathTest, AreLeftToTheSystemWithoutProtection) {
+    EXPECT_EXIT((systemHooks().hookUnhandledExceptions(true), readNull()), testing::KilledBySignal(SIGSEGV),
+                "");
+    EXPECT_EQ(takeNotes(), "(none)");
+    const auto forDebugger = [] {
+        static DebugModes::DebugMode s_mode(u"ForceDebugOnCrash", DebugModeCategory::Tools, u"");
+        DebugModes::DebugModeManager::getInstance().setMode(u"ForceDebugOnCrash", true);
+        systemHooks().hookUnhandledExceptionsInUIless();
+        readNull();
+    };
+    EXPECT_EXIT(forDebugger(), testing::KilledBySignal(SIGSEGV), "");
+    EXPECT_EQ(countDumps(), 1);
+}
+
+TEST_F(CrashesDeathTest, AreToldFromASoftExit) {
+    EXPECT_EXIT(systemHooks().softexit(7), testing::ExitedWithCode(7), "");
+    EXPECT_EQ(takeNotes(), "softexit nCode = 7\nstatus 6\nstatus 3\nstatus 2\n");
+    EXPECT_EXIT((SystemHooks::latchExitCode(101), systemHooks().softexit(7)), testing::ExitedWithCode(101),
+                "");
+}
+
+TEST_F(Crashes, OfAFatalDiagnosticCanBeCaught) {
+    EXPECT_THROW(failAssertion(), DbgCrashException);
+    EXPECT_THROW(failAssertion(), DbgCrashException) << "the next one is reported as well";
+    EXPECT_EQ(SystemHooks::latchExitCode(0), 102);
+    EXPECT_EQ(SystemHooks::latchExitCode(106), 102);
+}
+
+TEST_F(Crashes, HaveOnePrimaryDump) {
+    ManageDumpFiles& dumps = dumpFiles();
+    writeContent(inTestFolder(u"journal.0042.0007.dmp"), "of an earlier run");
+    EXPECT_EQ(dumps.capturePrimaryMiniDumpUnlessExistsAlready(nullptr), Err::Success);
+    EXPECT_EQ(dumps.capturePrimaryMiniDumpUnlessExistsAlready(nullptr), Err::Success);
+    EXPECT_EQ(countDumps(), 2);
+    EXPECT_TRUE(FileUtil::fileExists(inTestFolder(u"journal.0042.0008.dmp")));
+    static int s_sent = 0;
+    ManageDumpFiles::s_send = [](const AString&, const AString&, bool) { return ++s_sent > 0; };
+    EXPECT_EQ(dumps.releasePrimaryMiniDump(nullptr), Err::Success);
+    EXPECT_EQ(s_sent, 0) << "there is no user to ask";
+    getManageUI().onApplicationOpen(true);
+    EXPECT_EQ(dumps.releasePrimaryMiniDump(nullptr), Err::Success);
+    EXPECT_EQ(s_sent, 1);
+    dumps.cancelPrimaryMiniDump();
+    EXPECT_EQ(countDumps(), 1);
+}

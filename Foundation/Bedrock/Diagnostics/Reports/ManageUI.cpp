@@ -1,0 +1,6 @@
+#include "Bedrock/Diagnostics/Reports/ManageUI.h"
+
+ManageUI& getManageUI() {
+    static constinit ManageUI ui;
+    return ui;
+}
