@@ -33,6 +33,13 @@ function(bedrock_library library)
     target_link_libraries(${library} PUBLIC ${arg_PUBLIC})
 endfunction()
 
+# bedrock_module(<name> <source> <library>...): a module that programs load by its name, "<name>.dll".
+function(bedrock_module module source)
+    add_library(${module} MODULE ${source})
+    target_link_libraries(${module} PRIVATE ${ARGN})
+    set_target_properties(${module} PROPERTIES PREFIX "" SUFFIX ".dll")
+endfunction()
+
 if(BEDROCK_TESTS)
     include(GoogleTest)
 endif()

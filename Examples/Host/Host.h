@@ -3,5 +3,6 @@
 
 #include <string>
 
+void showLibraries();
 // Makes a picture when the path is empty.
 void showPictures(const std::string& path);

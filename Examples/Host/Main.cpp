@@ -2,4 +2,7 @@
 // and shows what they do. Host [picture]
 #include "Host.h"
 
-int main(int argc, char** argv) { showPictures(argc > 1 ? argv[1] : ""); }
+int main(int argc, char** argv) {
+    showLibraries();
+    showPictures(argc > 1 ? argv[1] : "");
+}
