@@ -10,3 +10,13 @@ configure_package_config_file(cmake/BedrockConfig.cmake.in ${CMAKE_BINARY_DIR}/B
 write_basic_package_version_file(${CMAKE_BINARY_DIR}/BedrockConfigVersion.cmake COMPATIBILITY SameMajorVersion)
 install(FILES ${CMAKE_BINARY_DIR}/BedrockConfig.cmake ${CMAKE_BINARY_DIR}/BedrockConfigVersion.cmake
     DESTINATION lib/cmake/Bedrock)
+
+if(BEDROCK_TESTS)
+    set(installed ${CMAKE_BINARY_DIR}/Installed)
+    add_test(NAME Installation.IsLaidOut COMMAND ${CMAKE_COMMAND} --install ${CMAKE_BINARY_DIR} --prefix ${installed})
+    add_test(NAME Installation.ServesAnotherProject COMMAND ${CMAKE_CTEST_COMMAND}
+        --build-and-test ${CMAKE_SOURCE_DIR}/Examples/OtherProject ${CMAKE_BINARY_DIR}/OtherProject --build-generator Ninja
+        --build-options -DCMAKE_PREFIX_PATH=${installed} -DCMAKE_CXX_FLAGS=${CMAKE_CXX_FLAGS} --test-command app)
+    set_tests_properties(Installation.IsLaidOut PROPERTIES FIXTURES_SETUP installation)
+    set_tests_properties(Installation.ServesAnotherProject PROPERTIES FIXTURES_REQUIRED installation)
+endif()
