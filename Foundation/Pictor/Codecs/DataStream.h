@@ -2,6 +2,8 @@
 // to let an image live somewhere else, for example in memory.
 #pragma once
 
+#include <cstdint>
+
 namespace Pictor {
 
 class FileSpecifier;
@@ -29,7 +31,7 @@ public:
 class SeekableDataStreamInterface : public DataStreamInterface {
 public:
     // Answers the new position, or the unchanged one when the move failed.
-    virtual long long seek(long long offset, int origin) = 0;
+    virtual std::int64_t seek(std::int64_t offset, int origin) = 0;
     virtual void open(const FileSpecifier& file, bool forWriting) = 0;
 };
 

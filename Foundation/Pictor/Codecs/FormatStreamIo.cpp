@@ -110,8 +110,8 @@ bool FormatStreamIo::rewind() {
     return m_mode == StreamMode::Reading && seek(0, SeekOrigin::Start) == 0;
 }
 
-long long FormatStreamIo::seek(long long offset, int origin) {
-    long long target = position() + offset;
+std::int64_t FormatStreamIo::seek(std::int64_t offset, int origin) {
+    std::int64_t target = position() + offset;
     if (origin == SeekOrigin::Start) {
         target = offset;
     } else if (origin == SeekOrigin::End) {
@@ -143,7 +143,7 @@ bool FormatStreamIo::isWritableFile(const FileSpecifier& file) {
     return true;
 }
 
-int FormatStreamIo::readAt(long long offset, std::byte* destination, int count) {
+int FormatStreamIo::readAt(std::int64_t offset, std::byte* destination, int count) {
     int done = 0;
     while (done < count) {
         const ssize_t part = pread(m_descriptor, destination + done, count - done, offset + done);
@@ -154,7 +154,7 @@ int FormatStreamIo::readAt(long long offset, std::byte* destination, int count) 
     return done;
 }
 
-bool FormatStreamIo::writeAt(long long offset, const std::byte* source, int count) {
+bool FormatStreamIo::writeAt(std::int64_t offset, const std::byte* source, int count) {
     int done = 0;
     while (done < count) {
         const ssize_t part = pwrite(m_descriptor, source + done, count - done, offset + done);

@@ -21,7 +21,7 @@ public:
     bool setMode(int mode) override { return mode == m_mode && m_descriptor >= 0; }
     bool rewind() override;
     void close() override;
-    long long seek(long long offset, int origin) override;
+    std::int64_t seek(std::int64_t offset, int origin) override;
     // Writing makes a new file and refuses an existing one. Throws PICTORException with the reason; does
     // nothing on a stream that is open.
     void open(const FileSpecifier& file, bool forWriting) override;
@@ -35,15 +35,15 @@ public:
 private:
     static constexpr int bufferSize = 8192;
 
-    long long position() const { return m_bufferStart + m_cursor; }
-    int readAt(long long offset, std::byte* destination, int count);
-    bool writeAt(long long offset, const std::byte* source, int count);
+    std::int64_t position() const { return m_bufferStart + m_cursor; }
+    int readAt(std::int64_t offset, std::byte* destination, int count);
+    bool writeAt(std::int64_t offset, const std::byte* source, int count);
     bool flush();
 
     int m_descriptor = -1;
     int m_mode = StreamMode::Closed;
     bool m_failed = false;
-    long long m_bufferStart = 0; // the buffer's place in the file
+    std::int64_t m_bufferStart = 0; // the buffer's place in the file
     int m_cursor = 0;
     int m_filled = 0; // bytes read into the buffer; 0 while writing
     std::byte m_buffer[bufferSize];

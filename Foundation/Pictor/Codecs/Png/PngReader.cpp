@@ -69,7 +69,7 @@ void PngReader::readInfo() {
     if (!seekable) return;
     const std::uint64_t storedBytes =
         png_get_image_height(m_png, m_info) * std::uint64_t(png_get_rowbytes(m_png, m_info));
-    const long long position = seekable->seek(0, SeekOrigin::Current);
+    const std::int64_t position = seekable->seek(0, SeekOrigin::Current);
     const std::uint64_t fileBytes = BoundedReader(*seekable).size();
     seekable->seek(position, SeekOrigin::Start);
     if (storedBytes / bestCompression > fileBytes) png_error(m_png, "Not enough image data");

@@ -78,11 +78,12 @@ public:
     bool setMode(int) override { return true; }
     bool rewind() override { return position = 0, true; }
     void close() override {}
-    long long seek(long long offset, int origin) override {
+    std::int64_t seek(std::int64_t offset, int origin) override {
         const std::size_t from = origin == SeekOrigin::End     ? bytes.size()
                                  : origin == SeekOrigin::Start ? 0
                                                                : position;
-        return (long long)(position = std::size_t((long long)from + offset));
+        position = std::size_t(std::int64_t(from) + offset);
+        return std::int64_t(position);
     }
     void open(const FileSpecifier&, bool) override {}
 
