@@ -17,8 +17,10 @@
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 #include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Options/ManageProduct.h"
+#include "Bedrock/Options/MarshallingOptions.h"
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
@@ -55,6 +57,7 @@ void makeManagers() {
     ManageThreadPool::singleton();
     ManageTasking::singleton();
     ManageCostAccumulation::singleton();
+    ReceiverForMarshalling::singleton();
     ManageJournals::singleton();
     ManageTuning::singleton();
     APICallDepthManager::singleton();
@@ -105,7 +108,8 @@ struct Attachment {
     }
     ~Attachment() {
         // A library that is unloaded while the process goes on takes along the code that its workers run.
-        ManageThreadPool::singleton().fireAllWorkers(isProcessEnding() ? 500 : INFINITE);
+        if (ManageThreadPool::singleton().fireAllWorkers(isProcessEnding() ? 500 : INFINITE))
+            getThreadPoolMonitor().finishTaskScheduler();
         platform::forgetThreadNotice(attachThread);
         platform::forgetThreadNotice(detachThread);
         dllMain(DllStatics::ProcessDetach);

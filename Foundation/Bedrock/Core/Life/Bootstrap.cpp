@@ -10,6 +10,7 @@
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Tasks/Parallel/TuningConfiguration.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/System/Resources.h"
@@ -24,7 +25,11 @@ void BootstrapInfo::run() {
 
     phase = 2;
     getMainThreadInfo().bootstrap();
+    phase = 3;
+    TuningConfiguration::loadFromIni(installedDirectory + u"\\debug.ini");
+    TuningConfiguration::applySoftHeapLimit();
     phase = 4;
+    FYI::fyiComment("bootstrap: switchable allocators configured");
     testConfigFolderArg = FileUtil::getTestConfigFolderFromCommandLine();
     bool hasLocalBasePath = false, isProduct = false;
     AString localBasePath;
@@ -38,6 +43,8 @@ void BootstrapInfo::run() {
     realInstall = FileUtil::fileExists(identityIniPath);
     clientIniPath = installedDirectory + u"\\OzClient.ini";
     realUIlessInstall = FileUtil::fileExists(clientIniPath);
+
+    TuningConfiguration::publishElemTable();
 
     const TemporaryValueSetter<HMODULE> bootstrapModule(manageResourceMap().bootstrapModule(),
                                                         FileUtil::getBootstrapHandle());

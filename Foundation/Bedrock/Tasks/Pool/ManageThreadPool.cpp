@@ -7,6 +7,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
+#include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
 #include "Bedrock/Tasks/Pool/Task.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
@@ -136,7 +137,11 @@ ManageThreadPool::ManageThreadPool() : m_crew(std::make_shared<Crew>()) {}
 ManageThreadPool::~ManageThreadPool() { m_crew->close(Crew::State::Dismissed); }
 
 void ManageThreadPool::onApplicationOpen() {
-    const std::lock_guard lock(m_crew->mutex);
+    std::unique_lock lock(m_crew->mutex);
+    if (m_crew->state != Crew::State::NotOpenYet) return;
+    lock.unlock();
+    getThreadPoolMonitor().startTaskScheduler();
+    lock.lock();
     m_crew->state = std::max(m_crew->state, Crew::State::Open);
 }
 
@@ -205,12 +210,13 @@ bool ManageThreadPool::fireAllWorkers(unsigned milliseconds) {
 unsigned ManageThreadPool::processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast) {
     switch (broadcast.state()) {
     case ManagerState::InitManagers:
+        getThreadPoolMonitor().fyiConfiguration();
         return 1;
     case ManagerState::ExitManagers:
         fireAllWorkers(500);
         return 1;
     case ManagerState::AfterExitManagers:
-        fireAllWorkers(3000);
+        if (fireAllWorkers(3000)) getThreadPoolMonitor().finishTaskScheduler();
         return 1;
     default:
         return 0;

@@ -1,0 +1,95 @@
+#include "Bedrock/Tasks/Parallel/ThreadMonitor.h"
+
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Options/Options.h"
+#include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Bedrock/Tasks/Timing/CostAccumulation.h"
+
+#include <exception>
+#include <tbb/task_arena.h>
+#include <tbb/task_group.h>
+
+struct ThreadMonitor::TbbRootTask {
+    tbb::task_group tasks;
+    std::mutex mutex;
+    std::exception_ptr first = {};
+
+    // One function that throws does not keep the others from running.
+    void run(const std::function<void()>& function) noexcept {
+        try {
+            function();
+        } catch (...) {
+            const std::lock_guard lock(mutex);
+            if (!first) first = std::current_exception();
+        }
+    }
+};
+
+ThreadMonitor::ThreadMonitor(const TCHAR* monitorName) : TuningConfiguration(monitorName) {}
+
+ThreadMonitor::~ThreadMonitor() {
+    try {
+        destroyRootTask();
+    } catch (...) {
+        dbgWarn(__LINE__, u"ThreadMonitor",
+                AString().format("Nobody heard of an exception in a task that %s forked", getMonitorName()));
+    }
+}
+
+void ThreadMonitor::refreshPrivateProfileSettings(bool force) {
+    if (!m_areSettingsLoaded.exchange(true) || force) loadPrivateProfileSettings();
+}
+
+bool ThreadMonitor::getForceSerial() const {
+    if (m_forceSerial < 0) m_forceSerial = forceSerialByUserConfig() || forceSerialBySystemConfig();
+    return m_forceSerial;
+}
+
+bool ThreadMonitor::forceSerialBySystemConfig() {
+    return !getMainThreadInfo().isMaster() || DebugModes::isDebugModeSet("DisableAllThreadConcurrency") ||
+           !getThreadPoolMonitor().isSchedulerActive();
+}
+
+bool ThreadMonitor::forceSerialByUserConfig() const {
+    AString setting;
+    if (!DebugModes::isDebugModeSet("PermitPerformanceFineTuning") &&
+        getPerformanceOptimizationsSetting(&setting)) {
+        if (setting.compareNoCase(u"ON") == 0) return false;
+        if (setting.compareNoCase(u"OFF") == 0) return true;
+        if (setting.compareNoCase(u"DEFAULT") == 0) return !isParallelByDefault();
+    }
+    return getIniLongValue(m_forceSerialSetting) != 0;
+}
+
+AString ThreadMonitor::getPerformanceOptimizationsSettingImpl(const AString& key) {
+    return Options::getProfileString(u"PerformanceOptimizations", key, u"Default");
+}
+
+CostAccumulator& ThreadMonitor::useCostAccumulator() { return costAccumulator<"bUnspecified">(); }
+
+void ThreadMonitor::forkTask(SchedulerTaskMode mode, const std::function<void()>& function) {
+    if (mode != SchedulerTaskMode::Spawned) return function();
+    std::unique_lock lock(m_rootTaskMutex);
+    if (!m_rootTask) m_rootTask = std::make_shared<TbbRootTask>();
+    const std::shared_ptr<TbbRootTask> root = m_rootTask;
+    if (tbb::this_task_arena::max_concurrency() > 1) {
+        root->tasks.run([&run = *root, function] {
+            ThreadPoolMonitor::tagSchedulerThread();
+            run.run(function);
+        });
+        return;
+    }
+    lock.unlock(); // there is no other thread that would ever take the task
+    root->run(function);
+}
+
+void ThreadMonitor::destroyRootTask() {
+    std::unique_lock lock(m_rootTaskMutex);
+    const std::shared_ptr<TbbRootTask> root = std::exchange(m_rootTask, nullptr);
+    lock.unlock();
+    if (!root) return;
+    root->tasks.wait();
+    if (root->first) std::rethrow_exception(root->first);
+}

@@ -1,0 +1,88 @@
+#include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
+
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
+#include "Bedrock/Tasks/Threads/ManageTasking.h"
+#include "Platform/System/System.h"
+
+#include <algorithm>
+#include <bit>
+#include <optional>
+#include <tbb/global_control.h>
+#include <tbb/task_arena.h>
+
+namespace {
+
+constexpr int largestTeam = 16;
+
+int getUsableProcessorCount() {
+    UInt64 usable, all;
+    if (GetProcessAffinityMask(&usable, &all) && usable)
+        return std::clamp(std::popcount(usable), 1, largestTeam);
+    SYSTEM_INFO system;
+    GetSystemInfo(&system);
+    return std::clamp(int(system.dwNumberOfProcessors), 1, largestTeam);
+}
+
+AString formatTeamSize(LONG size) {
+    if (size == ThreadPoolMonitor::Suggested) return "suggested";
+    if (size == ThreadPoolMonitor::Automatic) return "automatic";
+    return AString().format("%d", size);
+}
+
+} // namespace
+
+struct ThreadPoolMonitor::Scheduler {
+    explicit Scheduler(LONG teamSize) {
+        if (teamSize > 0) team.emplace(tbb::global_control::max_allowed_parallelism, teamSize);
+    }
+    std::optional<tbb::global_control> team;
+    tbb::task_scheduler_handle handle{tbb::attach{}};
+};
+
+ThreadPoolMonitor& getThreadPoolMonitor() { return sharedInstance<ThreadPoolMonitor>(); }
+
+ThreadPoolMonitor::ThreadPoolMonitor()
+    : ThreadMonitor(u"ThreadPoolMonitor"), m_suggested(getUsableProcessorCount()) {}
+
+ThreadPoolMonitor::~ThreadPoolMonitor() { finishTaskScheduler(); }
+
+void ThreadPoolMonitor::loadPrivateProfileSettings() {
+    ThreadMonitor::loadPrivateProfileSettings();
+    m_configured = getIniLongValue(m_teamSize);
+    if (!m_teamSize.isExplicitlySpecified() || (m_configured >= 1 && m_configured <= largestTeam)) return;
+    dbgWarn(__LINE__, u"ThreadPoolMonitor", "invalid team size in debug.ini");
+    m_configured = Automatic;
+}
+
+void ThreadPoolMonitor::startTaskScheduler() {
+    finishTaskScheduler();
+    refreshPrivateProfileSettings(false);
+    m_scheduler = makeOwner<Scheduler>(getRequestedTeamSize());
+    m_isSchedulerActive = true;
+}
+
+bool ThreadPoolMonitor::finishTaskScheduler() {
+    if (!m_scheduler) return true;
+    m_isSchedulerActive = false;
+    m_scheduler->team.reset();
+    const bool hasEnded = tbb::finalize(m_scheduler->handle, std::nothrow);
+    m_scheduler.destroy();
+    return hasEnded;
+}
+
+void ThreadPoolMonitor::fyiConfiguration() {
+    refreshPrivateProfileSettings(false);
+    accessParallelCores().setCount(m_suggested);
+    accessActivePoolSize().setCount(ManageThreadPool::singleton().getSlotCount());
+    accessConfiguredPoolSize().setString(formatTeamSize(m_configured));
+    if (getDesiredTeamSize() != m_configured)
+        accessDesiredPoolSize().setString(formatTeamSize(getDesiredTeamSize()));
+    accessRequestedPoolSize().setString(formatTeamSize(getRequestedTeamSize()));
+}
+
+void ThreadPoolMonitor::tagSchedulerThread() {
+    if (tbb::this_task_arena::current_thread_index() > 0) // 0 is the thread that began the work
+        tasking().tagThisThread(ThreadTagTable::m_sThreadTagStrings[ThreadTagTable::Tbb], false);
+}

@@ -1,0 +1,28 @@
+// The base of private configurations that decide how the library works inside, and the settings of the
+// section "Tuning", which hold before any other object exists.
+#pragma once
+
+#include "Bedrock/Managers/Settings/PrivateConfiguration.h"
+
+class TuningConfiguration : public PrivateConfiguration {
+public:
+    // Called when the managers start and when they end; 1 when the configuration acted on it.
+    virtual unsigned onInitManagers() { return 0; }
+    virtual unsigned onExitManagers() { return 0; }
+
+    // A value with its name, such as "1 (ExpandOnly)". A value without a name reads as the first.
+    static AString getValueString(unsigned index, const TCHAR* const names[], int count);
+
+    enum class ElemTable { Concurrent, SerialExceptWhenMultithreaded };
+    struct Record {
+        ElemTable elemTable = ElemTable::SerialExceptWhenMultithreaded;
+        LONG softHeapLimit = 0; // in bytes; 0: none
+    };
+    static Record& instance();
+    static void loadFromIni(const AString& path);
+    static void applySoftHeapLimit();
+    static void publishElemTable(); // in the log summary
+
+protected:
+    using PrivateConfiguration::PrivateConfiguration;
+};
