@@ -15,11 +15,11 @@
 #include <execinfo.h>
 #include <link.h>
 #include <memory>
+#include <mutex>
 #include <string_view>
 #include <sys/mman.h>
 #include <ucontext.h>
 #include <unistd.h>
-#include <vector>
 #include <xmmintrin.h>
 
 namespace {
@@ -36,16 +36,14 @@ constexpr int Signals[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGTRAP, SIGABRT};
 struct sigaction g_before[std::size(Signals)];
 std::terminate_handler g_terminateBefore;
 
-struct VectoredHandlers {
-    CCriticalSection section; // recursive: a handler may fault, and may take itself away
-    std::vector<std::pair<void*, FaultFilter>> list;
-    std::uintptr_t lastRegistration = 0;
+// The first to be asked stands first. In static memory: the heap may be what is damaged.
+struct VectoredHandler {
+    void* registration;
+    FaultFilter function;
 };
-
-VectoredHandlers& vectored() {
-    static auto& handlers = *new VectoredHandlers;
-    return handlers;
-}
+constinit VectoredHandler g_vectored[256] = {};
+constinit std::size_t g_vectoredCount = 0;
+constinit std::recursive_mutex g_vectoredLock; // a handler may fault, and may take itself away
 
 bool isMainThread() { return gettid() == getpid(); }
 
@@ -136,16 +134,12 @@ struct FaultSearch {
 
     // False when the program is to go on where it was.
     bool run() const {
-        // No memory is taken on this road: the fault may have hit inside the allocator.
-        FaultFilter handlers[32];
-        std::size_t count = 0;
-        {
-            CSingleLock lock(&vectored().section, true);
-            for (const auto& [registration, handler] : vectored().list)
-                if (count < std::size(handlers)) handlers[count++] = handler;
-        }
-        for (std::size_t i = 0; i < count; ++i)
-            if (handlers[i](fault) == EXCEPTION_CONTINUE_EXECUTION) return false;
+        VectoredHandler handlers[std::size(g_vectored)];
+        std::unique_lock lock(g_vectoredLock);
+        VectoredHandler* const end = std::copy_n(g_vectored, g_vectoredCount, handlers);
+        lock.unlock();
+        for (const VectoredHandler* handler = handlers; handler != end; ++handler)
+            if (handler->function(fault) == EXCEPTION_CONTINUE_EXECUTION) return false;
         const Position position;
         for (FaultScope* scope = t_innermost; scope; scope = scope->m_outer) {
             t_innermost = scope->m_outer;
@@ -205,7 +199,6 @@ void install() {
     static const bool installed = [] {
         void* frame;
         backtrace(&frame, 1); // loads what it needs while that is still possible
-        vectored();
         struct sigaction action = {};
         action.sa_sigaction = onSignal;
         action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
@@ -272,18 +265,27 @@ int pthread_create(pthread_t* thread, const pthread_attr_t* attributes, ThreadBo
 #endif
 
 void* AddVectoredExceptionHandler(ULONG first, FaultFilter handler) {
+    static std::uintptr_t s_last = 0;
     install();
-    VectoredHandlers& handlers = vectored();
-    CSingleLock lock(&handlers.section, true);
-    void* const registration = reinterpret_cast<void*>(++handlers.lastRegistration);
-    handlers.list.insert(first ? handlers.list.begin() : handlers.list.end(), {registration, handler});
-    return registration;
+    const std::lock_guard lock(g_vectoredLock);
+    if (g_vectoredCount == std::size(g_vectored)) return nullptr;
+    VectoredHandler* const end = g_vectored + g_vectoredCount++;
+    VectoredHandler* const place = first ? g_vectored : end;
+    std::move_backward(place, end, end + 1);
+    *place = {reinterpret_cast<void*>(++s_last), handler};
+    return place->registration;
 }
 
 ULONG RemoveVectoredExceptionHandler(void* registration) {
-    CSingleLock lock(&vectored().section, true);
-    return std::erase_if(vectored().list, [&](const auto& entry) { return entry.first == registration; }) !=
-           0;
+    const std::lock_guard lock(g_vectoredLock);
+    VectoredHandler* const end = g_vectored + g_vectoredCount;
+    VectoredHandler* const found = std::find_if(g_vectored, end, [&](const VectoredHandler& handler) {
+        return handler.registration == registration;
+    });
+    if (found == end) return false;
+    std::move(found + 1, end, found);
+    --g_vectoredCount;
+    return true;
 }
 
 FaultFilter SetUnhandledExceptionFilter(FaultFilter filter) {

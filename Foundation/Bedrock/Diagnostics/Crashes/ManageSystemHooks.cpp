@@ -26,8 +26,8 @@ namespace {
 
 const TCHAR* const s_file = u"Managers\\ManageSystemHooks";
 constexpr DWORD ManagedRuntimeException = 0xE0434352;
-constexpr UINT SecondsToEnd = 30;
-constexpr DWORD MillisecondsForMainThread = 10'000;
+constexpr UINT SecondsToEnd = 20;
+constexpr DWORD MillisecondsForMainThread = 5000;
 
 constinit std::atomic<bool> g_protectWithoutUI = false;
 
