@@ -9,14 +9,14 @@ using namespace std::chrono;
 
 namespace {
 
-using Ticks = duration<Int64, std::ratio<1, 10'000'000>>;
+using Ticks = duration<Int64, std::ratio<1, platform::ticksPerSecond>>;
 constexpr Int64 from1601To1970 = 11'644'473'600LL * Ticks::period::den;
 
 Int64 readClock() {
     return duration_cast<Ticks>(system_clock::now().time_since_epoch()).count() + from1601To1970;
 }
 
-Int64 ticksOf(const FILETIME& time) { return Int64(UInt64(time.dwHighDateTime) << 32 | time.dwLowDateTime); }
+Int64 readSteadyClock() { return duration_cast<Ticks>(steady_clock::now().time_since_epoch()).count(); }
 
 FILETIME fileTimeOf(Int64 ticks) { return {DWORD(ticks), DWORD(UInt64(ticks) >> 32)}; }
 
@@ -35,6 +35,7 @@ int breakDown(std::tm* fields, const Int64* time, std::tm* (*convert)(const std:
 } // namespace
 
 constinit platform::Clock platform::currentTime = readClock;
+constinit platform::Clock platform::steadyTime = readSteadyClock;
 
 Int64 _time64(Int64* time) {
     const Int64 now = (platform::currentTime() - from1601To1970) / Ticks::period::den;
@@ -68,7 +69,7 @@ void GetLocalTime(SYSTEMTIME* time) {
 }
 
 BOOL FileTimeToSystemTime(const FILETIME* fileTime, SYSTEMTIME* time) {
-    const Int64 ticks = ticksOf(*fileTime);
+    const Int64 ticks = platform::ticksOf(*fileTime);
     if (ticks < 0) return SetLastError(ERROR_INVALID_PARAMETER), false;
     const std::time_t seconds = ticks / Ticks::period::den - from1601To1970 / Ticks::period::den;
     std::tm fields{};
@@ -133,20 +134,19 @@ CString formatPicture(const SYSTEMTIME& time, const TCHAR* picture) {
 }
 
 BOOL QueryPerformanceCounter(Int64* ticks) {
-    *ticks = duration_cast<Ticks>(steady_clock::now().time_since_epoch()).count();
+    *ticks = platform::steadyTime();
     return true;
 }
 
-BOOL QueryPerformanceFrequency(Int64* ticksPerSecond) {
-    *ticksPerSecond = Ticks::period::den;
+BOOL QueryPerformanceFrequency(Int64* frequency) {
+    *frequency = platform::ticksPerSecond;
     return true;
 }
 
-DWORD GetTickCount() {
-    return DWORD(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
-}
+DWORD GetTickCount() { return DWORD(platform::steadyTime() / (platform::ticksPerSecond / 1000)); }
 
-CTime::CTime(const FILETIME& time) : m_time((ticksOf(time) - from1601To1970) / Ticks::period::den) {}
+CTime::CTime(const FILETIME& time)
+    : m_time((platform::ticksOf(time) - from1601To1970) / Ticks::period::den) {}
 
 bool CTime::GetAsSystemTime(SYSTEMTIME& time) const {
     std::tm fields{};

@@ -11,6 +11,13 @@ namespace platform {
 // 100 ns steps since 1601, UTC. Every wall clock below reads this one; a test may put its own in place.
 using Clock = Int64 (*)();
 extern Clock currentTime;
+// The same for the steady clock, whose start says nothing.
+extern Clock steadyTime;
+inline constexpr Int64 ticksPerSecond = 10'000'000; // of both
+
+inline Int64 ticksOf(const FILETIME& time) {
+    return Int64(UInt64(time.dwHighDateTime) << 32 | time.dwLowDateTime);
+}
 } // namespace platform
 
 Int64 _time64(Int64* time = nullptr);
@@ -28,9 +35,9 @@ BOOL SystemTimeToFileTime(const SYSTEMTIME* time, FILETIME* fileTime);
 // The date and time in a picture such as M'/'d'/'yyyy or h':'mm':'ss tt.
 CString formatPicture(const SYSTEMTIME& time, const TCHAR* picture);
 
-// A steady clock of 10,000,000 ticks a second, and one of milliseconds that wraps.
+// The steady clock, and the same in milliseconds that wrap.
 BOOL QueryPerformanceCounter(Int64* ticks);
-BOOL QueryPerformanceFrequency(Int64* ticksPerSecond);
+BOOL QueryPerformanceFrequency(Int64* frequency);
 DWORD GetTickCount();
 
 class CTime {

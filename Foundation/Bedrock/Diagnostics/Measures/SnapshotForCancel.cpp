@@ -1,0 +1,10 @@
+#include "Bedrock/Diagnostics/Measures/SnapshotForCancel.h"
+
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+
+int SnapshotForCancel::getPercentage() const {
+    const double span = high == low ? 1 : double(high) - low;
+    return int((double(position) - low) / span * 100 + 0.5);
+}
+
+bool SnapshotForCancel::verboseOut() { return DebugModes::isDebugModeSet("LogCancelSnapshots"); }
