@@ -20,6 +20,7 @@
 #include <sys/mman.h>
 #include <ucontext.h>
 #include <unistd.h>
+#include <utility>
 #include <xmmintrin.h>
 
 namespace {
@@ -343,6 +344,8 @@ FaultScope::~FaultScope() {
     EXCEPTION_POINTERS fault = {&record, &thread};
     m_function(m_context, &fault);
 }
+
+FaultScope* exchangeFaultScopes(FaultScope* innermost) { return std::exchange(t_innermost, innermost); }
 
 void prepareThreadForFaults() {
     static thread_local const SignalStack stack;

@@ -97,6 +97,9 @@ public:
     explicit FaultTranslator(Function function) : FaultScope(function, nullptr, true) {}
 };
 
+// For a change of stacks: the fault scopes of the calling thread from here on. Returns those before.
+FaultScope* exchangeFaultScopes(FaultScope* innermost);
+
 // Gives the calling thread a stack to handle the overflow of its own on. Threads that use Threads.h have one.
 void prepareThreadForFaults();
 
