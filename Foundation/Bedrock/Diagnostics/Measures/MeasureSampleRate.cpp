@@ -2,6 +2,7 @@
 
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Platform/Threads/Threads.h"
 
 void MeasureSampleRate::measureNow() {
@@ -13,6 +14,7 @@ void MeasureSampleRate::measureNow() {
 }
 
 void MeasureSampleRate::report(double rate) const {
+    ++(rate < 0.25 ? _countTooLow() : rate > 10000.0 ? _countTooHigh() : _countNominal());
     if (DebugModes::isDebugModeSet("MeasureSampleRate"))
         FYI::fyiComment(AString().format("[thread=%08x] \"%s\" %5.5f", GetCurrentThreadId(), m_name, rate),
                         true);

@@ -3,6 +3,7 @@
 #include "Bedrock/Diagnostics/Measures/SnapshotForCancel.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Platform/System/System.h"
 #include "Testing/PrintText.h"
 
@@ -63,9 +64,18 @@ TEST_F(MeasuresTest, ARateIsReportedWhenMoreThanASecondHasPassed) {
     tick(20);
     letPass(2);
     tick(1);
+    EXPECT_EQ(_countNominal().getCount(), 2);
     ASSERT_EQ(comments.size(), 2u);
     EXPECT_GE(comments[0].find(u"\"Idle\" 20.00000"), 0);
-    EXPECT_GE(comments[1].find(u"\"Idle\"  0.50000"), 0);
+    EXPECT_GE(comments[1].find(u"\"Idle\" 0.50000"), 0);
+}
+
+TEST_F(MeasuresTest, RatesAtTheLimitsAreNominal) {
+    const MeasureSampleRate rate("");
+    for (const double each : {0.2499, 0.25, 10000.0, 10000.1}) rate.report(each);
+    EXPECT_EQ(_countTooLow().getCount(), 1);
+    EXPECT_EQ(_countNominal().getCount(), 2);
+    EXPECT_EQ(_countTooHigh().getCount(), 1);
 }
 
 TEST_F(MeasuresTest, ASnapshotTellsItsRoundedPercentage) {
