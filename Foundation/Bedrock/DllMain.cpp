@@ -5,6 +5,7 @@
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
 #include "Bedrock/Diagnostics/Stacks/CallStackUtil.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Managers/Events/EventDispatcherManager.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
@@ -46,6 +47,7 @@ DllStatics g_statics = {.libraryName = "Bedrock",
 // thread, spares the first user the wait.
 void makeManagers() {
     ManageManagers::singleton();
+    ManageLogging::singleton();
     EventDispatcherManager::singleton();
     ManagePrivateProfiles::singleton();
     ManageResourceMap::singleton();

@@ -77,6 +77,7 @@ CString CFile::GetFileTitle() const {
 
 BOOL CFile::Open(const TCHAR* path, UINT flags, CFileException* error) {
     const DWORD disposition = !(flags & modeCreate)    ? OPEN_EXISTING
+                              : flags & modeNew        ? CREATE_NEW
                               : flags & modeNoTruncate ? OPEN_ALWAYS
                                                        : CREATE_ALWAYS;
     const HANDLE file = CreateFileW(path, accessOf(flags), sharingOf(flags), disposition, hintsOf(flags));

@@ -31,6 +31,7 @@ class CFile : public CObject {
         osWriteThrough = 0x20000,
         osRandomAccess = 0x40000,
         osSequentialScan = 0x80000,
+        modeNew = 0x100000, // with modeCreate: fails when there is such a file
     };
     enum Attribute : BYTE { normal = 0, readOnly = 1, directory = 0x10 };
     enum SeekPosition : UINT { begin = 0, current = 1, end = 2 };

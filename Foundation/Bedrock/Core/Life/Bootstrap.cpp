@@ -5,6 +5,8 @@
 #include "Bedrock/Diagnostics/Exceptions/ApplicationException.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 #include "Bedrock/Options/ManageProduct.h"
@@ -29,6 +31,8 @@ void BootstrapInfo::run() {
     TuningConfiguration::loadFromIni(installedDirectory + u"\\debug.ini");
     TuningConfiguration::applySoftHeapLimit();
     phase = 4;
+    ManageLogging::changeActiveLog({}); // from here on comments are heard
+    FYI::setCommentSink(ActiveLog::writeComment);
     FYI::fyiComment("bootstrap: switchable allocators configured");
     testConfigFolderArg = FileUtil::getTestConfigFolderFromCommandLine();
     bool hasLocalBasePath = false, isProduct = false;
@@ -103,6 +107,7 @@ public:
     ~Bootstrap() {
         ThreadLocalSingleton::detachAllFromThread(&DllBasedSingleton::dllRoots(), true);
         nukeSingletons();
+        ActiveLog::close();
         publishBootstrapInfo(nullptr);
     }
 

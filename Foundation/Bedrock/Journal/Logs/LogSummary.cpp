@@ -14,6 +14,12 @@ LogSummary& getLogSummary() { return sharedInstance<LogSummary>(); }
 #include "Bedrock/Journal/Logs/LogItems.def"
 #undef LOG_ITEM
 
+LogSummary::LogSummary() {
+#define LOG_ITEM(accessor, group, item) m_groups[group][item];
+#include "Bedrock/Journal/Logs/LogItems.def"
+#undef LOG_ITEM
+}
+
 LogSummary::ItemAccessor::ItemAccessor(const TCHAR* group, const TCHAR* item)
     : m_item(&getLogSummary().registerOne(group, item)) {}
 

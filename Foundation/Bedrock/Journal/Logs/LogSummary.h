@@ -35,6 +35,8 @@ public:
         ItemData* m_item;
     };
 
+    LogSummary(); // with the items of LogItems.def
+
     std::optional<ItemAccessor> getItemIfExists(const AString& group, const AString& item);
     // Writes into the journal what changed since the last time.
     void flushSummary();

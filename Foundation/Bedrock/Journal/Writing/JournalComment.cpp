@@ -38,3 +38,12 @@ AString Logging::formatCommentText(const AString& text, bool bare) {
     comment = StringUtil::encommentForVB(comment.trimRight(u"\r\n"), true);
     return bare ? comment : formatNestingLevel() + u" " + comment;
 }
+
+KeepAllFyiCommentsScope::KeepAllFyiCommentsScope()
+    : m_wasOn(DebugModes::isDebugModeSet(u"KeepAllFyiCommentsButWarnOfBloat")) {
+    DebugModeManager::getInstance().setMode(u"KeepAllFyiCommentsButWarnOfBloat", true);
+}
+
+KeepAllFyiCommentsScope::~KeepAllFyiCommentsScope() {
+    if (!m_wasOn) DebugModeManager::getInstance().setMode(u"KeepAllFyiCommentsButWarnOfBloat", false);
+}

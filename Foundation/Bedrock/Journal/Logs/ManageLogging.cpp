@@ -1,0 +1,88 @@
+#include "Bedrock/Journal/Logs/ManageLogging.h"
+
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Bedrock/Journal/Records/JournalBroadcasts.h"
+#include "Bedrock/Journal/Writing/ActiveLog.h"
+#include "Bedrock/Managers/Life/Broadcasts.h"
+#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+
+namespace {
+
+DebugModes::DebugMode g_logXml("LogXml", DebugModeCategory::Tools, "record session results in XML file");
+
+bool isXmlWanted() { return g_logXml.isSet() || DebugModes::isDebugModeSet(u"BlockTimer_ForceXML"); }
+
+// A new file of the next number: another session may take the number at the same time.
+Owner<CStdioFile> makeNumberedFile(const TCHAR* name, const TCHAR* extension) {
+    auto file = makeOwner<CStdioFile>();
+    CFileException problem;
+    do {
+        const AString path = AutoName::newFile(AutoName::journalDirectory(false), name, extension);
+        if (file->Open(path,
+                       CFile::modeCreate | CFile::modeNew | CFile::modeWrite | CFile::shareDenyWrite |
+                           CFile::typeText,
+                       &problem))
+            return file;
+    } while (problem.m_lOsError == ERROR_FILE_EXISTS);
+    CFileException::ThrowOsError(problem.m_lOsError, problem.m_strFileName);
+}
+
+} // namespace
+
+void ManageLogging::establishPrecursors() {
+    BroadcastType::addReceiver<&ManageLogging::processBroadcastJournalStatus>();
+    BroadcastType::addReceiver<&ManageLogging::processBroadcastDebugModesInitialized>();
+    BroadcastType::addReceiver<&ManageLogging::processBroadcastManagerStateChange>();
+}
+
+void ManageLogging::changeActiveLog(Owner<CStdioFile> file) {
+    getMainThreadInfo().assertMainOrDrawingThread(u"changeActiveLog");
+    ActiveLog::replace(std::move(file));
+}
+
+void ManageLogging::flushComments() { ActiveLog::flushComments(); }
+
+void ManageLogging::emitTimeStamp(const AString& text) {
+    ActiveLog::emitTimeStampComment(text, AString(), false, JournalCommentOutput::Always);
+}
+
+void ManageLogging::flushSummary() {
+    getLogSummary().flushSummary();
+    flushMiniSummary();
+}
+
+void ManageLogging::flushMiniSummary() {
+    FYI::fyiComment(
+        AString().format("BC: %ld,%ld,%ld", m_dbgWarns.load(), m_blocksEvents.load(), m_unhandled.load()));
+}
+
+void ManageLogging::recordingJournalFilename(const AString& path) {
+    if (!path.isEmpty()) m_recordingJournal.storeNewValue(path);
+}
+
+ADumpContext& ManageLogging::fileContext(Owner<ADumpContext>& context, const TCHAR* name,
+                                         const TCHAR* extension) {
+    const std::lock_guard lock(m_lock);
+    if (!context) context = new ADumpContext(makeNumberedFile(name, extension).relinquish());
+    return *context;
+}
+
+unsigned ManageLogging::processBroadcastJournalStatus(BroadcastJournalStatus& broadcast) {
+    if (!broadcast.areSummariesDue()) return 0;
+    flushSummary();
+    return 1;
+}
+
+unsigned ManageLogging::processBroadcastDebugModesInitialized(BroadcastDebugModesInitialized&) {
+    if (isXmlWanted()) xmlOut().printf("<doc>\n");
+    return 0;
+}
+
+unsigned ManageLogging::processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast) {
+    if (broadcast.state() != ManagerState::AfterExitManagers) return 0;
+    if (isXmlWanted()) xmlOut().printf("</doc>\n");
+    return 1;
+}

@@ -1,0 +1,133 @@
+#include "Bedrock/Journal/Writing/ActiveLog.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Writing/JournalComment.h"
+#include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
+#include "Testing/FileContent.h"
+#include "Testing/PrintText.h"
+#include "Testing/ReportRecorder.h"
+
+#include <gmock/gmock.h>
+#include <map>
+#include <regex>
+#include <sstream>
+#include <sys/resource.h>
+#include <thread>
+
+using testing::MatchesRegex;
+using testing::StartsWith;
+
+namespace {
+
+void logTo(const TCHAR* name) {
+    ManageLogging::changeActiveLog(
+        makeOwner<CStdioFile>(inTestFolder(name), CFile::modeCreate | CFile::modeWrite));
+}
+
+// The journal so far, which is then closed.
+std::string journal(const TCHAR* name = u"journal.txt") {
+    ManageLogging::changeActiveLog({});
+    return contentOf(inTestFolder(name));
+}
+
+void comment(const AString& text, bool timeStamped = false, bool bare = true) {
+    ActiveLog::writeComment(text, timeStamped, bare, JournalCommentOutput::Always);
+}
+
+std::vector<std::string> linesOf(const std::string& text) {
+    std::vector<std::string> lines;
+    std::istringstream stream(text);
+    for (std::string line; std::getline(stream, line);) lines.push_back(line);
+    return lines;
+}
+
+} // namespace
+
+TEST(ActiveLog, WritesComments) {
+    logTo(u"journal.txt");
+    FYI::fyiComment("one\r\ntwo\n");
+    comment("bare");
+    comment("");
+    ActiveLog::emitSpyMessage("spy\nJrn.Command", false);
+    FYI::fyiComment("now", true);
+    const std::string stamp = "[0-9][0-9]-[A-Z][a-z][a-z]-[0-9]+ [0-9:]+.[0-9][0-9][0-9]; ";
+    EXPECT_THAT(journal(),
+                MatchesRegex("' 0:< one\n'two \n'bare \n' spy\n'Jrn.Command\n'C " + stamp + "  0:< now \n"));
+}
+
+TEST(ActiveLog, KeepsTheFirstAndTheLastOfALongRun) {
+    logTo(u"journal.txt");
+    for (int i = 0; i < 10'003; ++i) comment(AString().format("%d", i));
+    logging().flushComments();
+    comment("next");
+    const std::vector<std::string> lines = linesOf(journal());
+    ASSERT_EQ(lines.size(), 10'002u);
+    EXPECT_EQ(lines[4999], "'4999 ");
+    EXPECT_EQ(lines[5000], "' 3 journal comments skipped for brevity");
+    EXPECT_EQ(lines[5001], "' 5003");
+    EXPECT_EQ(lines[10'000], "' 10002");
+    EXPECT_EQ(lines[10'001], "'next ");
+}
+
+TEST(ActiveLog, KeepsAllAndWarnsOnceWhenAsked) {
+    logTo(u"journal.txt");
+    ReportRecorder reports;
+    const KeepAllFyiCommentsScope outer;
+    { const KeepAllFyiCommentsScope inner; }
+    for (int i = 0; i < 100'005; ++i) comment("x");
+    EXPECT_EQ(linesOf(journal()).size(), 100'005u);
+    ASSERT_EQ(reports.warnings.size(), 1u);
+    EXPECT_THAT(platform::utf8(reports.warnings[0].astr()), StartsWith("Tons (100000) of consecutive"));
+}
+
+TEST(ActiveLog, HoldsEveryLineOfEightThreadsWholeAndInOrder) {
+    constexpr int count = 500;
+    logTo(u"0");
+    std::vector<std::thread> threads;
+    for (int thread = 0; thread < 8; ++thread)
+        threads.emplace_back([thread] {
+            for (int i = 0; i < count; ++i) {
+                const AString text = AString().format("thread %d line %d", thread, i);
+                if (i % 2) {
+                    comment(text, true);
+                    continue;
+                }
+                const SafeArchiveScope archive;
+                JournalEntryWrapper entry(archive(), InvolvementWaypoints::Command, true, false);
+                entry.addStringAttribute(InvolvementStringAttributes::Message, text, false, false, true,
+                                         true);
+            }
+        });
+    for (const TCHAR* const next : {u"1", u"2", u"3"}) logTo(next); // while they write
+    for (std::thread& thread : threads) thread.join();
+
+    std::map<int, int> next;
+    std::string lastStamp;
+    journal();
+    const std::regex line("(?:'C \\S+ ([0-9:.]+);  |Jrn\\.Command )thread (\\d) line (\\d+) ?");
+    for (const TCHAR* const name : {u"0", u"1", u"2", u"3"})
+        for (const std::string& text : linesOf(contentOf(inTestFolder(name)))) {
+            std::smatch found;
+            ASSERT_TRUE(std::regex_match(text, found, line)) << text;
+            ASSERT_EQ(std::stoi(found[3]), next[std::stoi(found[2])]++) << text;
+            if (!found[1].matched) continue;
+            ASSERT_LE(lastStamp, found[1]);
+            lastStamp = found[1];
+        }
+    for (int thread = 0; thread < 8; ++thread) EXPECT_EQ(next[thread], count);
+}
+
+TEST(ActiveLog, GoesOnWhenTheDiskIsFull) {
+    logTo(u"journal.txt");
+    signal(SIGXFSZ, SIG_IGN);
+    comment("first");
+    const rlimit full{12, RLIM_INFINITY}, roomy{RLIM_INFINITY, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &full);
+    comment("second");
+    for (int i = 0; i < 6000; ++i) comment("lost");
+    logging().flushComments();
+    setrlimit(RLIMIT_FSIZE, &roomy);
+    comment("third");
+    EXPECT_EQ(journal(), "'first \n'sec\n'third \n");
+}
