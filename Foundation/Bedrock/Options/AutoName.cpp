@@ -1,15 +1,14 @@
 #include "Bedrock/Options/AutoName.h"
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Platform/Files/Environment.h"
 
 #include <algorithm>
-
-constinit AutoName::PathSource AutoName::s_playingFolder = nullptr;
-constinit AutoName::PathSource AutoName::s_recordingJournal = nullptr;
 
 void AutoName::establishPrecursors() { specialFolders(); }
 
@@ -27,9 +26,11 @@ AString AutoName::getProductReleaseNumber(bool releasedForm) {
 AString AutoName::getProductTLA() { return product().getProductTLA(); }
 
 AString AutoName::journalDirectory(bool home) {
-    const AString playing = !home && s_playingFolder ? s_playingFolder() : AString();
+    const AString playing = !home ? getJournalMgr()->getCurrentlyPlayingFolder() : AString();
     return playing.isEmpty() ? singleton().m_journalHome : playing;
 }
+
+AString AutoName::getMiniDumpJournalName() { return logging().recordingJournalFilename(); }
 
 void AutoName::setJournalHomeDirectory(const AString& folder) { singleton().m_journalHome = folder; }
 

@@ -37,13 +37,8 @@ public:
     static AString newFile(const AString& folder, const AString& name, const AString& extension,
                            int number = -1, int firstNumber = -1);
 
-    // The folder of the journal being played back; empty when there is none. Set by the journal.
-    using PathSource = AString (*)();
-    static PathSource s_playingFolder;
-
     // The path of the journal being recorded, after which dump files are named; empty when there is none.
-    static AString getMiniDumpJournalName() { return s_recordingJournal ? s_recordingJournal() : AString(); }
-    static PathSource s_recordingJournal; // set by the journal
+    static AString getMiniDumpJournalName();
 
 private:
     AString m_journalHome;

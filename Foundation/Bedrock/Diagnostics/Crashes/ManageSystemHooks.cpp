@@ -7,9 +7,9 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Managers/Settings/Hook.h"
-#include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Threads/TaskingServices.h"
@@ -31,8 +31,9 @@ constexpr DWORD MillisecondsForMainThread = 5000;
 
 constinit std::atomic<bool> g_protectWithoutUI = false;
 
-bool isFilePlaying() { return AutoName::s_playingFolder && !AutoName::s_playingFolder().isEmpty(); }
-bool isActive() { return getManageUI().isUIPresent() || isFilePlaying() || g_protectWithoutUI; }
+bool isActive() {
+    return getManageUI().isUIPresent() || getJournalMgr()->filePlaying() || g_protectWithoutUI;
+}
 
 [[noreturn]] void endProcess() { TerminateProcess(SystemHooks::latchExitCode(SystemHooks::Crash)); }
 

@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
+#include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/Options.h"
 #include "Bedrock/Options/ProductTextHooks.h"
@@ -74,7 +75,9 @@ TEST(AutoName, JournalsGoToTheUserOfARealInstallation) {
     EXPECT_EQ(AutoName::journalDirectory(false), g_info.journalsFolder);
     EXPECT_TRUE(FileUtil::dirExists(g_info.journalsFolder));
 
-    AutoName::s_playingFolder = [] { return AString(u"C:\\archive"); };
+    struct Playing final : JournalMgrBase {
+        AString getCurrentlyPlayingFolder() override { return u"C:\\archive"; }
+    } mgr;
     EXPECT_EQ(AutoName::journalDirectory(false), u"C:\\archive");
     EXPECT_EQ(AutoName::journalDirectory(true), g_info.journalsFolder);
     AutoName::onStartJournaling(true);

@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
@@ -39,7 +40,7 @@ protected:
         testing::FLAGS_gtest_death_test_style = "threadsafe";
         getMainThreadInfo().bootstrap();
         AutoName::setJournalHomeDirectory(GetTempPathW());
-        AutoName::s_recordingJournal = [] { return AString(inTestFolder(u"journal.0042.txt")); };
+        logging().recordingJournalFilename(inTestFolder(u"journal.0042.txt"));
         FYI::setCommentSink(
             [](const AString& text, bool, bool, JournalCommentOutput) { note(platform::utf8(text.astr())); });
         BroadcastType::addCallee(BroadcastCrashStatus::s_name, [](BroadcastType& notice) -> unsigned {

@@ -79,7 +79,9 @@ TEST_F(JournalFiles, StayWhileTheyAreWrittenOrPlayed) {
     EXPECT_EQ(comments, u"1 journal(s) aged out. 1 journal(s) not aged out. ");
     EXPECT_TRUE(exists("journal.000a.txt"));
 
-    AutoName::s_playingFolder = [] { return AString(inTestFolder(u"Journals")); };
+    struct Playing final : JournalMgrBase {
+        AString getCurrentlyPlayingFolder() override { return inTestFolder(u"Journals"); }
+    } mgr;
     AutoName::setJournalHomeDirectory(u"");
     otherSession.Close();
     manageJournals().purgeOldJournals();
