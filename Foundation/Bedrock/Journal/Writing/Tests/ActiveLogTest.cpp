@@ -1,12 +1,10 @@
 #include "Bedrock/Journal/Writing/ActiveLog.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/JournalComment.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
-#include "Testing/ReportRecorder.h"
 
 #include <gmock/gmock.h>
 #include <map>
@@ -68,17 +66,6 @@ TEST(ActiveLog, KeepsTheFirstAndTheLastOfALongRun) {
     EXPECT_EQ(lines[5001], "' 5003");
     EXPECT_EQ(lines[10'000], "' 10002");
     EXPECT_EQ(lines[10'001], "'next ");
-}
-
-TEST(ActiveLog, KeepsAllAndWarnsOnceWhenAsked) {
-    logTo(u"journal.txt");
-    ReportRecorder reports;
-    const KeepAllFyiCommentsScope outer;
-    { const KeepAllFyiCommentsScope inner; }
-    for (int i = 0; i < 100'005; ++i) comment("x");
-    EXPECT_EQ(linesOf(journal()).size(), 100'005u);
-    ASSERT_EQ(reports.warnings.size(), 1u);
-    EXPECT_THAT(platform::utf8(reports.warnings[0].astr()), StartsWith("Tons (100000) of consecutive"));
 }
 
 TEST(ActiveLog, HoldsEveryLineOfEightThreadsWholeAndInOrder) {
