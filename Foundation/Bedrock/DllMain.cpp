@@ -7,6 +7,7 @@
 #include "Bedrock/Diagnostics/Stacks/CallStackUtil.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Managers/Events/EventDispatcherManager.h"
+#include "Bedrock/Managers/Libraries/ADynamicLinkLibraryMap.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
 #include "Bedrock/Managers/Life/APILimitationsManager.h"
@@ -57,6 +58,7 @@ void makeManagers() {
     ManageHooks::singleton();
     ManageDebugModeInitialization::singleton();
     ManageThreadPool::singleton();
+    ReceiverForTerminatingBackgroundLoading::singleton();
     ManageTasking::singleton();
     ManageCostAccumulation::singleton();
     ReceiverForMarshalling::singleton();

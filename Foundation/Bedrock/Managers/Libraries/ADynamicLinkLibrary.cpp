@@ -9,6 +9,10 @@ bool ADynamicLinkLibrary::loadLibrary(const AString& name, bool mayFail) {
     return isLoaded();
 }
 
+void ADynamicLinkLibrary::backgroundLoadLibrary(const AString& name) {
+    if (!m_module) getBackgroundLoader().backgroundLoadLibrary(name);
+}
+
 void ADynamicLinkLibrary::freeLibrary() {
     if (m_module) ADynamicLinkLibraryMap::instance().freeLibrary(std::exchange(m_module, nullptr));
 }
@@ -29,4 +33,8 @@ void ADynamicLinkLibrary::lockResource(unsigned id, const void** data, int* size
     const Resource* const resource = m_module ? FindResourceW(m_module, id & 0xFFFF, RT_RCDATA) : nullptr;
     if (data) *data = resource ? resource->data : nullptr;
     if (size) *size = resource ? int(resource->size) : 0;
+}
+
+OstinBackgroundLoaderInterface& ADynamicLinkLibrary::getBackgroundLoader() {
+    return ADynamicLinkLibraryMap::instance();
 }

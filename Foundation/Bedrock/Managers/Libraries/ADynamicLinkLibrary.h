@@ -9,6 +9,7 @@
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
+#include "Bedrock/Managers/Libraries/OstinBackgroundLoaderInterface.h"
 #include "Platform/System/Modules.h"
 
 class ADynamicLinkLibrary {
@@ -20,6 +21,7 @@ public:
     // The installation is searched before the system. Unless the library may fail to load, that ends the
     // process.
     bool loadLibrary(const AString& name, bool mayFail);
+    void backgroundLoadLibrary(const AString& name); // reads the file ahead, for a later load
     void freeLibrary();
     bool isLoaded() const { return m_module != nullptr; }
 
@@ -29,6 +31,8 @@ public:
 
     // Raw data that the library carries; null and 0 when there is none. Each output may be null.
     void lockResource(unsigned id, const void** data, int* size) const;
+
+    static OstinBackgroundLoaderInterface& getBackgroundLoader();
 
 private:
     HMODULE m_module = nullptr;

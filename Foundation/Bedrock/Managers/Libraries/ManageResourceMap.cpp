@@ -1,5 +1,6 @@
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Storage/FileUtil.h"
@@ -67,6 +68,7 @@ AString ManageResourceMap::getRawDllName(HMODULE module) {
 }
 
 void ManageResourceMap::processUninitializedList() {
+    const SensitiveDiagnosticScope quiet(true);
     for (int i = 0; i < m_pending.size(); ++i) m_pending[i]->deploy(); // which may add further ones
     m_pending.clear();
 }

@@ -126,7 +126,8 @@ void ManageJournals::purgeOldJournals() {
     for (int i = 0; i < int(journals.size()) - kept && journals[i].lastWritten <= oldestKept; ++i) {
         ++aged;
         const auto& [path, lastWritten] = journals[i];
-        if (!lastWritten || dbgAssent() || !deleteUnused(path)) continue;
+        const bool isInUse = path.compareNoCase(AutoName::getMiniDumpJournalName()) == 0;
+        if (!lastWritten || isInUse || dbgAssent() || !deleteUnused(path)) continue;
         ++deletedJournals;
         Arr<AString> logs;
         FileUtil::listFiles(folder, computeLogFileWildcard(path), logs);

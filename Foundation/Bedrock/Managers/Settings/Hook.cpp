@@ -1,9 +1,12 @@
 #include "Bedrock/Managers/Settings/Hook.h"
 
 #include "Bedrock/Core/Values/ResourceId.h"
+#include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
+#include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/MessageBoxHook.h"
 
+#include <mutex>
 #include <new>
 
 namespace {
@@ -28,7 +31,11 @@ bool releaseMemory(OutOfMemoryContext context, std::size_t size) {
 constinit Hook::Action Hook::s_dropPendingExceptions = nullptr;
 
 Hook::Hook() {
-    std::set_new_handler(onAllocationFailed);
+    static std::once_flag isPrepared;
+    std::call_once(isPrepared, [] {
+        std::set_new_handler(onAllocationFailed);
+        systemHooks().hookUnhandledExceptions(true);
+    });
     manageHooks()._addHook(this);
 }
 
@@ -52,9 +59,8 @@ int Hook::onTerminateProgram(CrashSeverity severity) {
         if (answer == -1 || answer == -2) result = -1;
         return answer != -2;
     });
-    MainThreadInfo& threads = getMainThreadInfo();
     AString message;
-    if (showMessage && !threads.isNonInteractive() && threads.isInMainThread() &&
+    if (showMessage && ManageDumpFiles::isInteractive() && getMainThreadInfo().isInMainThread() &&
         message.loadString(ResourceId(u"", 38572)))
         getUIIFunInst_displayMessageBox()(message, 0, 0);
     return result;

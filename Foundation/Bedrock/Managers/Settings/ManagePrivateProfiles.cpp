@@ -1,10 +1,9 @@
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 
-#include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
+#include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
-#include "Bedrock/Tasks/Threads/TaskingServices.h"
 #include "Platform/Files/IniFile.h"
 #include "Platform/Values/Com.h"
 
@@ -38,8 +37,7 @@ void ManagePrivateProfiles::establishPrecursors() {
 }
 
 unsigned ManagePrivateProfiles::processRestrictedCleanup(RestrictedCleanup&) {
-    // Other threads may be reading.
-    if (!getMainThreadInfo().isInMainThread() || isMultithreadedScope()) return 0;
+    if (isOffMainThreadOrMultithreaded()) return 0; // others may be reading
     clearMemory();
     return 1;
 }

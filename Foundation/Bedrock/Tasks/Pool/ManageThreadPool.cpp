@@ -145,6 +145,11 @@ void ManageThreadPool::onApplicationOpen() {
     m_crew->state = std::max(m_crew->state, Crew::State::Open);
 }
 
+bool ManageThreadPool::isOpen() const {
+    const std::lock_guard lock(m_crew->mutex);
+    return m_crew->state == Crew::State::Open;
+}
+
 int ManageThreadPool::getSlotCount() const {
     const std::lock_guard lock(m_crew->mutex);
     return m_crew->state < Crew::State::Closed ? slotCount : 0;

@@ -21,6 +21,7 @@ public:
     static void establishPrecursors();
 
     void onApplicationOpen();
+    bool isOpen() const;
 
     // Offers a task; false when no worker takes it. While all are busy the caller waits, unless it is a
     // worker itself.

@@ -1,4 +1,5 @@
 #include "Bedrock/Core/Life/BootstrapInfo.h"
+#include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
 #include "Bedrock/Managers/Libraries/ADynamicLinkObjectHolder.h"
 #include "Bedrock/Managers/Libraries/ExportedFunctionTable.h"
 #include "Platform/Files/FileSystem.h"
@@ -75,7 +76,8 @@ TEST(DynamicLibrary, ThatIsMissingIsTold) {
     EXPECT_THROW(library.getProcAddress("loadableAnswer", true), DbgCrashException);
     EXPECT_THROW(library.getProcAddress("Loadable.dll", "noSuchFunction"), DbgCrashException);
     EXPECT_FALSE(library.getProcAddress("noSuchFunction", true));
-    EXPECT_EXIT(ADynamicLinkLibrary().loadLibrary("NoSuch.dll", false), testing::ExitedWithCode(106), "");
+    EXPECT_THROW(ADynamicLinkLibrary().loadLibrary("NoSuch.dll", false), DbgCrashException);
+    EXPECT_EQ(SystemHooks::latchExitCode(0), 106);
 }
 
 TEST(ExportedFunctions, AreFoundByOtherLibraries) {

@@ -1,0 +1,84 @@
+#include "Bedrock/Options/UIlessClientUtil.h"
+
+#include "Bedrock/Core/Life/BootstrapInfo.h"
+#include "Bedrock/Core/Life/Singleton.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/SpecialFolders.h"
+#include "Platform/Files/Environment.h"
+
+#include <string_view>
+
+namespace {
+
+struct Worker {
+    bool isWorker = false;
+    bool isForOstin = false;
+    UIlessClientUtil::Client application;
+};
+
+Worker& worker() { return sharedInstance<Worker>(); }
+
+bool isProduct() { return getManageUI().isUIPresent() || worker().isForOstin; }
+
+UIlessClientUtil::Client client() {
+    if (worker().isWorker) return worker().application;
+    return UIlessClientUtil::s_activeClient ? UIlessClientUtil::s_activeClient() : UIlessClientUtil::Client();
+}
+
+// Names come from other programs: none may lead to another folder.
+AString asFolderName(AString text) {
+    for (const TCHAR unit : std::u16string_view(u"\\/:*?\"<>|")) text.replace(unit, u'_');
+    for (TCHAR control = 1; control < u' '; ++control) text.replace(control, u'_');
+    const AString name = AString(text).trim();
+    return name.isEmpty() || name == u"." || name == u".." ? AString(u"_") : text;
+}
+
+} // namespace
+
+constinit UIlessClientUtil::ClientSource UIlessClientUtil::s_activeClient = nullptr;
+
+void UIlessClientUtil::setWorkerApplicationData(bool isWorkerForOstin, const AString& name,
+                                                const AString& ver) {
+    worker() = {true, isWorkerForOstin, {name, ver}};
+    FYI::fyiComment(AString().format("Worker Application Data: isWorkerForOstin=%d, Name=%s, Ver=%s",
+                                     int(isWorkerForOstin), name, ver),
+                    true);
+}
+
+bool UIlessClientUtil::isOstinWorker() { return worker().isWorker; }
+bool UIlessClientUtil::isWorkerForOstin() { return worker().isForOstin; }
+AString UIlessClientUtil::getWorkerApplicationName() { return worker().application.name; }
+AString UIlessClientUtil::getWorkerApplicationVer() { return worker().application.version; }
+
+AString UIlessClientUtil::getClientKeyName() { return getUniqueProductRootName(false); }
+
+AString UIlessClientUtil::getProductRootName(bool lt) {
+    return !isProduct() ? u"Oz" : lt ? u"OstinLT" : u"Ostin";
+}
+
+AString UIlessClientUtil::getUniqueProductRootName(bool lt) {
+    return isProduct() ? getProductRootName(lt) : u"Oz_" + client().name;
+}
+
+AString UIlessClientUtil::getProductReleaseName() {
+    if (isProduct()) return AutoName::getProductReleaseName(true);
+    const Client names = client();
+    return names.name + u" " + names.version;
+}
+
+AString UIlessClientUtil::getProductReleaseNumber() {
+    return isProduct() ? AutoName::getProductReleaseNumber(true) : client().version;
+}
+
+AString UIlessClientUtil::getProductTLAAndNumber() {
+    return isProduct() ? AutoName::getProductTLA() + u" " + AutoName::getProductReleaseNumber(true)
+                       : getProductReleaseName();
+}
+
+AString UIlessClientUtil::getJournalsFolder() {
+    if (isProduct()) return bootstrapInfo().journalsFolder;
+    return specialFolders().getFolderPath({CSIDL_LOCAL_APPDATA, FolderSpec::NoOverride}) + u"\\Corvanta\\" +
+           getProductRootName(false) + u"\\" + asFolderName(getProductReleaseName()) + u"\\Journals";
+}
