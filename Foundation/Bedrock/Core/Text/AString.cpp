@@ -12,9 +12,9 @@
 #include <utility>
 
 namespace {
-constinit const bool g_never = false;
+constinit const std::atomic<bool> g_never = false;
 }
-constinit const bool* AString::s_isSharingDisabled = &g_never;
+constinit const std::atomic<bool>* AString::s_isSharingDisabled = &g_never;
 
 AString& AString::assign(int number) { return m_text = formatText("%i", number), *this; }
 AString& AString::append(int number) { return m_text += formatText("%i", number), *this; }

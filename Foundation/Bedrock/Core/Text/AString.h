@@ -6,6 +6,7 @@
 
 #include "Platform/Base/Format.h"
 
+#include <atomic>
 #include <compare>
 
 class CoreId;
@@ -147,11 +148,11 @@ public:
     friend AString operator+(const AString&, int) = delete; // would move the pointer
 
     // Set while every copy takes characters of its own, which tells whose copy is never released.
-    static const bool* s_isSharingDisabled;
+    static const std::atomic<bool>* s_isSharingDisabled;
 
 private:
     void unshareIfDisabled() {
-        if (*s_isSharingDisabled) m_text.GetBuffer();
+        if (s_isSharingDisabled->load(std::memory_order_relaxed)) m_text.GetBuffer();
     }
     static int checkedStart(int start) {
         return start < 0 ? warnNegative("Negative start index passed to AString::find") : start;

@@ -34,14 +34,15 @@ public:
     const AString& getName() const { return m_name; }
     const AString& getDescription() const { return m_description; }
     DebugModeCategory getCategory() const { return m_category; }
-    bool isSet() const { return m_isSet; }
+    bool isSet() const { return m_isSet.load(std::memory_order_relaxed); }
+    const std::atomic<bool>& flag() const { return m_isSet; } // for code that cannot know this class
     AString getCategoryString() const;
     AString getTypeAndDescription() const; // "[Tools] Runs without questions."
 
 private:
     friend class DebugModeManager;
     friend class KeepAllFyiCommentsScope;
-    void set(bool on) { m_isSet = on; }
+    void set(bool on) { m_isSet.store(on, std::memory_order_relaxed); }
 
     AString m_name;
     AString m_description;

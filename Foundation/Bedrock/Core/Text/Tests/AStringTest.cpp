@@ -43,11 +43,11 @@ TEST(AString, IsFormattedFromMessagesWithNumberedInserts) {
 }
 
 TEST(AString, SharesItsCharactersUnlessThatIsDisabled) {
-    const bool disabled = true;
+    const std::atomic<bool> disabled = true;
     const AString text(u"wall");
     const AString shared = text;
     EXPECT_EQ(shared.astr(), text.astr());
-    const bool* const former = std::exchange(AString::s_isSharingDisabled, &disabled);
+    const std::atomic<bool>* const former = std::exchange(AString::s_isSharingDisabled, &disabled);
     const AString copy = text;
     const AString left = text.left(99);
     AString::s_isSharingDisabled = former;

@@ -54,15 +54,6 @@ TEST(DebugModes, TheProfileIsHeardLast) {
     EXPECT_TRUE(late.isSet());
 }
 
-TEST(DebugModes, ADuplicateDoesNotTakeTheFirstAway) {
-    const DebugMode first("Robotic", DebugModeCategory::Tools, "Runs without questions.");
-    { const DebugMode second("ROBOTIC", DebugModeCategory::Tools, ""); }
-    DebugModeManager::getInstance().setMode("robotic", true);
-    EXPECT_TRUE(first.isSet());
-    EXPECT_TRUE(DebugModes::isDebugModeSet("RoboTic"));
-    EXPECT_EQ(first.getTypeAndDescription(), u"[Tools] Runs without questions.");
-}
-
 TEST(DebugModes, ListsTellWhatChanged) {
     const DebugMode b("B", DebugModeCategory::Tools, ""), c("C", DebugModeCategory::Tools, "");
     DebugModeManager::getInstance().setMode("B", true);

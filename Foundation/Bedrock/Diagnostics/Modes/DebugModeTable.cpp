@@ -1,0 +1,23 @@
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+
+#include <utility>
+
+namespace DebugModes {
+
+#define EXPORTED_MODE(name, category, description)                                                           \
+    DebugMode name(#name, DebugModeCategory::category, description);
+#define LIBRARY_MODE EXPORTED_MODE
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.def"
+
+namespace {
+
+// Strings are used before and after there are modes.
+struct StringSharing {
+    StringSharing() : m_former(std::exchange(AString::s_isSharingDisabled, &DisableStringSharing.flag())) {}
+    ~StringSharing() { AString::s_isSharingDisabled = m_former; }
+    const std::atomic<bool>* m_former;
+} const g_stringSharing;
+
+} // namespace
+
+} // namespace DebugModes
