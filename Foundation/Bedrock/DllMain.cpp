@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
+#include "Bedrock/Diagnostics/Reports/ReceiverForFyiPlus.h"
 #include "Bedrock/Diagnostics/Stacks/CallStackUtil.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Managers/Events/EventDispatcherManager.h"
@@ -70,6 +71,7 @@ void makeManagers() {
     ManageDumpFiles::singleton();
     ManageSystemHooks::singleton();
     ReceiverForCallStackUtil::singleton();
+    ReceiverForFyiPlus::singleton();
 }
 
 int dllMain(unsigned reason) {

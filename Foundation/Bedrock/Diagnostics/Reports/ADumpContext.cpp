@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Platform/Base/Utf8.h"
+#include "Platform/Faults/Debugger.h"
 
 ADumpContext* (*ADumpContext::s_standardDump)() = nullptr;
 ADumpContext* (*ADumpContext::s_logFile)() = nullptr;
@@ -13,11 +14,8 @@ template <class Call> void ADumpContext::forEachCopy(const Call& call) const {
     if (m_outputs & LogFile && s_logFile) call(*s_logFile());
 }
 
-void ADumpContext::writeBytes(const std::string& bytes) {
-    if (m_ownedFile) m_ownedFile->Write(bytes.data(), UINT(bytes.size()));
-}
-
-void ADumpContext::print(const AString& text) {
+// The text with blanks in front of each line that it begins.
+AString ADumpContext::indented(const AString& text) {
     const AString pad(u' ', m_indent);
     AString output = m_isAtLineStart ? pad : AString();
     const int length = text.getLength();
@@ -29,11 +27,24 @@ void ADumpContext::print(const AString& text) {
         if (next < length) output += pad;
         at = next;
     }
+    return output;
+}
 
+void ADumpContext::writeBytes(const std::string& bytes) {
+    const std::lock_guard lock(m_lock);
+    if (m_ownedFile) m_ownedFile->Write(bytes.data(), UINT(bytes.size()));
+}
+
+void ADumpContext::print(const AString& text) {
+    AString output;
+    {
+        const std::lock_guard lock(m_lock);
+        output = indented(text);
+    }
     const std::string bytes = platform::utf8({output, std::size_t(output.getLength())});
     writeBytes(bytes);
     forEachCopy([&](ADumpContext& copy) { copy.writeBytes(bytes); });
-    if (m_outputs & Debugger) dbgPrintf("%s", output);
+    if (m_outputs & Debugger) OutputDebugStringW(output);
     if (m_outputs & Warning)
         dbgWarn(__LINE__, u"ADumpContext", output);
     else if (m_outputs & Journal)
@@ -42,7 +53,10 @@ void ADumpContext::print(const AString& text) {
 }
 
 void ADumpContext::Flush() {
-    if (m_ownedFile) m_ownedFile->Flush();
+    {
+        const std::lock_guard lock(m_lock);
+        if (m_ownedFile) m_ownedFile->Flush();
+    }
     forEachCopy([](ADumpContext& copy) { copy.Flush(); });
 }
 

@@ -7,6 +7,8 @@
 #include "Bedrock/Core/Text/AString.h"
 #include "Platform/Files/CStdioFile.h"
 
+#include <mutex>
+
 class ADumpContext : public CDumpContext {
 public:
     // Where the text also goes; the bits of an output code.
@@ -50,9 +52,11 @@ public:
 
 private:
     static int raised(int value, int delta) { return value + delta > 0 ? value + delta : 0; }
+    AString indented(const AString& text);
     void writeBytes(const std::string& bytes);
     template <class Call> void forEachCopy(const Call& call) const;
 
+    std::mutex m_lock; // the shared contexts are written from several threads
     int m_indent = 0;
     int m_verbosity = 3; // for the code that dumps
     unsigned m_outputs;

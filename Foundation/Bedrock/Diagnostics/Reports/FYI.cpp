@@ -1,17 +1,45 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 
-#include <atomic>
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Platform/Threads/Threads.h"
 
 namespace {
+
 constinit std::atomic<FYI::CommentSink> g_sink = nullptr;
+
+void write(const AString& text, bool timeStamped, bool bare, JournalCommentOutput output) {
+    if (const FYI::CommentSink sink = g_sink) sink(text, timeStamped, bare, output);
 }
 
-constinit unsigned FYI::g_FyiFilter = Notes;
+} // namespace
 
-bool FYI::isVerboseFyi() { return g_FyiFilter & VerboseNotes; }
+constinit std::atomic<unsigned> FYI::g_FyiFilter = Notes;
+
+bool FYI::isVerboseFyi() { return DebugModes::VerboseJournal.isSet(); }
 
 void FYI::fyiComment(const AString& text, bool timeStamped, bool bare, JournalCommentOutput output) {
-    if (const CommentSink sink = g_sink) sink(text, timeStamped, bare, output);
+    if (!DebugModes::JournalFilterComments.isSet()) write(text, timeStamped, bare, output);
+}
+
+void FYI::fyiWithThread(const AString& text) {
+    fyiComment(getMainThreadInfo().isInMainThread()
+                   ? text
+                   : AString().format("[%08x]%s", GetCurrentThreadId(), text));
+}
+
+void FYI::fyiFunctionTransition(const TCHAR* name, bool entering) {
+    if (name && g_FyiFilter & 15)
+        write(AString().format("%s%s", entering ? "->" : "<-", name), true, false,
+              JournalCommentOutput::Always);
+}
+
+AString FYI::formMethodString(const char* name, const void* object) {
+    return AString().format("%hs (this=%p)", name, object);
+}
+
+AString FYI::formMethodString(const TCHAR* name, const void* object) {
+    return AString().format("%s (this=%p)", name, object);
 }
 
 FYI::CommentSink FYI::setCommentSink(CommentSink sink) { return g_sink.exchange(sink); }

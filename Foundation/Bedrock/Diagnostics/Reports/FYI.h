@@ -1,19 +1,30 @@
-// Informational notes, written as comments into the journal. Code that writes an optional note first tests
-// `g_FyiFilter` against the kinds of note that it belongs to.
+// Informational notes, written as comments into the journal, and what else diagnostics ask the journal for.
+// Code that writes an optional note first tests `g_FyiFilter` against the kinds of note that it belongs to.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
+
+#include <atomic>
 
 enum class JournalCommentOutput : std::int32_t { WhenVerbose = 1, Always = 2, ToAttribute = 4 };
 
 namespace FYI {
 
-enum : unsigned { Notes = 1, VerboseNotes = 2 };
-extern unsigned g_FyiFilter;
+// Follows the debug modes "VerboseJournal" and "JournalFilterComments" once they are read.
+enum : unsigned { Notes = 1, VerboseNotes = 2, Filtered = 12 };
+extern std::atomic<unsigned> g_FyiFilter;
 
 bool isVerboseFyi();
+
+// Comments are dropped while the debug mode "JournalFilterComments" is set.
 void fyiComment(const AString& text, bool timeStamped = false, bool bare = false,
                 JournalCommentOutput output = JournalCommentOutput::Always);
+// Begins with the thread's id on any thread but the main thread.
+void fyiWithThread(const AString& text);
+void fyiFunctionTransition(const TCHAR* name, bool entering);
+
+AString formMethodString(const char* name, const void* object);
+AString formMethodString(const TCHAR* name, const void* object);
 
 // Where comments go; nowhere while there is none. Returns what stood there before.
 using CommentSink = void (*)(const AString& text, bool timeStamped, bool bare, JournalCommentOutput output);
