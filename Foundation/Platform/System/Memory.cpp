@@ -92,13 +92,13 @@ BOOL HeapWalk(PROCESS_HEAP_ENTRY* entry) {
     const UInt64 region = heap.arena + heap.hblkhd;
     switch (entry->index++) {
     case 0:
-        *entry = {1, PROCESS_HEAP_REGION, region, 0, region, 0};
+        *entry = {1, PROCESS_HEAP_REGION, region, 0, region, 0, 0};
         return true;
     case 1:
-        *entry = {2, PROCESS_HEAP_ENTRY_BUSY, heap.uordblks + heap.hblkhd, 0, 0, 0};
+        *entry = {2, PROCESS_HEAP_ENTRY_BUSY, heap.uordblks + heap.hblkhd, 0, 0, 0, 0};
         return true;
     case 2:
-        *entry = {3, 0, heap.fordblks, 0, 0, 0};
+        *entry = {3, 0, heap.fordblks, 0, 0, 0, heap.ordblks + heap.smblks};
         return true;
     default:
         return refuse(ERROR_NO_MORE_ITEMS);

@@ -23,6 +23,7 @@ struct PROCESS_HEAP_ENTRY {
     WORD flags; // 0: free memory
     UInt64 size, overhead;
     UInt64 committed, uncommitted; // of a region
+    UInt64 blocks;                 // summed up in this entry; 0 when that is not known
 };
 
 // The walk sums up the process's heap in three entries: its region, what is in use, what is free. Then it

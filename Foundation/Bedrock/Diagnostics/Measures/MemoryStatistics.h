@@ -1,0 +1,50 @@
+// Notes about the memory of the machine and of this process.
+#pragma once
+
+#include "Bedrock/Core/Text/AString.h"
+
+// Writes a table of physical and virtual memory into the journal; `extra` ends its last line.
+void dumpMemoryStats(const AString* extra = nullptr);
+AString getMemoryStatsTableFormat(); // its head
+AString getRAMStats();
+AString getVMStats(const AString* extra);
+
+// Writes the table before and after a scope.
+class AutoMemoryStatistics {
+public:
+    AutoMemoryStatistics(const AString& label, bool enabled);
+    ~AutoMemoryStatistics();
+    AutoMemoryStatistics(const AutoMemoryStatistics&) = delete;
+    AutoMemoryStatistics& operator=(const AutoMemoryStatistics&) = delete;
+
+private:
+    AString m_label;
+    bool m_isEnabled;
+};
+
+// Notes an operation that leaves more memory in use than a threshold of bytes.
+class AutoWarnMemoryUsageBeyondThreshold {
+public:
+    AutoWarnMemoryUsageBeyondThreshold(const AString& operation, Int64 threshold);
+    ~AutoWarnMemoryUsageBeyondThreshold();
+    AutoWarnMemoryUsageBeyondThreshold(const AutoWarnMemoryUsageBeyondThreshold&) = delete;
+    AutoWarnMemoryUsageBeyondThreshold& operator=(const AutoWarnMemoryUsageBeyondThreshold&) = delete;
+
+    void setOperation(const AString& operation) { m_operation = operation; }
+
+private:
+    AString m_operation;
+    Int64 m_threshold;
+    Int64 m_before;
+};
+
+namespace SysUtil {
+
+// Whether the process holds clearly more memory than the machine has.
+bool checkForExcessivePaging();
+
+// Lists the loaded modules by address, below the title, and answers their number; -1 when no kind of note in
+// `filter` is wanted (see FYI::g_FyiFilter).
+int enumerateProcessModules(unsigned filter, const char* title);
+
+} // namespace SysUtil

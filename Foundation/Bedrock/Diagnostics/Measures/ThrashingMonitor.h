@@ -1,0 +1,36 @@
+// Watches, on a thread of its own, for hard page faults: 99 a second mean that the machine is short of
+// memory. What it sees goes to the journal.
+#pragma once
+
+#include "Platform/Base/Types.h"
+
+namespace SysUtil {
+
+// Starts the monitor, once a process, or stops it and waits for its end. Does nothing on other threads than
+// the main thread.
+void killOrLaunchThrashingMonitor(bool kill);
+
+} // namespace SysUtil
+
+// How many pages the machine had to read back since its start, and when that was read: ticks of the
+// performance counter.
+struct PageFaults {
+    DWORD count;
+    Int64 time;
+};
+
+// The faults between two readings that are a second or more apart.
+class PageFaultRate {
+public:
+    PageFaultRate(const PageFaults& first, Int64 ticksPerSecond)
+        : m_last(first), m_frequency(ticksPerSecond) {}
+    void add(const PageFaults& reading); // writes a note when there are too many
+
+    DWORD lastCount() const { return m_last.count; }
+    UInt64 total() const { return m_total; }
+
+private:
+    PageFaults m_last;
+    Int64 m_frequency;
+    UInt64 m_total = 0;
+};

@@ -1,0 +1,30 @@
+#include "Bedrock/Diagnostics/Measures/WasteMemory.h"
+
+#include "Bedrock/Core/Text/AString.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/System/Memory.h"
+
+namespace {
+
+constexpr std::size_t megabyte = 1 << 20;
+
+// The call that failed; null when all succeeded.
+const char* waste(UInt64 megabytes) {
+    std::size_t minimum, maximum;
+    if (!GetProcessWorkingSetSize(&minimum, &maximum)) return "GetProcessWorkingSetSize";
+    if (!SetProcessWorkingSetSize(minimum + megabytes * megabyte, maximum + megabytes * megabyte))
+        return "SetProcessWorkingSetSize";
+    for (; megabytes; --megabytes) {
+        void* const block = VirtualAlloc(megabyte);
+        if (!block) return "VirtualAlloc";
+        if (!VirtualLock(block, megabyte)) return "VirtualLock";
+    }
+    return nullptr;
+}
+
+} // namespace
+
+void wastePhysicalMemory(UInt64 megabytes) {
+    if (const char* const failed = waste(megabytes))
+        dbgWarn(__LINE__, u"WasteMemory", AString().format("wastePhysicalMemory: %s failed", failed));
+}
