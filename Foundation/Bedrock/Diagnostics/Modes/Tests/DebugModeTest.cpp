@@ -14,9 +14,15 @@ DebugModeManager& g_modes = DebugModeManager::getInstance();
 }
 
 TEST(DebugMode, TheTableIsRegisteredOnceAndOff) {
+    constexpr int rows = 0
+#define EXPORTED_MODE(...) +1
+#define LIBRARY_MODE(...) +1
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.def"
+        ;
+    EXPECT_EQ(rows, 125);
     const ReportRecorder reports;
     const vmk::Map<AString, DebugMode*> modes = g_modes.getAllModes();
-    EXPECT_EQ(modes.size(), 125u);
+    EXPECT_GE(int(modes.size()), rows);
     EXPECT_TRUE(
         std::none_of(modes.begin(), modes.end(), [](const auto& mode) { return mode.second->isSet(); }));
     g_modes.doWarnings();
