@@ -83,7 +83,7 @@ void attachThread() { dllMain(DllStatics::ThreadAttach); }
 void detachThread() { dllMain(DllStatics::ThreadDetach); }
 
 // Posted by the C library as soon as exit() begins. Never freed: the library may be gone by then.
-sem_t* const g_exitBegun = new sem_t;
+sem_t* const g_exitBegun = new sem_t{};
 
 bool isProcessEnding() {
     int posted = 0;
