@@ -8,6 +8,7 @@
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
+#include "Bedrock/Managers/Sessions/SessionMetrics.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/SpecialFolders.h"
@@ -35,9 +36,9 @@ void BootstrapInfo::run() {
     FYI::setCommentSink(ActiveLog::writeComment);
     FYI::fyiComment("bootstrap: switchable allocators configured");
     testConfigFolderArg = FileUtil::getTestConfigFolderFromCommandLine();
-    bool hasLocalBasePath = false, isProduct = false;
+    bool hasLocalBasePath = false;
     AString localBasePath;
-    FileUtil::evaluateCommandLinePaths(hasLocalBasePath, isProduct, localBasePath);
+    FileUtil::evaluateCommandLinePaths(hasLocalBasePath, SessionMetrics::areMetricsNeeded(), localBasePath);
     FileUtil::evaluateCommandLineOptions(hosted);
 
     versionString = u"20190808_0900(x64)";
@@ -103,10 +104,12 @@ public:
             dbgPrintf("Bedrock cannot start: %s: %s\n", exception.getClassName(), exception.getMessage());
             throw;
         }
+        SessionMetrics::onStartedSession();
     }
     ~Bootstrap() {
         ThreadLocalSingleton::detachAllFromThread(&DllBasedSingleton::dllRoots(), true);
         nukeSingletons();
+        SessionMetrics::onClosedSession();
         ActiveLog::close();
         publishBootstrapInfo(nullptr);
     }

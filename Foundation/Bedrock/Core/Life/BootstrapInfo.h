@@ -23,7 +23,6 @@ struct BootstrapInfo {
     AString journalsFolder; // the user's
     AString branchString;
     AString versionString;
-    Int64 calendarUptime = 0;
 
     bool realInstall = false;
     bool realUIlessInstall = false;
