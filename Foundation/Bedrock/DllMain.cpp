@@ -14,6 +14,7 @@
 #include "Bedrock/Managers/Life/APILimitationsManager.h"
 #include "Bedrock/Managers/Life/ManageManagers.h"
 #include "Bedrock/Managers/Sessions/ManageJournals.h"
+#include "Bedrock/Managers/Sessions/ManageProgressiveDisplay.h"
 #include "Bedrock/Managers/Sessions/ManageTuning.h"
 #include "Bedrock/Managers/Settings/Hook.h"
 #include "Bedrock/Managers/Settings/ManageDebugModeInitialization.h"
@@ -64,6 +65,7 @@ void makeManagers() {
     ManageCostAccumulation::singleton();
     ReceiverForMarshalling::singleton();
     ManageJournals::singleton();
+    ManageProgressiveDisplay::singleton();
     ManageTuning::singleton();
     APICallDepthManager::singleton();
     APILimitationsManager::singleton();

@@ -1,5 +1,6 @@
 #include "Bedrock/Managers/Sessions/ManageJournals.h"
 
+#include "Bedrock/Diagnostics/Measures/ThrashingMonitor.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
@@ -141,6 +142,7 @@ void ManageJournals::purgeOldJournals() {
 unsigned ManageJournals::processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast) {
     if (broadcast.state() != ManagerState::ExitManagers) return 0;
     purgeOldJournals();
+    SysUtil::killOrLaunchThrashingMonitor(true); // it writes to the journal
     onApplicationClose();
     return 1;
 }

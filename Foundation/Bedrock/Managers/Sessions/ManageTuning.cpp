@@ -2,6 +2,25 @@
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Records/JournalDataClass.h"
+#include "Bedrock/Journal/Records/JournalDataKinds.h"
+
+namespace {
+
+// In a journal: its text tells who toggles.
+class ToggleSampling final : public JournalDataAttribute {
+public:
+    void executeDirective() override { manageTuning().toggleSampling(m_text1); }
+    JournalDataClass& getJournalDataClass() const override { return s_class; }
+
+private:
+    static JournalDataClass s_class;
+};
+
+JournalDataClass ToggleSampling::s_class(newJournalData<ToggleSampling>, "ToggleSampling", "1.833", true,
+                                         true, true);
+
+} // namespace
 
 void ManageTuning::findProfiler() {
     if (std::exchange(m_isInitialised, true)) return;

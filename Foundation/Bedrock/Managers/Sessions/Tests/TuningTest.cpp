@@ -1,4 +1,5 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Records/JournalDataClass.h"
 #include "Bedrock/Managers/Sessions/ManageTuning.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
@@ -16,5 +17,6 @@ TEST(Tuning, ResumesSamplingFirst) {
     dbgAssent(true);
     EXPECT_EQ(manageTuning().toggleSampling(u"Walk"), SamplingState::Running);
     EXPECT_EQ(comment, u"Walk: successfully toggled sampling to state 2");
-    EXPECT_EQ(manageTuning().toggleSampling(u"Walk"), SamplingState::Paused);
+    JournalDataClass::getClass(u"ToggleSampling")->instantiate()->executeDirective();
+    EXPECT_EQ(comment, u": successfully toggled sampling to state 1");
 }
