@@ -57,7 +57,20 @@ bool CodecBase::matchesExtension(const char* extension) const {
     return false;
 }
 
-std::uint32_t ReadFrameBase::dataType() const { return SampleFormat::Unsigned; }
+bool FrameDescription::putBlackSecond() {
+    if (palette[0] != 0 || palette[1] != 0 || palette[2] != 0) return false;
+    std::swap_ranges(&palette[0], &palette[3], &palette[3]);
+    return true;
+}
+
+void ReadFrameBase::getSize(int& height, int& width) const {
+    height = m_description.height;
+    width = m_description.width;
+}
+
+void ReadFrameBase::getPalette(int count, unsigned char* colors) const {
+    std::copy_n(m_description.palette.begin(), 3 * std::clamp(count, 0, paletteSize()), colors);
+}
 
 std::unique_ptr<FormatCodecPropertyInterface> ReadFrameBase::property(const StringBuffer& name) const {
     return copyOf(properties()->findByName(name));
@@ -65,6 +78,10 @@ std::unique_ptr<FormatCodecPropertyInterface> ReadFrameBase::property(const Stri
 
 std::unique_ptr<FormatCodecPropertyInterface> ReadFrameBase::property(int id) const {
     return copyOf(properties()->findById(id));
+}
+
+void WriteFrameBase::setPalette(const unsigned char* colors) {
+    std::copy_n(colors, m_palette.size(), m_palette.begin());
 }
 
 std::unique_ptr<FormatCodecPropertyInterface> WriteFrameBase::property(const StringBuffer& name) const {

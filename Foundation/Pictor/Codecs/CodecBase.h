@@ -4,8 +4,12 @@
 
 #include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Codecs/CodecStreams.h"
+#include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Pixels/DataModel.h"
 
+#include <algorithm>
 #include <span>
+#include <vector>
 
 namespace Pictor {
 
@@ -56,6 +60,9 @@ public:
     std::unique_ptr<ReadImageFileInterface> reopenRead(const ReadImageFileInterface& other,
                                                        ReadArgument* argument) const override;
     bool matchesExtension(const char* extension) const override;
+    // A format that is only read leaves these two as they are.
+    bool canWrite(const DataModel&, const Size2i&) const override { return false; }
+    std::unique_ptr<WriteImageFileInterface> createWriteFile() const override { return nullptr; }
 
 private:
     const CodecFacts& m_facts;
@@ -101,19 +108,46 @@ protected:
     const ReadSource m_source;
 };
 
-// A frame that delivers 8-bit samples in rows from the top, and finds its properties in the list that it
-// makes.
+// What the headers of a file say about the pixels of a frame, in the terms of ReadImageFileFrameInterface.
+struct FrameDescription {
+    // A set bit of a delivered row is black. When a file has it the other way round, this exchanges the two
+    // colours and answers true: the bits must be complemented then.
+    bool putBlackSecond();
+
+    int width = 0, height = 0;
+    std::uint32_t modelKind = 0;
+    std::uint32_t pixelSizeCode = 0;
+    std::uint32_t bitsPerPixel = 0;
+    std::uint32_t dataType = SampleFormat::Unsigned;
+    std::uint32_t modelVariant = 0;
+    int orientation = Orientation::TopLeft;
+    std::vector<std::uint8_t> palette = {}; // red, green and blue of each entry
+};
+
+// A frame that answers from its description, delivers rows from the top, and finds its properties in the list
+// that it makes.
 class ReadFrameBase : public ReadImageFileFrameInterface {
 public:
+    explicit ReadFrameBase(FrameDescription description) : m_description(std::move(description)) {}
+
     using ReadImageFileFrameInterface::getSize;
     bool supportsAccess(int access) const override { return access == FrameAccess::Rows; }
     int frameIndex() const override { return 0; }
-    std::uint32_t dataType() const override;
-    std::uint32_t modelVariant() const override { return 0; }
-    int orientation() const override { return Orientation::TopLeft; }
+    void getSize(int& height, int& width) const override;
+    std::uint32_t modelKind() const override { return m_description.modelKind; }
+    std::uint32_t pixelSizeCode() const override { return m_description.pixelSizeCode; }
+    std::uint32_t bitsPerPixel() const override { return m_description.bitsPerPixel; }
+    std::uint32_t dataType() const override { return m_description.dataType; }
+    std::uint32_t modelVariant() const override { return m_description.modelVariant; }
+    int orientation() const override { return m_description.orientation; }
+    int paletteSize() const override { return int(m_description.palette.size() / 3); }
+    void getPalette(int count, unsigned char* colors) const override;
     bool isTiled(int, const int*) const override { return false; }
     std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const override;
     std::unique_ptr<FormatCodecPropertyInterface> property(int id) const override;
+
+protected:
+    FrameDescription m_description;
 };
 
 class WriteFileBase : public WriteImageFileInterface {
@@ -138,11 +172,35 @@ private:
     FileSpecifier m_file;
 };
 
-// A write frame finds single properties in its list too.
+// A write frame that keeps what it is told, and finds single properties in its list too.
 class WriteFrameBase : public WriteImageFileFrameInterface {
 public:
+    void setSize(int height, int width) override { m_height = height, m_width = width; }
+    void setPixelSizeBits(int bits) override { m_pixelSizeBits = bits; }
+    void setPaletteSize(int count) override { m_palette.resize(std::size_t(3 * std::clamp(count, 0, 256))); }
+    void setPalette(const unsigned char* colors) override;
     std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const override;
     std::unique_ptr<FormatCodecPropertyInterface> property(int id) const override;
+
+protected:
+    int paletteSize() const { return int(m_palette.size() / 3); }
+
+    int m_width = 0, m_height = 0;
+    int m_pixelSizeBits = 0;
+    std::vector<std::uint8_t> m_palette; // red, green and blue of each entry
 };
+
+// Pulls every row from the top and hands it to `write` (number, row). False when the caller asks to stop.
+template <class Write> bool writeRows(RowIteratorInterface& rows, Write write) {
+    DataBuffer row(rows.rowBytes());
+    rows.begin();
+    for (int y = 0; y < rows.height(); ++y) {
+        if (y > 0 && !rows.nextRow()) return false;
+        rows.copyRow(row);
+        write(y, row.as<std::uint8_t>());
+    }
+    rows.end();
+    return true;
+}
 
 } // namespace Pictor

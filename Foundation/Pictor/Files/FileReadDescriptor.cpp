@@ -67,9 +67,8 @@ ChannelOrder orderOf(const ReadImageFileFrameInterface& frame) {
 }
 
 std::unique_ptr<DataModel> packedModel(const ReadImageFileFrameInterface& frame) {
-    constexpr std::uint32_t packedSamples = 7;
     const std::uint32_t layout = frame.modelVariant();
-    if (frame.dataType() != packedSamples || (layout != 1 && layout != 2)) refuse(3);
+    if (frame.dataType() != SampleFormat::Packed || (layout != 1 && layout != 2)) refuse(3);
     const bool hasAlpha = layout == 1 && frame.bitsPerPixel() == 16;
     return std::make_unique<RgbModel5b>(hasAlpha, orderOf(frame), layout);
 }

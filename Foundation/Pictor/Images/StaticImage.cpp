@@ -1,5 +1,6 @@
 #include "Pictor/Images/StaticImage.h"
 
+#include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Images/ImageContext.h"
 #include "Pictor/Images/PasteSource.h"
 #include "Pictor/Pixels/DataBuffer.h"
@@ -25,14 +26,22 @@ void checkBuffer(const void* buffer, std::int64_t bufferBytes, int rowStride, co
             "TiledImage::construct:: Allocated buffer is too small for the image", 5);
 }
 
+// Calls visit (first pixel, count) for the parts of the provider's current row that are valid.
+template <class Visit> void forEachSpan(RowProviderInterface& rows, const Visit& visit) {
+    if (!rows.queryFlag()) return visit(0, rows.size().width);
+    int first = 0, count = 0;
+    for (int spans = rows.queryCount(); spans > 0 && rows.columnRange(first, count); --spans)
+        visit(first, count);
+}
+
 // Puts the rows of a source into the rows of an image, through a copier or straight into them.
 class RowWriter {
 public:
     RowWriter(const StaticImage& image, PasteSource& source, std::unique_ptr<PixelCopier> copier,
               bool copiesPlainly)
-        : m_image(image), m_source(source), m_copier(std::move(copier)), m_width(source.rows->size().width),
-          m_hasSpans(source.rows->queryFlag()),
-          m_isDirect(copiesPlainly && !m_hasSpans && m_width == image.size().width &&
+        : m_image(image), m_source(source), m_copier(std::move(copier)),
+          m_isDirect(copiesPlainly && !source.rows->queryFlag() &&
+                     source.rows->size().width == image.size().width &&
                      std::uint32_t(image.rowStride()) >= source.rows->rowBytes()),
           m_line(m_isDirect ? 0 : int(source.rows->rowBytes())) {}
 
@@ -44,19 +53,15 @@ public:
             return rows.nextRow(row);
         }
         rows.nextRow(m_line);
-        const int x = m_source.position.width;
-        if (!m_hasSpans) return m_copier->copy(target, x, m_line.constData(), 0, m_width);
-        int first = 0, count = 0;
-        for (int spans = rows.queryCount(); spans > 0 && rows.columnRange(first, count); --spans)
-            m_copier->copy(target, x + first, m_line.constData(), first, count);
+        forEachSpan(rows, [&](int first, int count) {
+            m_copier->copy(target, m_source.position.width + first, m_line.constData(), first, count);
+        });
     }
 
 private:
     const StaticImage& m_image;
     PasteSource& m_source;
     const std::unique_ptr<PixelCopier> m_copier;
-    const int m_width;
-    const bool m_hasSpans;
     const bool m_isDirect;
     DataBuffer m_line;
 };
@@ -175,14 +180,28 @@ void StaticImage::blend(RowProviderPtr rows, const Size2i& position, unsigned op
     progress.report(total);
 }
 
+// Each row becomes a column, read upwards.
+void StaticImage::pasteOriented(RowProviderPtr rows, const Size2i& position) {
+    const PasteSource source(std::move(rows), position, *m_model, m_size, "StaticImage::paste",
+                             Orientation::LeftBottom);
+    if (!source.rows) return;
+    const auto copier = createPixelCopier(m_model->pixelSizeCode());
+    DataBuffer line(int(source.rows->rowBytes()));
+    const int bottom = source.position.height + source.rows->size().width - 1;
+    for (int x = source.position.width; source.rows->rowsLeft() > 0; ++x) {
+        source.rows->nextRow(line);
+        forEachSpan(*source.rows, [&](int first, int count) {
+            for (int i = first; i < first + count; ++i)
+                copier->copy(row(bottom - i), x, line.constData(), i, 1);
+        });
+    }
+}
+
 void StaticImage::addReactor(ImageReactorInterface*) {
     throw new ImageException("StaticImage::addReactor", 2);
 }
 void StaticImage::removeReactor(ImageReactorInterface*) {
     throw new ImageException("StaticImage::removeReactor", 2);
-}
-void StaticImage::pasteOriented(RowProviderPtr, const Size2i&) {
-    throw new ImageException("StaticImage::pasteOriented", 2);
 }
 
 NullImageImp::NullImageImp() : m_model(std::make_unique<DataModel>(0, PixelSize::Bits1, 1)) {}

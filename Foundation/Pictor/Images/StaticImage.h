@@ -41,10 +41,10 @@ public:
     void pasteBottomUp(RowProviderPtr, const Size2i& position, bool transparent);
     // 8-bit RGB only.
     void blend(RowProviderPtr, const Size2i& position, unsigned opacity, bool transparent) override;
-    // These two and pasteOriented need tiles: they throw.
+    void pasteOriented(RowProviderPtr, const Size2i& position) override;
+    // Without tiles there is nothing to tell a reactor: both throw.
     void addReactor(ImageReactorInterface*) override;
     void removeReactor(ImageReactorInterface*) override;
-    void pasteOriented(RowProviderPtr, const Size2i& position) override;
 
 private:
     PasteSource pasteSource(RowProviderPtr, const Size2i& position, bool transparent,

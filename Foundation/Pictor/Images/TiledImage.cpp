@@ -186,12 +186,15 @@ void TiledImage::constructCopy(const ImageRep& other) {
     m_tileStride = source->m_tileStride;
     m_tileBytes = source->m_tileBytes;
     m_modified = source->m_modified.load();
+    m_constructed = source->m_constructed;
     const std::lock_guard lock(source->m_sourceMutex);
-    if (source->m_source) {
+    if (!source->m_source) return;
+    try {
         m_source = std::make_unique<FileReadDescriptor>(*source->m_source);
         m_readsRegionsFromFile = source->m_readsRegionsFromFile;
+    } catch (PICTORException* failure) {
+        delete failure; // the file is gone, and the tiles do without it
     }
-    m_constructed = source->m_constructed;
 }
 
 // --- answers

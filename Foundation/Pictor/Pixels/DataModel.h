@@ -68,7 +68,7 @@ enum : std::uint32_t {
 
 // How samples are numbers. File formats bring further codes; whatever is not listed counts as unsigned.
 namespace SampleFormat {
-enum : std::uint32_t { Unsigned = 3, Signed = 4, Half = 5, Float = 6 };
+enum : std::uint32_t { Unsigned = 3, Signed = 4, Half = 5, Float = 6, Packed = 7 };
 }
 
 // Which channel the first element of a pixel holds. A label: each conversion says what it does with it.

@@ -33,6 +33,7 @@ FileTest BmpHeader::read(BoundedReader& file) {
     if (test == FileReadable) test = chooseModel();
     if (test != FileReadable) return test;
 
+    if (isRunLengthEncoded() || isTopDown) orientation = Orientation::BottomLeft;
     const std::uint64_t pixels = imageBytes(width, height, 1);
     if (pixels == 0) return FileEncodingUnsupported;
     const std::uint64_t dataBytes = file.size() - std::min<std::uint64_t>(file.size(), dataOffset);
@@ -93,38 +94,37 @@ FileTest BmpHeader::readInfoHeader(BoundedReader& file, std::uint32_t headerSize
 void BmpHeader::readPalette(BoundedReader& file, std::uint64_t offset, int entryBytes,
                             std::uint32_t colorsUsed) {
     if (bitCount > 8) return;
-    paletteSize = 1 << bitCount;
-    if (bitCount > 1 && colorsUsed != 0) paletteSize = int(std::min(std::uint32_t(paletteSize), colorsUsed));
+    int count = 1 << bitCount;
+    if (bitCount > 1 && colorsUsed != 0) count = int(std::min(std::uint32_t(count), colorsUsed));
     std::uint8_t entries[256 * 4];
     // Entries beyond the file, or where the pixels already begin, are black.
     const std::uint64_t room = dataOffset > offset ? dataOffset - offset : sizeof entries;
-    const int bytes = int(std::min<std::uint64_t>(room, std::uint64_t(paletteSize * entryBytes)));
+    const int bytes = int(std::min<std::uint64_t>(room, std::uint64_t(count * entryBytes)));
     std::memset(entries, 0, sizeof entries);
     file.readPadded(offset, bytes, entries);
-    for (int i = 0; i < paletteSize; ++i)
-        for (int channel = 0; channel < 3; ++channel)
-            palette[std::size_t(3 * i + channel)] = entries[i * entryBytes + 2 - channel];
+    for (int i = 0; i < count; ++i)
+        for (int channel : {2, 1, 0}) palette.push_back(entries[i * entryBytes + channel]);
 }
 
 bool BmpHeader::isGrayRamp(int step) const {
-    for (int i = 0; i < 3 * paletteSize; ++i)
-        if (palette[std::size_t(i)] != i / 3 * step) return false;
+    for (std::size_t i = 0; i < palette.size(); ++i)
+        if (int(palette[i]) != int(i / 3) * step) return false;
     return true;
 }
 
 FileTest BmpHeader::chooseModel() {
+    bitsPerPixel = std::uint32_t(bitCount);
     switch (bitCount) {
     case 1:
         modelKind = ModelKind::Bitonal;
         pixelSizeCode = PixelSize::Bits1;
-        isInverted = palette[0] == 0 && palette[1] == 0 && palette[2] == 0;
-        if (isInverted) std::swap_ranges(&palette[0], &palette[3], &palette[3]);
+        isInverted = putBlackSecond();
         break;
     case 4:
     case 8: {
         // Four-bit gray is also written with the levels 0 to 15 as they are, and means the full range then
         // too.
-        const bool isGray = isGrayRamp(bitCount == 4 ? 17 : 1) || (paletteSize == 16 && isGrayRamp(1));
+        const bool isGray = isGrayRamp(bitCount == 4 ? 17 : 1) || (palette.size() == 3 * 16 && isGrayRamp(1));
         modelKind = isGray ? ModelKind::Gray : ModelKind::Palette;
         pixelSizeCode = PixelSize::Bits8;
         break;
@@ -132,10 +132,12 @@ FileTest BmpHeader::chooseModel() {
     case 16:
         modelKind = ModelKind::Rgb5;
         pixelSizeCode = PixelSize::Bits16;
+        dataType = SampleFormat::Packed;
         if (masks == std::array<std::uint32_t, 3>{0x7C00, 0x3E0, 0x1F}) {
-            modelVariant = 1;
+            modelVariant = 1; // 5-5-5
+            bitsPerPixel = 15;
         } else if (masks == std::array<std::uint32_t, 3>{0xF800, 0x7E0, 0x1F}) {
-            modelVariant = 2;
+            modelVariant = 2; // 5-6-5
         } else {
             return FileEncodingUnsupported;
         }
@@ -159,24 +161,6 @@ std::unique_ptr<ReadImageFileFrameInterface> BmpReadFile::frame(int) {
 bool BmpReadFileFrame::supportsAccess(int access) const {
     return access == FrameAccess::Rows ||
            (access == FrameAccess::Regions && !m_header.isRunLengthEncoded() && !m_header.isTopDown);
-}
-
-std::uint32_t BmpReadFileFrame::bitsPerPixel() const {
-    return m_header.modelVariant == 1 ? 15 : std::uint32_t(m_header.bitCount);
-}
-
-std::uint32_t BmpReadFileFrame::dataType() const {
-    constexpr std::uint32_t packedSamples = 7;
-    return m_header.modelKind == ModelKind::Rgb5 ? packedSamples : ReadFrameBase::dataType();
-}
-
-int BmpReadFileFrame::orientation() const {
-    return m_header.isRunLengthEncoded() || m_header.isTopDown ? Orientation::BottomLeft
-                                                               : Orientation::TopLeft;
-}
-
-void BmpReadFileFrame::getPalette(int count, unsigned char* colors) const {
-    std::copy_n(m_header.palette.data(), 3 * std::clamp(count, 0, m_header.paletteSize), colors);
 }
 
 std::unique_ptr<RowIteratorInterface> BmpReadFileFrame::createRowIterator() {

@@ -3,15 +3,13 @@
 #include "Pictor/Codecs/CodecBase.h"
 
 #include <array>
-#include <cstddef>
-#include <vector>
 
 namespace Pictor {
 
 class BoundedReader;
 
 // What the headers of a bitmap say, once they have proved to fit the file.
-struct BmpHeader {
+struct BmpHeader : FrameDescription {
     // Anything but FileReadable means that the file must not be opened.
     FileTest read(BoundedReader& file);
 
@@ -19,22 +17,13 @@ struct BmpHeader {
     std::int64_t stride() const { return (std::int64_t(width) * bitCount + 31) / 32 * 4; }
     bool isRunLengthEncoded() const { return compression == 1 || compression == 2; }
 
-    int width = 0;
-    int height = 0;
     bool isTopDown = false;
     int bitCount = 0;
     std::uint32_t compression = 0;
     std::uint32_t dataOffset = 0;
     std::array<std::uint32_t, 3> masks = {0xFF0000, 0xFF00, 0xFF}; // red, green, blue
     double densityX = 0, densityY = 0;                             // per metre, 0 when the file has none
-    int paletteSize = 0;
-    std::array<std::uint8_t, 3 * 256> palette = {}; // red, green, blue
-
-    std::uint32_t modelKind = 0;
-    std::uint32_t pixelSizeCode = 0;
-    std::uint32_t modelVariant = 0; // of 16-bit pixels: 1 for 5-5-5, 2 for 5-6-5
-    // Bits come out complemented, since a set bit of a delivered row is the darker one.
-    bool isInverted = false;
+    bool isInverted = false;                                       // bits have to be complemented
 
 private:
     FileTest readCoreHeader(BoundedReader& file);
@@ -53,21 +42,10 @@ public:
 class BmpReadFileFrame : public ReadFrameBase {
 public:
     BmpReadFileFrame(const BmpHeader& header, std::shared_ptr<SeekableDataStreamInterface> stream)
-        : m_header(header), m_stream(std::move(stream)) {}
+        : ReadFrameBase(header), m_header(header), m_stream(std::move(stream)) {}
 
-    using ReadFrameBase::getSize;
-    using ReadFrameBase::property;
     bool supportsAccess(int access) const override;
     int frameIndex() const override { return 1; }
-    void getSize(int& height, int& width) const override { height = m_header.height, width = m_header.width; }
-    std::uint32_t modelKind() const override { return m_header.modelKind; }
-    std::uint32_t pixelSizeCode() const override { return m_header.pixelSizeCode; }
-    std::uint32_t bitsPerPixel() const override;
-    std::uint32_t dataType() const override;
-    std::uint32_t modelVariant() const override { return m_header.modelVariant; }
-    int orientation() const override;
-    int paletteSize() const override { return m_header.paletteSize; }
-    void getPalette(int count, unsigned char* colors) const override;
     std::unique_ptr<RowIteratorInterface> createRowIterator() override;
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const override;
 

@@ -33,7 +33,7 @@ struct HeaderBytes {
 
 void BmpWriteFileFrame::setModelKind(std::uint32_t kind) {
     m_modelKind = kind;
-    m_paletteSize = 0;
+    m_palette.clear();
     switch (kind) {
     case ModelKind::Rgb:
         if (m_bitCount == 0 || m_bitCount == 32) m_bitCount = 24;
@@ -78,21 +78,11 @@ void BmpWriteFileFrame::setBitsPerPixel(int bits) {
     }
 }
 
-void BmpWriteFileFrame::setPaletteSize(int count) {
-    if (count >= 1 && count <= 256) m_paletteSize = count;
-}
-
-void BmpWriteFileFrame::setPalette(const unsigned char* colors) {
-    for (int i = 0; i < m_paletteSize; ++i, colors += 3) {
-        const std::uint8_t entry[] = {colors[2], colors[1], colors[0], 255};
-        std::copy_n(entry, 4, &m_palette[std::size_t(4 * i)]);
-    }
-}
-
 void BmpWriteFileFrame::setGrayPalette() {
-    m_paletteSize = 1 << storedBits();
-    for (int i = 0; i < m_paletteSize; ++i)
-        std::fill_n(&m_palette[std::size_t(4 * i)], 3, std::uint8_t(i * 255 / (m_paletteSize - 1)));
+    const int levels = 1 << storedBits();
+    m_palette.clear();
+    for (int i = 0; i < levels; ++i)
+        m_palette.insert(m_palette.end(), 3, std::uint8_t(i * 255 / (levels - 1)));
 }
 
 std::unique_ptr<FormatCodecPropertySetIterator> BmpWriteFileFrame::properties() const {
@@ -122,13 +112,13 @@ bool BmpWriteFileFrame::isConsistent() const {
     if (m_width < 1 || m_height < 1) return false;
     switch (m_modelKind) {
     case ModelKind::Rgb:
-        return m_bitCount == 24 && m_paletteSize == 0;
+        return m_bitCount == 24 && m_palette.empty();
     case ModelKind::Palette:
-        return m_bitCount != 1 && m_paletteSize <= 1 << m_bitCount;
+        return m_bitCount != 1 && paletteSize() <= 1 << m_bitCount;
     case ModelKind::Gray:
         return m_bitCount != 1;
     case ModelKind::Bitonal:
-        return m_bitCount == 1 && m_paletteSize == 2;
+        return m_bitCount == 1 && paletteSize() == 2;
     default:
         return false;
     }
@@ -182,7 +172,7 @@ int BmpWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIterator
     if (m_isWritten) refuse("BMP does not support multiple frames", 5);
 
     const std::int64_t stride = (std::int64_t(width) * frame->storedBits() + 31) / 32 * 4;
-    const std::int64_t dataOffset = headerBytes + 4 * frame->m_paletteSize;
+    const std::int64_t dataOffset = headerBytes + 4 * frame->paletteSize();
     const std::int64_t fileBytes = dataOffset + stride * height;
     if (fileBytes > UINT32_MAX) refuse("Parameters Set mismatch", 4);
 
@@ -194,21 +184,20 @@ int BmpWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIterator
     header << 'B' << 'M' << std::uint32_t(fileBytes) << std::uint32_t(0) << std::uint32_t(dataOffset);
     header << std::uint32_t(40) << width << height << std::uint16_t(1) << std::uint16_t(frame->storedBits());
     header << std::uint32_t(0) << std::uint32_t(stride * height) << frame->m_perMetreX << frame->m_perMetreY;
-    header << std::uint32_t(frame->m_paletteSize) << std::uint32_t(0);
+    header << std::uint32_t(frame->paletteSize()) << std::uint32_t(0);
     target->write(header.size, header.bytes);
-    target->write(4 * frame->m_paletteSize, frame->m_palette.data());
+    for (auto color = frame->m_palette.begin(); color != frame->m_palette.end(); color += 3) {
+        const std::uint8_t entry[] = {color[2], color[1], color[0], 255};
+        target->write(sizeof entry, entry);
+    }
 
-    DataBuffer row(rows->rowBytes());
     std::vector<std::uint8_t> stored(std::size_t(stride), 0);
-    rows->begin();
-    for (int y = 0; y < height; ++y) {
-        if (y > 0 && !rows->nextRow()) return 0; // stopped: the target goes away with the unfinished file
-        rows->copyRow(row);
-        frame->packRow(row.as<std::uint8_t>(), stored.data());
+    const bool isWhole = writeRows(*rows, [&](int y, const std::uint8_t* row) {
+        frame->packRow(row, stored.data());
         stream->seek(fileBytes - stride * (y + 1), SeekOrigin::Start);
         target->write(int(stride), stored.data());
-    }
-    rows->end();
+    });
+    if (!isWhole) return 0; // the target goes away with the unfinished file
     target->finish();
     m_isWritten = true;
     return 1;

@@ -41,6 +41,39 @@ void pngFree(png_structp, png_voidp block) { std::free(block); }
 // What the compression of the format can do at best.
 constexpr std::uint64_t bestCompression = 1032;
 
+FrameDescription describe(const PngReader& header) {
+    png_structp const png = header.png();
+    png_infop const info = header.info();
+    FrameDescription frame{.width = int(png_get_image_width(png, info)),
+                           .height = int(png_get_image_height(png, info))};
+    const int colorType = png_get_color_type(png, info);
+    const int bitDepth = png_get_bit_depth(png, info);
+    const bool hasPalette = colorType == PNG_COLOR_TYPE_PALETTE;
+    if (!hasPalette && colorType != PNG_COLOR_TYPE_GRAY) {
+        frame.modelKind = ModelKind::Rgb;
+        frame.pixelSizeCode = PixelSize::Bits32;
+        frame.bitsPerPixel = colorType & PNG_COLOR_MASK_ALPHA ? 32 : 24;
+        return frame;
+    }
+    png_colorp colors = nullptr;
+    int count = 0;
+    if (hasPalette) png_get_PLTE(png, info, &colors, &count);
+    for (const png_color& color : std::span(colors, std::size_t(count)))
+        frame.palette.insert(frame.palette.end(), {color.red, color.green, color.blue});
+    if (bitDepth == 1) {
+        frame.modelKind = ModelKind::Bitonal;
+        frame.pixelSizeCode = PixelSize::Bits1;
+        frame.bitsPerPixel = 1;
+        if (!hasPalette) frame.palette = {0, 0, 0, 255, 255, 255};
+        frame.palette.resize(2 * 3);
+    } else {
+        frame.modelKind = hasPalette ? ModelKind::Palette : ModelKind::Gray;
+        frame.pixelSizeCode = PixelSize::Bits8;
+        frame.bitsPerPixel = hasPalette ? std::uint32_t(bitDepth) : 8;
+    }
+    return frame;
+}
+
 } // namespace
 
 PngReader::PngReader(std::shared_ptr<DataStreamInterface> stream) : m_stream(std::move(stream)) {
@@ -94,60 +127,19 @@ std::unique_ptr<ReadImageFileFrameInterface> PngReadFile::frame(int index) {
 }
 
 PngReadFileFrame0::PngReadFileFrame0(const ReadSource& source, std::shared_ptr<const PngReader> header)
-    : m_source(source), m_header(std::move(header)) {
-    png_structp const png = m_header->png();
-    png_infop const info = m_header->info();
-    m_width = int(png_get_image_width(png, info));
-    m_height = int(png_get_image_height(png, info));
-    m_isInterlaced = png_get_interlace_type(png, info) != PNG_INTERLACE_NONE;
-    const int colorType = png_get_color_type(png, info);
-    const int bitDepth = png_get_bit_depth(png, info);
-
-    switch (colorType) {
-    case PNG_COLOR_TYPE_GRAY:
-        m_modelKind = bitDepth == 1 ? ModelKind::Bitonal : ModelKind::Gray;
-        m_bitsPerPixel = bitDepth == 1 ? 1 : 8;
-        std::fill_n(&m_palette[3], 3, 255); // a bit is black or white
-        break;
-    case PNG_COLOR_TYPE_PALETTE: {
-        m_modelKind = bitDepth == 1 ? ModelKind::Bitonal : ModelKind::Palette;
-        m_bitsPerPixel = std::uint32_t(bitDepth);
-        png_colorp colors = nullptr;
-        png_get_PLTE(png, info, &colors, &m_paletteSize);
-        for (int i = 0; i < m_paletteSize; ++i) {
-            const std::uint8_t entry[] = {colors[i].red, colors[i].green, colors[i].blue};
-            std::copy_n(entry, 3, &m_palette[std::size_t(3 * i)]);
-        }
-        break;
-    }
-    default:
-        m_modelKind = ModelKind::Rgb;
-        m_bitsPerPixel = colorType & PNG_COLOR_MASK_ALPHA ? 32 : 24;
-    }
-    if (m_modelKind == ModelKind::Bitonal) {
-        m_paletteSize = 2;
-        m_isInverted =
-            std::all_of(&m_palette[0], &m_palette[3], [](std::uint8_t channel) { return channel == 0; });
-        if (m_isInverted) std::swap_ranges(&m_palette[0], &m_palette[3], &m_palette[3]);
-    }
-}
-
-std::uint32_t PngReadFileFrame0::pixelSizeCode() const {
-    return m_modelKind == ModelKind::Rgb       ? PixelSize::Bits32
-           : m_modelKind == ModelKind::Bitonal ? PixelSize::Bits1
-                                               : PixelSize::Bits8;
-}
-
-void PngReadFileFrame0::getPalette(int count, unsigned char* colors) const {
-    std::copy_n(m_palette.data(), 3 * std::clamp(count, 0, m_paletteSize), colors);
+    : ReadFrameBase(describe(*header)), m_source(source), m_header(std::move(header)) {
+    if (m_description.modelKind == ModelKind::Bitonal) m_isInverted = m_description.putBlackSecond();
 }
 
 std::unique_ptr<RowIteratorInterface> PngReadFileFrame0::createRowIterator() {
-    const std::int64_t rowBytes = (std::int64_t(m_width) * pixelSizeToBits(pixelSizeCode()) + 7) / 8;
+    const int width = m_description.width;
+    const int height = m_description.height;
+    const std::int64_t rowBytes = (std::int64_t(width) * pixelSizeToBits(pixelSizeCode()) + 7) / 8;
     // An interlaced image is decoded whole.
     constexpr std::int64_t maxInterlacedBytes = 1LL << 32;
-    if (m_isInterlaced && rowBytes * m_height > maxInterlacedBytes) return nullptr;
-    return std::make_unique<PngRowIterator>(m_source, m_height, m_width, int(rowBytes), m_isInverted);
+    const bool isInterlaced = png_get_interlace_type(m_header->png(), m_header->info()) != PNG_INTERLACE_NONE;
+    if (isInterlaced && rowBytes * height > maxInterlacedBytes) return nullptr;
+    return std::make_unique<PngRowIterator>(m_source, height, width, int(rowBytes), m_isInverted);
 }
 
 std::unique_ptr<FormatCodecPropertySetIterator> PngReadFileFrame0::properties() const {

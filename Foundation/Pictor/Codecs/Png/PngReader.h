@@ -2,8 +2,6 @@
 
 #include "Pictor/Codecs/CodecBase.h"
 
-#include <array>
-
 struct png_info_def;
 struct png_struct_def;
 
@@ -44,14 +42,7 @@ class PngReadFileFrame0 : public ReadFrameBase {
 public:
     PngReadFileFrame0(const ReadSource& source, std::shared_ptr<const PngReader> header);
 
-    using ReadFrameBase::getSize;
     using ReadFrameBase::property;
-    void getSize(int& height, int& width) const override { height = m_height, width = m_width; }
-    std::uint32_t modelKind() const override { return m_modelKind; }
-    std::uint32_t pixelSizeCode() const override;
-    std::uint32_t bitsPerPixel() const override { return m_bitsPerPixel; }
-    int paletteSize() const override { return m_paletteSize; }
-    void getPalette(int count, unsigned char* colors) const override;
     std::unique_ptr<RowIteratorInterface> createRowIterator() override;
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const override;
     std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const override;
@@ -59,14 +50,7 @@ public:
 private:
     const ReadSource m_source;
     const std::shared_ptr<const PngReader> m_header;
-    int m_width, m_height;
-    std::uint32_t m_modelKind;
-    std::uint32_t m_bitsPerPixel;
-    bool m_isInterlaced;
-    // Bits come out complemented, since a set bit of a delivered row is the darker one.
-    bool m_isInverted = false;
-    int m_paletteSize = 0;
-    std::array<std::uint8_t, 3 * 256> m_palette = {}; // red, green, blue
+    bool m_isInverted = false; // bits have to be complemented
 };
 
 } // namespace Pictor

@@ -2,7 +2,6 @@
 
 #include "Pictor/Codecs/BoundedReader.h"
 #include "Pictor/Codecs/Png/PngProperties.h"
-#include "Pictor/Pixels/DataBuffer.h"
 #include "Pictor/Session/Exceptions.h"
 
 #include <algorithm>
@@ -58,15 +57,11 @@ void PngWriteFileFrame::setBitsPerPixel(int bits) {
     if (bits == 24) m_colorType = PNG_COLOR_TYPE_RGB;
 }
 
-void PngWriteFileFrame::setPaletteSize(int count) { m_paletteSize = std::clamp(count, 0, 256); }
-
 void PngWriteFileFrame::setPalette(const unsigned char* colors) {
-    std::copy_n(colors, 3 * m_paletteSize, m_palette.data());
+    WriteFrameBase::setPalette(colors);
     // Bits are stored as gray, unless their colours are others than white and black.
-    constexpr std::uint8_t whiteAndBlack[] = {255, 255, 255, 0, 0, 0};
-    if (m_bitsPerPixel == 1 &&
-        !std::equal(std::begin(whiteAndBlack), std::end(whiteAndBlack), m_palette.data()))
-        m_colorType = PNG_COLOR_TYPE_PALETTE;
+    const std::vector<std::uint8_t> whiteAndBlack = {255, 255, 255, 0, 0, 0};
+    if (m_bitsPerPixel == 1 && m_palette != whiteAndBlack) m_colorType = PNG_COLOR_TYPE_PALETTE;
 }
 
 std::unique_ptr<FormatCodecPropertySetIterator> PngWriteFileFrame::properties() const {
@@ -119,11 +114,11 @@ void PngWriteFileFrame::writeHeader(png_structp png, png_infop info) const {
                  PNG_FILTER_TYPE_BASE);
     if (m_colorType == PNG_COLOR_TYPE_PALETTE) {
         png_color colors[256];
-        for (int i = 0; i < m_paletteSize; ++i) {
+        for (int i = 0; i < paletteSize(); ++i) {
             const std::uint8_t* const entry = &m_palette[std::size_t(3 * i)];
             colors[i] = {entry[0], entry[1], entry[2]};
         }
-        png_set_PLTE(png, info, colors, m_paletteSize);
+        png_set_PLTE(png, info, colors, paletteSize());
     }
     for (int i = 0; i < m_properties.count(); ++i) pngWriteProperty(*m_properties.at(i), png, info);
     png_write_info(png, info);
@@ -161,18 +156,14 @@ int PngWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIterator
     // An interlaced image goes through libpng once for each pass, so its rows are kept.
     const int passes = png_set_interlace_handling(png);
     std::vector<std::uint8_t> kept(passes > 1 ? std::size_t(rowBytes) * std::size_t(height) : 0);
-    DataBuffer row(rowBytes);
-    rows->begin();
-    for (int y = 0; y < height; ++y) {
-        if (y > 0 && !rows->nextRow()) return 0; // stopped: the target goes away with the unfinished file
-        rows->copyRow(row);
+    const bool isWhole = writeRows(*rows, [&](int y, const std::uint8_t* row) {
         if (passes > 1) {
-            std::copy_n(row.as<std::uint8_t>(), rowBytes, &kept[std::size_t(y) * std::size_t(rowBytes)]);
+            std::copy_n(row, rowBytes, &kept[std::size_t(y) * std::size_t(rowBytes)]);
         } else {
-            png_write_row(png, row.as<std::uint8_t>());
+            png_write_row(png, row);
         }
-    }
-    rows->end();
+    });
+    if (!isWhole) return 0; // the target goes away with the unfinished file
     for (int pass = 0; pass < passes && passes > 1; ++pass)
         for (int y = 0; y < height; ++y) png_write_row(png, &kept[std::size_t(y) * std::size_t(rowBytes)]);
     png_write_end(png, structs.info);

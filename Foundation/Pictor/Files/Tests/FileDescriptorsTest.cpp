@@ -8,21 +8,18 @@ namespace {
 
 // A format whose files are whatever a test says. Frame n is n + 1 rows high.
 struct FakeFrame : ReadFrameBase {
-    using ReadFrameBase::getSize;
-    using ReadFrameBase::property;
-    explicit FakeFrame(int number) : index(number) {}
-    void getSize(int& height, int& width) const override { height = index + 1, width = 300; }
-    std::uint32_t modelKind() const override { return ModelKind::Palette; }
-    std::uint32_t pixelSizeCode() const override { return PixelSize::Bits8; }
-    std::uint32_t bitsPerPixel() const override { return 8; }
-    int orientation() const override { return Orientation::LeftBottom; }
-    int paletteSize() const override { return index == 1 ? 300 : 256; }
-    void getPalette(int count, unsigned char* colors) const override { std::fill_n(colors, 3 * count, 7); }
+    explicit FakeFrame(int index)
+        : ReadFrameBase({.width = 300,
+                         .height = index + 1,
+                         .modelKind = ModelKind::Palette,
+                         .pixelSizeCode = PixelSize::Bits8,
+                         .bitsPerPixel = 8,
+                         .orientation = Orientation::LeftBottom,
+                         .palette = std::vector<std::uint8_t>(index == 1 ? 3 * 300 : 3 * 256, 7)}) {}
     std::unique_ptr<RowIteratorInterface> createRowIterator() override { return nullptr; }
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const override {
         return std::make_unique<FormatCodecPropertySetIterator>();
     }
-    const int index;
 };
 
 struct FakeReadFile : ReadFileBase {
@@ -50,7 +47,6 @@ struct FakeWriteFile : WriteFileBase {
 };
 
 struct FakeWriteFrame : WriteFrameBase {
-    using WriteFrameBase::property;
     void setSize(int height, int width) override { log("size", {height, width}); }
     void setModelKind(std::uint32_t kind) override { log("kind", {int(kind)}); }
     void setPixelSizeBits(int bits) override { log("pixel", {bits}); }

@@ -43,6 +43,21 @@ TEST_F(ImageFile, KeepsItsPixelsThroughTilesAndFormats) {
     }
 }
 
+TEST_F(ImageFile, MayGoWhileItsImageIsCopied) {
+    for (const Size2i& size : {Size2i{30, 20}, Size2i{1501, 803}}) {
+        const Rows picture = photograph(size.width, size.height);
+        const FileSpecifier file = specifierOf(testPath("gone"));
+        FileWriteDescriptor writer(codecByKind(CodecKind::Bmp));
+        writer.setFileSpecifier(file);
+        writer.createImageFrame(RgbModel(24), size);
+        writer.writeRows(std::make_unique<KnownRows>(RgbModel(24), size.width, picture));
+        const Image image{FileReadDescriptor(file)};
+        unlink(testPath("gone").c_str());
+        const Image copy(image);
+        EXPECT_EQ(rowsOf(copy.rep()->read(size, {0, 0})), picture);
+    }
+}
+
 TEST_F(ImageFile, BitsKeepTheirColors) {
     const std::uint32_t black = 0xFF000000, white = 0xFFFFFFFF, red = 0xFF0000FF;
     for (const int kind : {CodecKind::Bmp, CodecKind::Png}) {

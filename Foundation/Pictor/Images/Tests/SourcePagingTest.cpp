@@ -55,19 +55,16 @@ private:
 
 class Frame : public ReadFrameBase, public DirectTileReadInterface {
 public:
-    explicit Frame(int access) : m_access(access) {}
-    using ReadFrameBase::getSize;
+    explicit Frame(int access)
+        : ReadFrameBase({.width = imageSize.width,
+                         .height = imageSize.height,
+                         .modelKind = ModelKind::Plain,
+                         .pixelSizeCode = PixelSize::Bits8,
+                         .bitsPerPixel = 8}),
+          m_access(access) {}
     bool supportsAccess(int access) const override {
         return access == FrameAccess::Rows || access == m_access;
     }
-    void getSize(int& height, int& width) const override {
-        height = imageSize.height, width = imageSize.width;
-    }
-    std::uint32_t modelKind() const override { return ModelKind::Plain; }
-    std::uint32_t pixelSizeCode() const override { return PixelSize::Bits8; }
-    std::uint32_t bitsPerPixel() const override { return 8; }
-    int paletteSize() const override { return 0; }
-    void getPalette(int, unsigned char*) const override {}
     std::unique_ptr<RowIteratorInterface> createRowIterator() override {
         return std::make_unique<RegionRows>();
     }
@@ -104,12 +101,10 @@ public:
     explicit Codec(int access) : CodecBase(facts), m_access(access) {}
     using CodecBase::openRead;
     FileTest testFile(const FileSpecifier&, ReadArgument*) const override { return FileReadable; }
-    bool canWrite(const DataModel&, const Size2i&) const override { return false; }
     std::unique_ptr<ReadImageFileInterface> openRead(const FileSpecifier& file,
                                                      ReadArgument*) const override {
         return std::make_unique<ReadFile>(*this, file, m_access);
     }
-    std::unique_ptr<WriteImageFileInterface> createWriteFile() const override { return {}; }
 
 private:
     static constexpr CodecFacts facts{};

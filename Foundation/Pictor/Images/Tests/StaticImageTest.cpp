@@ -97,6 +97,16 @@ TEST_F(StaticImages, LeavePixelsUnderTransparentOnes) {
     EXPECT_THAT(pixels, ElementsAre(1u, 0xFF000007u));
 }
 
+TEST_F(StaticImages, TurnRowsIntoColumns) {
+    std::uint8_t pixels[3][3] = {};
+    StaticImage image(pixels, 9, 3, {3, 3}, bytes);
+    image.pasteOriented(rowsOf(bytes, 2, {{1, 2}, {3, 4}}), {1, 0});
+    image.pasteOriented(rowsOf(bytes, 2, {{5, 6}, {7, 8}}), {-1, 2});
+    EXPECT_THAT(pixels[0], ElementsAre(0, 2, 4));
+    EXPECT_THAT(pixels[1], ElementsAre(0, 1, 3));
+    EXPECT_THAT(pixels[2], ElementsAre(8, 0, 0));
+}
+
 TEST_F(StaticImages, ReportProgressAndStopWhenAsked) {
     std::uint8_t pixels[250] = {};
     StaticImage image(pixels, 250, 1, {1, 250}, bytes);

@@ -37,11 +37,9 @@ public:
     bool matchesExtension(const char* extension) const override {
         return std::string_view(extension) == m_extension;
     }
-    bool canWrite(const DataModel&, const Size2i&) const override { return false; }
     std::unique_ptr<ReadImageFileInterface> openRead(const FileSpecifier&, ReadArgument*) const override {
         return {};
     }
-    std::unique_ptr<WriteImageFileInterface> createWriteFile() const override { return {}; }
 
 private:
     CodecFacts m_facts{};
