@@ -4,7 +4,10 @@
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeRecords.h"
+#include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
 #include "Bedrock/Diagnostics/Reports/ReceiverForFyiPlus.h"
+#include "Bedrock/Diagnostics/Reports/WDMError.h"
 #include "Bedrock/Diagnostics/Stacks/CallStackUtil.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Managers/Events/EventDispatcherManager.h"
@@ -74,6 +77,9 @@ void makeManagers() {
     ManageSystemHooks::singleton();
     ReceiverForCallStackUtil::singleton();
     ReceiverForFyiPlus::singleton();
+    ReceiverForDebugModeManager::singleton();
+    ReportWDMErrors::singleton();
+    ManageDiagnostics::singleton(); // from here on warnings reach the journal
 }
 
 int dllMain(unsigned reason) {

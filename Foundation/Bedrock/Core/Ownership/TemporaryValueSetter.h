@@ -1,13 +1,15 @@
-// Sets a variable for a scope and puts its former value back at the end.
+// Sets a variable for a scope and puts its former value back at the end. The variable may be a
+// `std::atomic<T>`.
 #pragma once
 
 #include <utility>
 
-template <class T> class TemporaryValueSetter {
+template <class T, class Variable = T> class TemporaryValueSetter {
 public:
     TemporaryValueSetter() = default;
-    TemporaryValueSetter(T& variable, T value)
-        : m_variable(&variable), m_former(std::exchange(variable, std::move(value))) {}
+    TemporaryValueSetter(Variable& variable, T value) : m_variable(&variable), m_former(std::move(variable)) {
+        variable = std::move(value);
+    }
     TemporaryValueSetter(TemporaryValueSetter&& other) noexcept { takeFrom(other); }
     ~TemporaryValueSetter() { restore(); }
 
@@ -22,13 +24,13 @@ public:
 
 private:
     void restore() {
-        if (T* const variable = std::exchange(m_variable, nullptr)) *variable = std::move(m_former);
+        if (Variable* const variable = std::exchange(m_variable, nullptr)) *variable = std::move(m_former);
     }
     void takeFrom(TemporaryValueSetter& other) {
         m_variable = std::exchange(other.m_variable, nullptr);
         m_former = std::move(other.m_former);
     }
 
-    T* m_variable = nullptr;
+    Variable* m_variable = nullptr;
     T m_former{};
 };

@@ -1,13 +1,16 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
-#include "Bedrock/Core/Text/AString.h"
+#include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Core/Values/Limits.h"
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Exceptions/FloatControl.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Reports/Antecedent.h"
 #include "Bedrock/Diagnostics/Reports/DbgWarnInfo.h"
+#include "Bedrock/Diagnostics/Reports/DrawingImproperMeter.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/Debugger.h"
 #include "Platform/Threads/Messages.h"
@@ -72,7 +75,12 @@ void GetCurrentDbgWarnDocVersionOfInterest::set(int version) { g_docVersionOfInt
 SensitiveDiagnosticScope::SensitiveDiagnosticScope(bool sensitive) : m_weight(sensitive ? 256 : 1) {
     g_sensitiveLevel += m_weight;
 }
-SensitiveDiagnosticScope::~SensitiveDiagnosticScope() { g_sensitiveLevel -= m_weight; }
+SensitiveDiagnosticScope::~SensitiveDiagnosticScope() {
+    const int before = g_sensitiveLevel.fetch_sub(m_weight);
+    if (before < 256 || before - m_weight >= 256) return;
+    if (ManageDiagnostics* const diagnostics = ManageDiagnostics::singletonIfExists())
+        diagnostics->onSensitiveScopesEnded();
+}
 int getSensitiveDiagnosticScopeLevel() { return g_sensitiveLevel; }
 
 dbg::WarnSink dbg::setWarnSink(WarnSink sink) { return g_warnSink.exchange(sink); }
@@ -107,6 +115,13 @@ void dbg::crash(const FormatText& format, FmtArgs args) {
     // While the library is loaded or unloaded there is nobody else to tell.
     ManageSystemHooks* const hooks = ManageSystemHooks::singletonIfExists();
     if (!hooks) throw DbgCrashException();
+    const DrawingImproperMeter drawingImproper;
+    AString fuzzyFormat = format.narrow ? AString(format.narrow)
+                          : format.wide ? AString(format.wide)
+                                        : "dbgCrash";
+    StringUtil::makeFuzzy(&fuzzyFormat);
+    const DiagnosticAntecedentSetter antecedent(Antecedent::DbgCrash, fuzzyFormat);
+    FYI::reportAntecedent();
     if (!message.isEmpty()) FYI::fyiComment(message, true);
     hooks->fatalForRegressionTest(SystemHooks::FatalDiagnostic);
     if (isDebugModeSet(u"EnableCrashProtectionInDebugger")) enterCrashPath();

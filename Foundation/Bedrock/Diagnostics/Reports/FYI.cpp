@@ -1,6 +1,8 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Bedrock/Journal/Writing/ActiveLog.h"
+#include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Threads/Threads.h"
 
@@ -40,6 +42,22 @@ AString FYI::formMethodString(const char* name, const void* object) {
 
 AString FYI::formMethodString(const TCHAR* name, const void* object) {
     return AString().format("%s (this=%p)", name, object);
+}
+
+void FYI::emitSpyMessage(const AString& text, bool timeStamped) {
+    ActiveLog::emitSpyMessage(text, timeStamped);
+}
+
+JournalFile* FYI::filePlaying() { return getJournalMgr()->filePlaying(); }
+JournalFile* FYI::fileRecording() { return getJournalMgr()->fileRecording(); }
+bool FYI::filePlayingIsOlderThan(const char* version) {
+    return getJournalMgr()->filePlayingIsOlderThan(version);
+}
+bool FYI::isInRegressionOrPlayback() { return getJournalMgr()->isInRegressionOrPlayback(); }
+
+bool FYI::shouldCrashHard() {
+    if (DebugModes::DoNotCrashHardIfNonInteractive.isSet()) return false;
+    return getMainThreadInfo().isNonInteractive() || DebugModes::DisableCrashProtection.isSet();
 }
 
 FYI::CommentSink FYI::setCommentSink(CommentSink sink) { return g_sink.exchange(sink); }

@@ -8,6 +8,8 @@
 
 enum class JournalCommentOutput : std::int32_t { WhenVerbose = 1, Always = 2, ToAttribute = 4 };
 
+class JournalFile; // the application's
+
 namespace FYI {
 
 // Follows the debug modes "VerboseJournal" and "JournalFilterComments" once they are read.
@@ -25,6 +27,18 @@ void fyiFunctionTransition(const TCHAR* name, bool entering);
 
 AString formMethodString(const char* name, const void* object);
 AString formMethodString(const TCHAR* name, const void* object);
+
+// One line of the journal that no debug mode holds back.
+void emitSpyMessage(const AString& text, bool timeStamped);
+
+// Of the journal that is played or recorded; null and false when there is none.
+JournalFile* filePlaying();
+JournalFile* fileRecording();
+bool filePlayingIsOlderThan(const char* version);
+bool isInRegressionOrPlayback();
+
+// Whether a failure ends the process where a user might go on: nobody is there to decide.
+bool shouldCrashHard();
 
 // Where comments go; nowhere while there is none. Returns what stood there before.
 using CommentSink = void (*)(const AString& text, bool timeStamped, bool bare, JournalCommentOutput output);

@@ -3,7 +3,7 @@
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
-#include "Bedrock/Diagnostics/Reports/JournalError.h"
+#include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Records/JournalDataClass.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
@@ -67,7 +67,7 @@ void JournalData::apiComment(APICommentType type, const AString& text, bool time
 }
 
 void JournalData::reportError(const AString& text, JournalErrorSeverity severity) {
-    getJournalMgr()->onJournalError(JournalError(text, severity));
+    FYI::reportError(text, severity);
 }
 
 void JournalData::flushComments() { logging().flushComments(); }

@@ -10,37 +10,8 @@ using Doubles = InvolvementDoubleAttributes;
 
 namespace {
 
-// Each writes the value, or reads it when the entry is read.
-void transfer(JournalEntryWrapper& entry, Texts attribute, AString& value) {
-    if (entry.isStoring())
-        entry.addDefStringAttribute(attribute, value, false, true, false);
-    else
-        entry >> value;
-}
-
-void transfer(JournalEntryWrapper& entry, Ints attribute, int& value) {
-    if (entry.isStoring())
-        entry.addDefIntAttribute(attribute, value, true, false);
-    else
-        entry >> value;
-}
-
-void transfer(JournalEntryWrapper& entry, Doubles attribute, double& value) {
-    if (entry.isStoring())
-        entry.addDefDoubleAttribute(attribute, value, true, false);
-    else
-        entry >> value;
-}
-
-void transfer(JournalEntryWrapper& entry, InvolvementBoolAttributes attribute, bool& value) {
-    if (entry.isStoring())
-        entry.addDefBoolAttribute(attribute, value, true, false);
-    else
-        entry >> value;
-}
-
 void transfer(JournalEntryWrapper& entry, const std::array<Doubles, 3>& attributes, JournalPoint& point) {
-    for (std::size_t i = 0; i < point.size(); ++i) transfer(entry, attributes[i], point[i]);
+    for (std::size_t i = 0; i < point.size(); ++i) entry.transfer(attributes[i], point[i]);
 }
 
 void transfer(JournalEntryWrapper& entry, Doubles attribute, JournalPoint& point) {
@@ -69,55 +40,55 @@ JournalDataAnswerBox::AnswerType JournalDataAnswerBox::getAnswerType(const AStri
 // Usage data have always known the answer as "Relativized" and paths as "DebugMode".
 void JournalDataAnswerBox::serialize(JournalEntryWrapper& entry) {
     AString name = answerType();
-    transfer(entry, Texts::Relativized, name);
+    entry.transfer(Texts::Relativized, name);
     if (!entry.isStoring()) m_answer = getAnswerType(name);
 }
 
 void JournalDataFileName::serialize(JournalEntryWrapper& entry) {
     AString path = relativizePath(m_path);
-    transfer(entry, Texts::DebugMode, path);
+    entry.transfer(Texts::DebugMode, path);
     if (!entry.isStoring()) m_path = unrelativizePath(path);
 }
 
 void JournalDataAttribute::serialize(JournalEntryWrapper& entry) {
-    transfer(entry, Texts::StringValue1, m_text1);
+    entry.transfer(Texts::StringValue1, m_text1);
 }
 
 void JournalDataAttribute2::serialize(JournalEntryWrapper& entry) {
-    transfer(entry, Texts::StringValue1, m_text1);
-    transfer(entry, Texts::StringValue2, m_text2);
+    entry.transfer(Texts::StringValue1, m_text1);
+    entry.transfer(Texts::StringValue2, m_text2);
 }
 
 void JournalDataAttribute3::serialize(JournalEntryWrapper& entry) {
-    transfer(entry, Texts::StringValue1, m_text1);
-    transfer(entry, Texts::StringValue2, m_text2);
-    transfer(entry, Texts::StringValue3, m_text3);
+    entry.transfer(Texts::StringValue1, m_text1);
+    entry.transfer(Texts::StringValue2, m_text2);
+    entry.transfer(Texts::StringValue3, m_text3);
 }
 
 void JournalDataBool::serialize(JournalEntryWrapper& entry) {
-    transfer(entry, InvolvementBoolAttributes::Value, m_value);
+    entry.transfer(InvolvementBoolAttributes::Value, m_value);
 }
 
 void JournalDataDouble::serialize(JournalEntryWrapper& entry) {
-    transfer(entry, Doubles::DoubleValue1, m_double1);
+    entry.transfer(Doubles::DoubleValue1, m_double1);
 }
 
 void JournalDataDouble2::serialize(JournalEntryWrapper& entry) {
-    transfer(entry, Doubles::DoubleValue1, m_double1);
-    transfer(entry, Doubles::DoubleValue2, m_double2);
+    entry.transfer(Doubles::DoubleValue1, m_double1);
+    entry.transfer(Doubles::DoubleValue2, m_double2);
 }
 
-void JournalDataInt::serialize(JournalEntryWrapper& entry) { transfer(entry, Ints::IntValue1, m_int1); }
+void JournalDataInt::serialize(JournalEntryWrapper& entry) { entry.transfer(Ints::IntValue1, m_int1); }
 
 void JournalDataInt2::serialize(JournalEntryWrapper& entry) {
-    transfer(entry, Ints::IntValue1, m_int1);
-    transfer(entry, Ints::IntValue2, m_int2);
+    entry.transfer(Ints::IntValue1, m_int1);
+    entry.transfer(Ints::IntValue2, m_int2);
 }
 
 void JournalDataInt3::serialize(JournalEntryWrapper& entry) {
-    transfer(entry, Ints::IntValue1, m_int1);
-    transfer(entry, Ints::IntValue2, m_int2);
-    transfer(entry, Ints::IntValue3, m_int3);
+    entry.transfer(Ints::IntValue1, m_int1);
+    entry.transfer(Ints::IntValue2, m_int2);
+    entry.transfer(Ints::IntValue3, m_int3);
 }
 
 void JournalDataPosition::serialize(JournalEntryWrapper& entry) { transfer(entry, pos1, m_point1); }
@@ -128,7 +99,7 @@ void JournalDataPosition2::serialize(JournalEntryWrapper& entry) {
 }
 
 void JournalDataViewFrame::serialize(JournalEntryWrapper& entry) {
-    transfer(entry, Doubles::ViewScale, m_scale);
+    entry.transfer(Doubles::ViewScale, m_scale);
     transfer(entry, Doubles::ViewOrigin, m_origin);
     transfer(entry, Doubles::ViewHoriz, m_horizontal);
     transfer(entry, Doubles::ViewVert, m_vertical);

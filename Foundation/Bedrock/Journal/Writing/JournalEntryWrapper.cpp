@@ -188,3 +188,31 @@ void JournalEntryWrapper::addFormatting(const char* format) {
     text.replace(u"%%", u"%");
     write(text);
 }
+
+void JournalEntryWrapper::transfer(InvolvementStringAttributes attribute, AString& value) {
+    if (isStoring())
+        addDefStringAttribute(attribute, value, false, true, false);
+    else
+        *this >> value;
+}
+
+void JournalEntryWrapper::transfer(InvolvementIntAttributes attribute, int& value) {
+    if (isStoring())
+        addDefIntAttribute(attribute, value, true, false);
+    else
+        *this >> value;
+}
+
+void JournalEntryWrapper::transfer(InvolvementDoubleAttributes attribute, double& value) {
+    if (isStoring())
+        addDefDoubleAttribute(attribute, value, true, false);
+    else
+        *this >> value;
+}
+
+void JournalEntryWrapper::transfer(InvolvementBoolAttributes attribute, bool& value) {
+    if (isStoring())
+        addDefBoolAttribute(attribute, value, true, false);
+    else
+        *this >> value;
+}

@@ -75,6 +75,12 @@ public:
                                bool silent);
     void addDefBoolAttribute(InvolvementBoolAttributes attribute, bool value, bool respectMute, bool silent);
 
+    // A value of a record: written, or read when the entry is read.
+    void transfer(InvolvementStringAttributes attribute, AString& value);
+    void transfer(InvolvementIntAttributes attribute, int& value);
+    void transfer(InvolvementDoubleAttributes attribute, double& value);
+    void transfer(InvolvementBoolAttributes attribute, bool& value);
+
     // Pieces of text, written also while the archive is muted.
     void addComma(bool spaceBefore, bool spaceAfter);
     void addSpace() { write(u" "); }
