@@ -63,10 +63,11 @@ CString sourcePath(const std::string& file) {
 
 WORD RtlCaptureStackBackTrace(DWORD skip, DWORD count, void* frames[], DWORD* hash) {
     void* all[256];
-    const DWORD found = DWORD(backtrace(all, int(std::size(all))));
-    const DWORD first = std::min(found, skip + 1); // this function
-    const DWORD taken = std::min(found - first, count);
-    std::copy_n(all + first, taken, frames);
+    void** const end = all + backtrace(all, int(std::size(all)));
+    void** const caller = std::find(all, end, __builtin_return_address(0));
+    void** const first = caller + std::min<std::ptrdiff_t>(skip, end - caller);
+    const auto taken = std::min<std::ptrdiff_t>(count, end - first);
+    std::copy_n(first, taken, frames);
     if (hash) {
         *hash = 0;
         for (DWORD i = 0; i < taken; ++i) *hash += DWORD(reinterpret_cast<std::uintptr_t>(frames[i]));

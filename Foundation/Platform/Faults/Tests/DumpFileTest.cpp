@@ -1,6 +1,7 @@
 #include "Platform/Faults/DumpFile.h"
 
 #include "Platform/Files/Files.h"
+#include "Testing/DeliberateFaults.h"
 #include "Testing/FileContent.h"
 
 #include <gtest/gtest.h>
@@ -31,11 +32,6 @@ std::string stream(const std::string& bytes, DWORD type) {
     return {};
 }
 
-[[gnu::noinline]] void writeToNull() {
-    *static_cast<volatile int*>(nullptr) = 1;
-    asm volatile("");
-}
-
 } // namespace
 
 TEST(DumpFileDeathTest, TellsWhatFailedAndWhere) {
@@ -60,8 +56,7 @@ TEST(DumpFileDeathTest, TellsWhatFailedAndWhere) {
     EXPECT_EQ(text.rfind("EXCEPTION_ACCESS_VIOLATION (0xC0000005) at ", 0), 0u) << text;
     EXPECT_NE(text.find(", writing (nil)\n"), text.npos) << text;
     const std::size_t blank = text.find("\n\n", text.find("rip"));
-    EXPECT_NE(text.substr(blank, 200)
-                  .find("writeToNull  \\source\\Foundation\\Platform\\Faults\\Tests\\DumpFileTest.cpp:"),
+    EXPECT_NE(text.substr(blank, 200).find("writeToNull  \\source\\Foundation\\Testing\\DeliberateFaults.h:"),
               text.npos)
         << "the stack begins at the fault:\n"
         << text;
@@ -72,6 +67,9 @@ TEST(DumpFileDeathTest, TellsWhatFailedAndWhere) {
 }
 
 TEST(DumpFile, HoldsAllWritableMemoryWhenAsked) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "terabytes belong to the sanitizer";
+#endif
     const CString path = inTestFolder(u"full.dmp");
     const std::string secret = "needle " + std::to_string(std::rand());
     writeDump(path, MiniDumpWithFullMemory, nullptr);

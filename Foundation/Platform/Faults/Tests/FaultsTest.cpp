@@ -2,6 +2,7 @@
 
 #include "Platform/Faults/FloatingPoint.h"
 #include "Platform/Threads/Tests/BeginThread.h"
+#include "Testing/DeliberateFaults.h"
 
 #include <gtest/gtest.h>
 
@@ -18,19 +19,9 @@ struct Fault {
 };
 void throwFault(void*, EXCEPTION_POINTERS* fault) { throw Fault{fault->ExceptionRecord->ExceptionCode}; }
 
-volatile int g_zero = 0;
-void readNull() { (void)*static_cast<volatile int*>(nullptr); }
-void divideByZero() { g_zero = 1 / g_zero; }
-void divideFloatByZero() {
-    volatile double zero = 0;
-    zero = 1 / zero;
+[[gnu::no_sanitize("undefined")]] void measureNull() {
+    g_zero = int(std::strlen(reinterpret_cast<const char*>(std::uintptr_t(g_zero))));
 }
-int overflowStack(int depth) {
-    volatile char frame[4096];
-    frame[depth % 4096] = char(depth);
-    return depth < 0 ? 0 : overflowStack(depth + 1) + frame[0];
-}
-void measureNull() { g_zero = int(std::strlen(reinterpret_cast<const char*>(std::uintptr_t(g_zero)))); }
 void callAbort() { std::abort(); }
 void throwText() { throw std::runtime_error("nobody catches this"); }
 
@@ -130,7 +121,7 @@ TEST_F(FaultsDeathTest, TheFilterHearsWhatNobodyHandledOnEveryThread) {
     } cases[] = {
         {"null", readNull, 0x05},
         {"division", divideByZero, 0x94},
-        {"stack", [] { overflowStack(0); }, 0xFD},
+        {"stack", overflowStack, 0xFD},
         {"exception", throwText, 0x63},
         {"abort", callAbort, 0x15},
         {"breakpoint", DebugBreak, 0x03},

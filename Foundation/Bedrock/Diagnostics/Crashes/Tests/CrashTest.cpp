@@ -12,6 +12,7 @@
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Threads/Messages.h"
 #include "Platform/Threads/Tests/BeginThread.h"
+#include "Testing/DeliberateFaults.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
@@ -21,15 +22,6 @@
 
 namespace {
 
-volatile int g_zero = 0;
-void readNull() { g_zero = *static_cast<volatile int*>(nullptr); }
-void divideByZero() { g_zero = 1 / g_zero; }
-int overflowStack(int depth) {
-    volatile char frame[4096];
-    frame[depth % 4096] = char(depth);
-    return depth < 0 ? 0 : overflowStack(depth + 1) + frame[0];
-}
-void overflow() { overflowStack(0); }
 void throwNumber() { throw 42; }
 void failAssertion() { dbgAssertionFailed(12, u"Walls"); }
 
@@ -80,7 +72,7 @@ TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
     } cases[] = {
         {readNull, 106, "ExceptionCode=0xc0000005"},
         {divideByZero, 106, "ExceptionCode=0xc0000094"},
-        {overflow, 106, "ExceptionCode=0xc00000fd"},
+        {overflowStack, 106, "ExceptionCode=0xc00000fd"},
         {throwNumber, 106, "ExceptionCode=0xe06d7363"},
         {failAssertion, 102, "Assertion failed: line 12 of Walls"},
     };

@@ -2,17 +2,14 @@
 
 #include "Bedrock/Core/Text/AString.h"
 #include "Platform/Faults/FloatingPoint.h"
+#include "Testing/DeliberateFaults.h"
 #include "Testing/PrintText.h"
 
 #include <string>
 
 namespace {
 
-volatile double g_zero = 0;
-double divide() { return 1 / g_zero; }
-double readNull() { return *static_cast<volatile double*>(nullptr); }
-
-std::string caught(double (*fails)()) {
+std::string caught(const auto& fails) {
     try {
         fails();
     } catch (const FloatingPointException& fault) {
@@ -27,17 +24,17 @@ std::string caught(double (*fails)()) {
 
 TEST(FPExceptionUnmasker, ThrowsTypedExceptionsEveryTime) {
     const unsigned before = _control87(0, 0);
-    EXPECT_EQ(caught(divide), "nothing");
+    EXPECT_EQ(caught(divideFloatByZero), "nothing");
     {
         const FPExceptionUnmasker unmasker;
         for (int i = 0; i < 2; ++i) {
-            EXPECT_EQ(caught(divide), "floating EXCEPTION_FLT_DIVIDE_BY_ZERO");
+            EXPECT_EQ(caught(divideFloatByZero), "floating EXCEPTION_FLT_DIVIDE_BY_ZERO");
             EXPECT_EQ(caught(readNull), "EXCEPTION_ACCESS_VIOLATION");
         }
         const FPExceptionMasker masker;
-        EXPECT_EQ(caught(divide), "nothing");
+        EXPECT_EQ(caught(divideFloatByZero), "nothing");
     }
-    EXPECT_EQ(caught(divide), "nothing");
+    EXPECT_EQ(caught(divideFloatByZero), "nothing");
     EXPECT_EQ(_control87(0, 0), before);
 }
 

@@ -1,0 +1,25 @@
+// Functions that fail, for tests of what happens then. Sanitizers leave them alone.
+#pragma once
+
+#define FAILS [[gnu::noinline, gnu::no_sanitize("address", "undefined")]] inline
+
+inline volatile int g_zero = 0;
+
+FAILS void readNull() { g_zero = *static_cast<volatile int*>(nullptr); }
+FAILS void writeToNull() {
+    *static_cast<volatile int*>(nullptr) = 1;
+    asm volatile("");
+}
+FAILS void divideByZero() { g_zero = 1 / g_zero; }
+FAILS void divideFloatByZero() {
+    volatile double zero = 0;
+    zero = 1 / zero;
+}
+FAILS int sink(int depth) {
+    volatile char frame[4096];
+    frame[depth % 4096] = char(depth);
+    return depth < 0 ? 0 : sink(depth + 1) + frame[0];
+}
+FAILS void overflowStack() { g_zero = sink(0); }
+
+#undef FAILS
