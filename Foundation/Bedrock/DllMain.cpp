@@ -31,6 +31,7 @@
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
+#include "Bedrock/Tasks/Timing/ProgressTracking.h"
 #include "Platform/Threads/Threads.h"
 
 #include <cxxabi.h>
@@ -66,6 +67,7 @@ void makeManagers() {
     ReceiverForTerminatingBackgroundLoading::singleton();
     ManageTasking::singleton();
     ManageCostAccumulation::singleton();
+    ProgressTracking::singleton();
     ReceiverForMarshalling::singleton();
     ManageJournals::singleton();
     ManageProgressiveDisplay::singleton();

@@ -1,10 +1,13 @@
 #include "Bedrock/Diagnostics/Measures/SnapshotForCancel.h"
 
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Tasks/Timing/ProgressTracking.h"
 
 int SnapshotForCancel::getPercentage() const {
     const double span = high == low ? 1 : double(high) - low;
     return int((double(position) - low) / span * 100 + 0.5);
 }
+
+void SnapshotForCancel::expose() const { ProgressTracking::singleton().expose(*this); }
 
 bool SnapshotForCancel::verboseOut() { return DebugModes::isDebugModeSet("LogCancelSnapshots"); }

@@ -8,6 +8,7 @@ struct SnapshotForCancel {
     int last = 0;                        // the application's own
 
     int getPercentage() const;
+    void expose() const; // to whoever tracks progress
 
     // Whether snapshots are to be written into the journal.
     static bool verboseOut();
