@@ -45,10 +45,13 @@ void ProgressTracking::measureNow() {
 
 unsigned ProgressTracking::processBroadcastManagerStateChange(BroadcastManagerStateChange& notice) {
     switch (notice.state()) {
-    case ManagerState::InitManagers:
-        m_instrumentation = AutoCancelTaskHandle<InstrumentationTask>::makeFromShared(
-            ManageThreadPool::singleton(), std::make_shared<InstrumentationTask>());
+    case ManagerState::InitManagers: {
+        ManageThreadPool& pool = ManageThreadPool::singleton();
+        if (pool.isOpen()) // else nothing is measured
+            m_instrumentation = AutoCancelTaskHandle<InstrumentationTask>::makeFromShared(
+                pool, std::make_shared<InstrumentationTask>());
         return 1;
+    }
     case ManagerState::ExitManagers:
         m_instrumentation.destroy();
         return 1;
