@@ -1,5 +1,6 @@
 #include "Platform/Faults/DumpFile.h"
 
+#include "Platform/Base/Exceptions.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/CallStack.h"
 #include "Platform/Files/Files.h"
@@ -13,6 +14,7 @@
 #include <cstring>
 #include <ctime>
 #include <cxxabi.h>
+#include <exception>
 #include <memory>
 #include <sys/stat.h>
 #include <typeinfo>
@@ -131,6 +133,38 @@ void putModules(DumpImage& image) {
     image.endStream(ModuleList, start);
 }
 
+const char* nameOfFault(DWORD code) {
+    switch (code) {
+#define FAULT(name, code, isFloatingPoint)                                                                   \
+    case name:                                                                                               \
+        return #name;
+#include "Platform/FaultCodes.def"
+#undef FAULT
+    case EXCEPTION_ABORTED:
+        return "EXCEPTION_ABORTED";
+    case EXCEPTION_THROWN:
+        return "EXCEPTION_THROWN";
+    default:
+        return "EXCEPTION_UNKNOWN";
+    }
+}
+
+// Of the object whose way out has just ended.
+std::string messageOfThrownObject() {
+    if (!std::current_exception()) return {};
+    try {
+        throw;
+    } catch (const std::exception& exception) {
+        return exception.what();
+    } catch (CException* exception) {
+        TCHAR message[512] = u"";
+        exception->GetErrorMessage(message, std::size(message));
+        return platform::utf8(message);
+    } catch (...) {
+        return {};
+    }
+}
+
 std::string describe(const EXCEPTION_POINTERS* exception, const ucontext_t& thread) {
     std::string text;
     char line[256];
@@ -138,24 +172,7 @@ std::string describe(const EXCEPTION_POINTERS* exception, const ucontext_t& thre
         std::snprintf(line, sizeof line, format, values...);
         text += line;
     };
-    if (exception) {
-        const EXCEPTION_RECORD& record = *exception->ExceptionRecord;
-        add("%s (0x%08X) at %p", platform::nameOfFault(record.ExceptionCode), record.ExceptionCode,
-            record.ExceptionAddress);
-        if (record.ExceptionCode == EXCEPTION_THROWN && record.NumberParameters) {
-            const char* const mangled =
-                reinterpret_cast<const std::type_info*>(record.ExceptionInformation[0])->name();
-            const std::unique_ptr<char, void (*)(void*)> type(
-                abi::__cxa_demangle(mangled, nullptr, nullptr, nullptr), std::free);
-            add(": %s", type ? type.get() : mangled);
-        } else if (record.NumberParameters == 2) {
-            const char* const access = record.ExceptionInformation[0] == 8 ? "executing"
-                                       : record.ExceptionInformation[0]    ? "writing"
-                                                                           : "reading";
-            add(", %s %p", access, reinterpret_cast<void*>(record.ExceptionInformation[1]));
-        }
-        text += '\n';
-    }
+    if (exception) text = platform::describeFault(*exception->ExceptionRecord) + '\n';
     add("Thread %u\n\n", GetCurrentThreadId());
     for (const Register& one : Registers)
         add("%s %016llX\n", one.name, UInt64(thread.uc_mcontext.gregs[one.here]));
@@ -192,20 +209,27 @@ bool writeMemory(int file, const std::vector<Region>& regions, UInt64 offset) {
 
 } // namespace
 
-const char* platform::nameOfFault(DWORD code) {
-    switch (code) {
-#define FAULT(name, code, isFloatingPoint)                                                                   \
-    case name:                                                                                               \
-        return #name;
-#include "Platform/FaultCodes.def"
-#undef FAULT
-    case EXCEPTION_ABORTED:
-        return "EXCEPTION_ABORTED";
-    case EXCEPTION_THROWN:
-        return "EXCEPTION_THROWN";
-    default:
-        return "EXCEPTION_UNKNOWN";
+std::string platform::describeFault(const EXCEPTION_RECORD& record) {
+    char line[256];
+    std::snprintf(line, sizeof line, "%s (0x%08X) at %p", nameOfFault(record.ExceptionCode),
+                  record.ExceptionCode, record.ExceptionAddress);
+    std::string text = line;
+    if (record.ExceptionCode == EXCEPTION_THROWN && record.NumberParameters) {
+        const char* const mangled =
+            reinterpret_cast<const std::type_info*>(record.ExceptionInformation[0])->name();
+        const std::unique_ptr<char, void (*)(void*)> type(
+            abi::__cxa_demangle(mangled, nullptr, nullptr, nullptr), std::free);
+        const std::string message = messageOfThrownObject();
+        text += std::string(": ") + (type ? type.get() : mangled) + (message.empty() ? "" : ": ") + message;
+    } else if (record.NumberParameters == 2) {
+        const char* const access = record.ExceptionInformation[0] == 8 ? "executing"
+                                   : record.ExceptionInformation[0]    ? "writing"
+                                                                       : "reading";
+        std::snprintf(line, sizeof line, ", %s %p", access,
+                      reinterpret_cast<void*>(record.ExceptionInformation[1]));
+        text += line;
     }
+    return text;
 }
 
 BOOL MiniDumpWriteDump(HANDLE file, DWORD type, const EXCEPTION_POINTERS* exception) {

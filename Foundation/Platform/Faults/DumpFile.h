@@ -5,6 +5,8 @@
 
 #include "Platform/Faults/Faults.h"
 
+#include <string>
+
 enum : DWORD { MiniDumpNormal = 0, MiniDumpWithFullMemory = 2 };
 
 // To be called on the thread that failed; `exception` may be null. The file becomes readable for its owner
@@ -13,7 +15,8 @@ BOOL MiniDumpWriteDump(HANDLE file, DWORD type, const EXCEPTION_POINTERS* except
 
 namespace platform {
 
-// "EXCEPTION_ACCESS_VIOLATION" and the like.
-const char* nameOfFault(DWORD code);
+// "EXCEPTION_ACCESS_VIOLATION (0xC0000005) at 0x5581, reading (nil)"; of a thrown object the type, and what
+// it says.
+std::string describeFault(const EXCEPTION_RECORD& record);
 
 } // namespace platform

@@ -2,7 +2,7 @@
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Life/ThreadLocal.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Options/ManageProduct.h"
@@ -38,7 +38,7 @@ Err ManageDumpFiles::createMiniDump(AString& path, DWORD type, EXCEPTION_POINTER
         file = CreateFileW(path, GENERIC_READ | GENERIC_WRITE, 0, CREATE_NEW);
     }
     if (file == INVALID_HANDLE_VALUE) return Err::Failure;
-    if (DebugModes::isDebugModeSet(u"MaxiDump")) type |= MiniDumpWithFullMemory;
+    if (DebugModes::MaxiDump.isSet()) type |= MiniDumpWithFullMemory;
     const bool written = MiniDumpWriteDump(file, type, exception);
     return CloseHandle(file) && written ? Err::Success : Err::Failure;
 }

@@ -3,10 +3,12 @@
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Measures/MemoryStatistics.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Managers/Settings/Hook.h"
@@ -14,13 +16,12 @@
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Threads/TaskingServices.h"
 #include "Platform/Base/Exceptions.h"
+#include "Platform/Faults/CallStack.h"
 #include "Platform/Files/Registry.h"
 #include "Platform/Threads/Threads.h"
 
 #include <atomic>
 #include <optional>
-
-using DebugModes::isDebugModeSet;
 
 namespace {
 
@@ -74,6 +75,14 @@ private:
     static constinit std::atomic<DWORD> s_thread;
 };
 constinit std::atomic<DWORD> CrashSequence::s_thread = 0;
+
+// What happened, and the place when it is known, for a person to read.
+AString reasonOf(const EXCEPTION_RECORD& record) {
+    AString text(platform::describeFault(record).c_str());
+    const platform::CodeLocation place = platform::locate(static_cast<char*>(record.ExceptionAddress) + 1);
+    if (place.line) text += AString().format(" in %s (%s:%d)", place.function, place.file, place.line);
+    return text;
+}
 
 AString textOfManagedException() {
     const ManagedExceptionInfo& info = ThreadLocal<ManagedExceptionInfo>::ofThisThread();
@@ -183,7 +192,7 @@ LONG ManageSystemHooks::unhandledExceptionFilter(EXCEPTION_POINTERS* exception) 
     std::optional<CrashSequence> sequence(std::in_place);
 
     AString managedText;
-    if (exception && exception->ExceptionRecord) {
+    if (exception) {
         const EXCEPTION_RECORD& record = *exception->ExceptionRecord;
         if (record.ExceptionCode == ManagedRuntimeException) managedText = textOfManagedException();
         if (!exceptionRecords().insert({record.ExceptionCode, record.ExceptionAddress}).second)
@@ -255,15 +264,15 @@ void ManageSystemHooks::softexit(ExitCode code) {
     doAbortProgramNotifications(cleanup);
     doSoftExitHookNotifications();
     maskGPFault();
-    if (isDebugModeSet(u"ForceTerminateProcessOnSoftExit")) TerminateProcess(code);
+    if (DebugModes::ForceTerminateProcessOnSoftExit.isSet()) TerminateProcess(code);
     ExitProcess(code);
 }
 
 void ManageSystemHooks::crashexit(ExitCode code) {
     SystemHooks::latchExitCode(code);
-    if (!isDebugModeSet(u"DisableCrashProtection"))
+    if (!DebugModes::DisableCrashProtection.isSet())
         broadcastCrashStatus(CrashStatus::Entered, CrashSeverity::Fatal);
-    if (!isDebugModeSet(u"DisableCrashProtection"))
+    if (!DebugModes::DisableCrashProtection.isSet())
         throw DbgCrashException(); // a receiver may have set it meanwhile
     DebugBreak();
 }
@@ -274,7 +283,7 @@ void ManageSystemHooks::fatalForRegressionTest(ExitCode code) {
 }
 
 bool ManageSystemHooks::shouldDoctorWatson() const {
-    if (isDebugModeSet(u"ForceDebugOnCrash")) return true;
+    if (DebugModes::ForceDebugOnCrash.isSet()) return true;
     HKEY key;
     if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, u"Software\\Microsoft\\Windows NT\\CurrentVersion\\AeDebug",
                       KEY_READ, &key))
@@ -298,8 +307,10 @@ unsigned ManageSystemHooks::processBroadcastManagerStateChange(BroadcastManagerS
 }
 
 unsigned ManageSystemHooks::processRestrictedCleanup(RestrictedCleanup& cleanup) {
+    ++logging()._countUnhandled();
+    logging().flushComments(); // what led here, and room for what follows
     AString closing;
-    if (cleanup.exception && cleanup.exception->ExceptionRecord) {
+    if (cleanup.exception) {
         if (!cleanup.managedText)
             comment("Exception occurred");
         else if (cleanup.managedText->isEmpty())
@@ -313,6 +324,9 @@ unsigned ManageSystemHooks::processRestrictedCleanup(RestrictedCleanup& cleanup)
         closing.format("softexit nCode = %d", cleanup.exitCode);
     }
     comment(closing);
+    if (cleanup.exception) comment(reasonOf(*cleanup.exception->ExceptionRecord));
+    logging().flushMiniSummary();
+    dumpMemoryStats();
     return 1;
 }
 
@@ -321,13 +335,13 @@ bool isOffMainThreadOrMultithreaded() {
 }
 
 void makeAnException() {
-    if (isDebugModeSet(u"ForceBadAssignment")) {
+    if (DebugModes::ForceBadAssignment.isSet()) {
         comment("Debug: Intentionally execute bad assigmment:");
         *static_cast<volatile int*>(nullptr) = 1;
         comment("Impossible! We survived a bad assignment");
         return;
     }
-    if (isDebugModeSet(u"ForceUserInterrupt")) {
+    if (DebugModes::ForceUserInterrupt.isSet()) {
         constexpr int UserCancelled = 110;
         comment("Debug: Intentionally throw CArchiveException to simulate user cancelled");
         AfxThrowArchiveException(UserCancelled);

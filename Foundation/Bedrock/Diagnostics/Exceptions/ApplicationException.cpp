@@ -2,7 +2,7 @@
 
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
 
@@ -48,7 +48,6 @@ void ApplicationException::reportUnexpected() {
                              "ApplicationException is being thrown on behalf of the function <%s>. %s",
                              getMessage(), m_functionId.getFunction(), dumpNote),
             "N/A", "N/A",
-            DebugModes::isDebugModeSet(u"TestExceptionRecovery") ? DbgWarnSeverity::Info
-                                                                 : DbgWarnSeverity::Warn,
+            DebugModes::TestExceptionRecovery.isSet() ? DbgWarnSeverity::Info : DbgWarnSeverity::Warn,
             *getDbgWarnDontSuppress(), -1, true, AString());
 }

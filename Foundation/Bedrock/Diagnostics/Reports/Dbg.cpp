@@ -5,7 +5,7 @@
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Exceptions/FloatControl.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Antecedent.h"
 #include "Bedrock/Diagnostics/Reports/DbgWarnInfo.h"
 #include "Bedrock/Diagnostics/Reports/DrawingImproperMeter.h"
@@ -17,8 +17,6 @@
 
 #include <atomic>
 #include <cstdio>
-
-using DebugModes::isDebugModeSet;
 
 namespace {
 
@@ -91,7 +89,7 @@ void dbgWarn(int line, const AString& file, const AString& message, const AStrin
              const AString& extra) {
     const FPExceptionMasker masker;
     DbgWarnInfo warning(severity, message, owner, date, file, line, extra, ownerOfFile);
-    if (isDbgWarnSuppressed(warning, key, docVersion) || isDebugModeSet(u"TestMatching_Research")) return;
+    if (isDbgWarnSuppressed(warning, key, docVersion) || DebugModes::TestMatching_Research.isSet()) return;
     if (const dbg::WarnSink sink = g_warnSink) return sink(warning);
     dbgPrintf("%s\n", warning.composeWarningMessage(DbgWarnMessageType::Plain));
 }
@@ -124,7 +122,7 @@ void dbg::crash(const FormatText& format, FmtArgs args) {
     FYI::reportAntecedent();
     if (!message.isEmpty()) FYI::fyiComment(message, true);
     hooks->fatalForRegressionTest(SystemHooks::FatalDiagnostic);
-    if (isDebugModeSet(u"EnableCrashProtectionInDebugger")) enterCrashPath();
+    if (DebugModes::EnableCrashProtectionInDebugger.isSet()) enterCrashPath();
     if (dbgAssent()) showDbgCrashBox(message, false);
     hooks->crashexit(SystemHooks::FatalDiagnostic);
 }
@@ -136,7 +134,7 @@ void dbgAssertionFailed(int line, const TCHAR* file) {
 void dbgBreak() {
     AString path;
     ManageDumpFiles::createMiniDump(path, MiniDumpNormal, nullptr);
-    if (isDebugModeSet(u"EnableCrashProtectionInDebugger")) enterCrashPath();
+    if (DebugModes::EnableCrashProtectionInDebugger.isSet()) enterCrashPath();
     systemHooks().hookUnhandledExceptions(false);
     DebugBreak();
     systemHooks().hookUnhandledExceptions(true);

@@ -1,7 +1,7 @@
 #include "Bedrock/Diagnostics/Reports/DbgWarnInfo.h"
 
 #include "Bedrock/Core/Text/StringUtil.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 
 namespace {
 
@@ -61,5 +61,5 @@ bool operator<(const DbgWarnInfo& a, const DbgWarnInfo& b) {
 
 bool isDbgWarnSuppressed(const DbgWarnInfo& warning, DbgWarnSuppressKey key, int docVersion) {
     return (warning.severity == DbgWarnSeverity::Warn && key == DbgWarnSuppressKey::Suppress) ||
-           !isOfInterest(docVersion) || DebugModes::isDebugModeSet(u"DisableAllWarnings");
+           !isOfInterest(docVersion) || DebugModes::DisableAllWarnings.isSet();
 }

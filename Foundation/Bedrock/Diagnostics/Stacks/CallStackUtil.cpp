@@ -1,7 +1,7 @@
 #include "Bedrock/Diagnostics/Stacks/CallStackUtil.h"
 
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
@@ -173,7 +173,7 @@ void CallStackUtil::dumpToJournal() {
 
 void CallStackUtil::test() {
     static constinit std::atomic<bool> hasRun = false;
-    if (!DebugModes::isDebugModeSet("CallStackUtilTest") || hasRun.exchange(true)) return;
+    if (!DebugModes::CallStackUtilTest.isSet() || hasRun.exchange(true)) return;
     const Owner<CallStackInfo> info = snapCallStack(false, -1);
     using enum CallStackOptions::Format;
     const struct {

@@ -18,11 +18,12 @@
 
 #include <algorithm>
 #include <csignal>
-#include <fstream>
+#include <sstream>
+#include <stdexcept>
 
 namespace {
 
-void throwNumber() { throw 42; }
+void throwText() { throw std::runtime_error("no wall"); }
 void failAssertion() { dbgAssertionFailed(12, u"Walls"); }
 
 // Each test ends programs of its own: the same executable, started again, runs the statement only.
@@ -32,21 +33,26 @@ protected:
         testing::FLAGS_gtest_death_test_style = "threadsafe";
         getMainThreadInfo().bootstrap();
         AutoName::setJournalHomeDirectory(GetTempPathW());
-        logging().recordingJournalFilename(inTestFolder(u"journal.0042.txt"));
-        FYI::setCommentSink(
-            [](const AString& text, bool, bool, JournalCommentOutput) { note(platform::utf8(text.astr())); });
+        logging().recordingJournalFilename(journal());
+        // Shared with the program that the test starts.
+        ManageLogging::changeActiveLog(makeOwner<CStdioFile>(
+            journal(), CFile::modeCreate | CFile::modeWrite | CFile::shareDenyNone | CFile::typeText));
         BroadcastType::addCallee(BroadcastCrashStatus::s_name, [](BroadcastType& notice) -> unsigned {
-            note("status " + std::to_string(int(static_cast<BroadcastCrashStatus&>(notice).crashStatus())));
+            const auto& crash = static_cast<BroadcastCrashStatus&>(notice);
+            FYI::fyiComment(AString().format("status %d", int(crash.crashStatus())));
             return 0;
         });
     }
 
-    static void note(const std::string& line) {
-        std::ofstream(platform::toNative(inTestFolder(u"notes.txt")), std::ios::app) << line << '\n';
-    }
+    static AString journal() { return AString(inTestFolder(u"journal.0042.txt")); }
+    // The comments in the journal, without what stands before each.
     static std::string takeNotes() {
-        const std::string notes = contentOf(inTestFolder(u"notes.txt"));
-        DeleteFileW(inTestFolder(u"notes.txt"));
+        std::istringstream lines(contentOf(journal()));
+        std::string notes;
+        for (std::string line; std::getline(lines, line);)
+            notes +=
+                line.substr(line.find(":< ") + 3, line.find_last_not_of(" \r") - line.find(":< ") - 2) + '\n';
+        writeContent(journal(), "");
         return notes;
     }
     static int countDumps() {
@@ -70,10 +76,10 @@ TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
         int exitCode;
         const char* note;
     } cases[] = {
-        {readNull, 106, "ExceptionCode=0xc0000005"},
-        {divideByZero, 106, "ExceptionCode=0xc0000094"},
+        {readNull, 106, "EXCEPTION_ACCESS_VIOLATION"},
+        {divideByZero, 106, "in divideByZero ("},
         {overflowStack, 106, "ExceptionCode=0xc00000fd"},
-        {throwNumber, 106, "ExceptionCode=0xe06d7363"},
+        {throwText, 106, ": std::runtime_error: no wall"},
         {failAssertion, 102, "Assertion failed: line 12 of Walls"},
     };
     int dumps = 0;
@@ -128,9 +134,8 @@ TEST_F(CrashesDeathTest, OfAWorkerGoOnOnTheMainThreadWhenAUserIsThere) {
 TEST_F(CrashesDeathTest, AreLeftToTheSystemWithoutProtection) {
     EXPECT_EXIT((systemHooks().hookUnhandledExceptions(true), readNull()), testing::KilledBySignal(SIGSEGV),
                 "");
-    EXPECT_EQ(takeNotes(), "(none)");
+    EXPECT_EQ(takeNotes(), "");
     const auto forDebugger = [] {
-        static DebugModes::DebugMode s_mode(u"ForceDebugOnCrash", DebugModeCategory::Tools, u"");
         DebugModes::DebugModeManager::getInstance().setMode(u"ForceDebugOnCrash", true);
         systemHooks().hookUnhandledExceptionsInUIless();
         readNull();
@@ -141,7 +146,9 @@ TEST_F(CrashesDeathTest, AreLeftToTheSystemWithoutProtection) {
 
 TEST_F(CrashesDeathTest, AreToldFromASoftExit) {
     EXPECT_EXIT(systemHooks().softexit(7), testing::ExitedWithCode(7), "");
-    EXPECT_EQ(takeNotes(), "softexit nCode = 7\nstatus 6\nstatus 3\nstatus 2\n");
+    const std::string notes = takeNotes();
+    EXPECT_EQ(notes.rfind("softexit nCode = 7\nBC: 0,0,1\n", 0), 0u) << notes;
+    EXPECT_NE(notes.find("\nstatus 6\nstatus 3\nstatus 2\n"), notes.npos) << notes;
     EXPECT_EXIT((SystemHooks::latchExitCode(101), systemHooks().softexit(7)), testing::ExitedWithCode(101),
                 "");
 }

@@ -148,7 +148,6 @@ TEST_F(CallStacks, AreCountedByTheWayTheyWereReached) {
 }
 
 TEST_F(CallStacks, AreTriedOutOnceWhenTheDebugModeAsksForIt) {
-    DebugModes::DebugMode mode(u"CallStackUtilTest", DebugModeCategory::Tools, u"");
     CallStackUtil::test();
     EXPECT_TRUE(g_comments.empty());
     DebugModes::DebugModeManager::getInstance().setMode(u"CallStackUtilTest", true);
