@@ -134,9 +134,10 @@ struct Attachment {
     }
 } const g_attachment;
 
-// Registered last, so that it comes before any destructor of the library.
+// Registered last, so that it comes before any destructor of the library, and in the name of no library, so
+// that it is not called when this one is unloaded.
 const int g_watch = abi::__cxa_atexit(
-    reinterpret_cast<void (*)(void*)>(reinterpret_cast<void (*)()>(sem_post)), g_exitBegun, nullptr);
+    reinterpret_cast<void (*)(void*)>(reinterpret_cast<void (*)()>(sem_post)), g_exitBegun, g_exitBegun);
 
 } // namespace
 

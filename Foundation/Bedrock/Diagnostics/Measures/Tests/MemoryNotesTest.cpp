@@ -97,6 +97,9 @@ TEST(Memory, ModulesAreListedForTheNotesThatAreWanted) {
 }
 
 TEST(Memory, TheHeapReportCountsWhatIsInUse) {
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
+    GTEST_SKIP() << "the heap is the sanitizer's";
+#endif
     const HeapEntryStats* before;
     const HeapEntryStats* after;
     const Owner<HeapReport> first = HeapReport::create();

@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Testing/CommentRecorder.h"
+#include "Testing/DeliberateFaults.h"
 #include "Testing/PrintText.h"
 
 #include <gmock/gmock.h>
@@ -44,7 +45,7 @@ TEST(ProgressTrackingDeathTest, ACrashOfItsTaskEndsTheProcess) {
         DebugModes::DebugModeManager::getInstance().setMode("LogCancelSnapshots", true);
         startInstrumentation();
         FYI::setCommentSink([](const AString& text, bool, bool, JournalCommentOutput) {
-            if (text.find(u"SnapshotForCancel") >= 0) *static_cast<volatile int*>(nullptr) = 0;
+            if (text.find(u"SnapshotForCancel") >= 0) readNull();
         });
         SnapshotForCancel().expose();
         CEvent().Lock();
