@@ -4,5 +4,6 @@
 #include <string>
 
 void showLibraries();
+void showDiagnostics();
 // Makes a picture when the path is empty.
 void showPictures(const std::string& path);

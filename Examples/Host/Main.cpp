@@ -4,5 +4,6 @@
 
 int main(int argc, char** argv) {
     showLibraries();
+    showDiagnostics();
     showPictures(argc > 1 ? argv[1] : "");
 }

@@ -1,0 +1,54 @@
+// A note and a warning on their way: the journal, the application's dialog, and the counts in the log
+// summary.
+#include "Host.h"
+
+#include "Bedrock/Diagnostics/Measures/MemoryStatistics.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Platform/Base/Utf8.h"
+#include "Platform/System/System.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+DbgWarnAction showWarning(const AString& text, const AString&, const AString&, const AString& file, int line,
+                          const AString&, bool, DbgWarnSeverity) {
+    std::printf("The dialog shows: %s (%s, line %d)\n", platform::utf8(text.astr()).c_str(),
+                platform::utf8(file.astr()).c_str(), line);
+    return DbgWarnAction::Ignore; // this place in the code, from now on
+}
+
+// What this program holds in memory, and which of its libraries is the largest.
+void lookAtMemory() {
+    dumpMemoryStats();
+    const auto libraries = platform::loadedModules();
+    const auto largest = std::max_element(libraries.begin(), libraries.end(),
+                                          [](const auto& a, const auto& b) { return a.size < b.size; });
+    FYI::fyiComment(AString().format("%d libraries are loaded", int(libraries.size())));
+    dbgWarn(__LINE__, u"Host\\Diagnostics",
+            AString().format("%s takes %I64u KB", largest->path, largest->size / 1024));
+}
+
+} // namespace
+
+void showDiagnostics() {
+    const fs::path path = fs::temp_directory_path() / "bedrock-host.diagnostics.txt";
+    ManageLogging::changeActiveLog(
+        makeOwner<CStdioFile>(path.u16string().c_str(), CFile::modeCreate | CFile::modeWrite));
+    setUIIFunInst_dbgWarn(showWarning);
+    dbgAssent(true);                            // without it warnings are written down and not shown
+    for (int i = 0; i < 2; ++i) lookAtMemory(); // the second warning ends at the answer to the first
+    logging().flushSummary();
+    ManageLogging::changeActiveLog({});
+
+    std::printf("%s holds\n", path.c_str());
+    std::ifstream file(path);
+    for (std::string line; std::getline(file, line);) std::printf("  %s\n", line.c_str());
+}
