@@ -144,16 +144,16 @@ public:
     const T& last() const { return data()[size() - 1]; }
 
     void appendOne(const T& value) {
-        if (hasRoom())
-            constructLast(value);
+        if (isFull()) [[unlikely]]
+            growAndAppend(T(value));
         else
-            append(&value, 1);
+            constructLast(value);
     }
     void appendOne(T&& value) {
-        if (hasRoom()) return constructLast(std::move(value));
-        T kept(std::move(value)); // it may lie in the block that is about to go
-        ArrImpl::insert(&m_data, elementType(), nullptr, ArrImpl::RoomOnly, 1, s_growBy);
-        if (hasRoom()) constructLast(std::move(kept));
+        if (isFull()) [[unlikely]]
+            growAndAppend(T(std::move(value)));
+        else
+            constructLast(std::move(value));
     }
     void push_back(const T& value) { appendOne(value); }
     void push_back(T&& value) { appendOne(std::move(value)); }
@@ -232,16 +232,16 @@ private:
         }
     }
 
-    bool hasRoom() const {
-        if (!m_data) return false;
-        const ArrHdr& header = *ArrImpl::header(m_data);
-        return (UInt64(unsigned(header.count)) + 1) * sizeof(T) + 16 <= UInt64(header.sizeInDoubles) * 8 &&
-               header.magic == ArrHdr::s_magic;
-    }
+    bool isFull() const { return !m_data || size() >= capacity(); }
     template <class V> void constructLast(V&& value) {
-        int& count = ArrImpl::header(m_data)->count;
-        new (data() + count) T(std::forward<V>(value));
-        ++count;
+        ArrHdr& header = *ArrImpl::header(m_data);
+        new (data() + header.count) T(std::forward<V>(value));
+        ++header.count;
+    }
+    // The value is none of the elements: those are about to move.
+    [[gnu::noinline]] void growAndAppend(T&& value) {
+        ArrImpl::insert(&m_data, elementType(), nullptr, ArrImpl::RoomOnly, 1, s_growBy);
+        if (!isFull()) constructLast(std::move(value));
     }
     void copy(const Arr& other) {
         static_assert(std::is_copy_constructible_v<T>, "the elements of this Arr cannot be copied");

@@ -299,18 +299,23 @@ protected:
         TreeNode* equal; // the node that holds the key already
     };
 
-    // The place behind all keys that are not greater.
+    // The place behind all keys that are not greater. Here and in `firstThat`, both links of a node are read
+    // before the choice between them: so it takes no branch, which the processor would guess wrong every
+    // other time.
     Place placeFor(const Key& key) {
         createEmpty();
-        TreeNode* parent = m_tree->head;
-        TreeNode* before = nullptr;
+        TreeNode* const head = m_tree->head;
+        TreeNode* parent = head;
         bool asLeft = true;
-        for (TreeNode* node = parent->parent; !node->isNil; node = asLeft ? node->left : node->right) {
+        for (TreeNode* node = head->parent; node != head;) {
             parent = node;
+            TreeNode* const left = node->left;
+            TreeNode* const right = node->right;
             asLeft = less(key, keyOf(node));
-            if (!asLeft) before = node;
+            node = asLeft ? left : right;
         }
-        return {parent, asLeft, before && !less(keyOf(before), key) ? before : nullptr};
+        TreeNode* const before = asLeft ? TreeNode::previous(parent) : parent;
+        return {parent, asLeft, before != head && !less(keyOf(before), key) ? before : nullptr};
     }
     template <class... Args> std::pair<iterator, bool> insertAt(const Place& place, Args&&... args) {
         if (place.equal) return {iterator(place.equal), false};
@@ -331,25 +336,23 @@ private:
     }
     iterator at(TreeNode* node) const { return node ? iterator(node) : const_cast<_LazyTree*>(this)->end(); }
 
+    // The first node that is not before the key, or the head.
     TreeNode* lowerBound(const Key& key) const {
-        if (!m_tree) return nullptr;
-        TreeNode* found = m_tree->head;
-        for (TreeNode* node = found->parent; !node->isNil;) {
-            if (less(keyOf(node), key))
-                node = node->right;
-            else
-                found = std::exchange(node, node->left);
-        }
-        return found;
+        return firstThat([&](const TreeNode* node) { return !less(keyOf(node), key); });
     }
     TreeNode* upperBound(const Key& key) const {
+        return firstThat([&](const TreeNode* node) { return less(key, keyOf(node)); });
+    }
+    template <class Accepts> TreeNode* firstThat(Accepts accepts) const {
         if (!m_tree) return nullptr;
-        TreeNode* found = m_tree->head;
-        for (TreeNode* node = found->parent; !node->isNil;) {
-            if (less(key, keyOf(node)))
-                found = std::exchange(node, node->left);
-            else
-                node = node->right;
+        TreeNode* const head = m_tree->head;
+        TreeNode* found = head;
+        for (TreeNode* node = head->parent; node != head;) {
+            TreeNode* const left = node->left;
+            TreeNode* const right = node->right;
+            const bool isAccepted = accepts(node);
+            if (isAccepted) found = node;
+            node = isAccepted ? left : right;
         }
         return found;
     }
