@@ -63,7 +63,7 @@ ResourceMap* ManageResourceMap::lookupDll(const AString& name) {
 
 AString ManageResourceMap::getRawDllName(HMODULE module) {
     const AString name = FileUtil::Split(GetModuleFileNameW(module)).name;
-    if (FYI::g_FyiFilter & FYI::VerboseNotes) FYI::fyiComment(u"getRawDllName = " + name);
+    if (FYI::g_FyiFilter & FYI::VerboseNotes) FYI::fyiComment(AString().format("getRawDllName = %s", name));
     return name;
 }
 
