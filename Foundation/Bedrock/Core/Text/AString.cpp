@@ -14,7 +14,7 @@
 namespace {
 constinit const std::atomic<bool> g_never = false;
 }
-constinit const std::atomic<bool>* AString::s_isSharingDisabled = &g_never;
+constinit std::atomic<const std::atomic<bool>*> AString::s_isSharingDisabled = &g_never;
 
 AString& AString::assign(int number) { return m_text = formatText("%i", number), *this; }
 AString& AString::append(int number) { return m_text += formatText("%i", number), *this; }

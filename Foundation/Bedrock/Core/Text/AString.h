@@ -148,11 +148,12 @@ public:
     friend AString operator+(const AString&, int) = delete; // would move the pointer
 
     // Set while every copy takes characters of its own, which tells whose copy is never released.
-    static const std::atomic<bool>* s_isSharingDisabled;
+    static std::atomic<const std::atomic<bool>*> s_isSharingDisabled;
 
 private:
     void unshareIfDisabled() {
-        if (s_isSharingDisabled->load(std::memory_order_relaxed)) m_text.GetBuffer();
+        const std::atomic<bool>& isDisabled = *s_isSharingDisabled.load(std::memory_order_acquire);
+        if (isDisabled.load(std::memory_order_relaxed)) m_text.GetBuffer();
     }
     static int checkedStart(int start) {
         return start < 0 ? warnNegative("Negative start index passed to AString::find") : start;

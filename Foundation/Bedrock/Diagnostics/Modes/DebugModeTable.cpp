@@ -1,7 +1,5 @@
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 
-#include <utility>
-
 namespace DebugModes {
 
 #define EXPORTED_MODE(name, category, description)                                                           \
@@ -13,7 +11,7 @@ namespace {
 
 // Strings are used before and after there are modes.
 struct StringSharing {
-    StringSharing() : m_former(std::exchange(AString::s_isSharingDisabled, &DisableStringSharing.flag())) {}
+    StringSharing() : m_former(AString::s_isSharingDisabled.exchange(&DisableStringSharing.flag())) {}
     ~StringSharing() { AString::s_isSharingDisabled = m_former; }
     const std::atomic<bool>* m_former;
 } const g_stringSharing;

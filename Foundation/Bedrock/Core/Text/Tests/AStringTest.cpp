@@ -47,7 +47,7 @@ TEST(AString, SharesItsCharactersUnlessThatIsDisabled) {
     const AString text(u"wall");
     const AString shared = text;
     EXPECT_EQ(shared.astr(), text.astr());
-    const std::atomic<bool>* const former = std::exchange(AString::s_isSharingDisabled, &disabled);
+    const std::atomic<bool>* const former = AString::s_isSharingDisabled.exchange(&disabled);
     const AString copy = text;
     const AString left = text.left(99);
     AString::s_isSharingDisabled = former;

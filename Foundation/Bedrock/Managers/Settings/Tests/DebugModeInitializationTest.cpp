@@ -67,7 +67,7 @@ TEST(DebugModes, ListsTellWhatChanged) {
 
 TEST(Hooks, AreAskedInOrderAndTwiceBeforeAnAllocationFails) {
     const ToldHook first(u"first", 1);
-    EXPECT_THROW(::operator delete(::operator new(~std::size_t(0) / 4)), std::bad_alloc);
+    EXPECT_THROW(std::get_new_handler()(), std::bad_alloc);
     EXPECT_EQ(ToldHook::s_asked, u"first0 first3 ");
     ToldHook::s_asked = AString();
     const ToldHook second(u"second", 0), third(u"third", 0);
