@@ -11,8 +11,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <filesystem>
-#include <fstream>
 
 namespace fs = std::filesystem;
 
@@ -48,7 +46,5 @@ void showDiagnostics() {
     logging().flushSummary();
     ManageLogging::changeActiveLog({});
 
-    std::printf("%s holds\n", path.c_str());
-    std::ifstream file(path);
-    for (std::string line; std::getline(file, line);) std::printf("  %s\n", line.c_str());
+    printFile(path);
 }

@@ -138,7 +138,7 @@ const char* nameOfFault(DWORD code) {
 #define FAULT(name, code, isFloatingPoint)                                                                   \
     case name:                                                                                               \
         return #name;
-#include "Platform/FaultCodes.def"
+#include "Platform/Faults/FaultCodes.def"
 #undef FAULT
     case EXCEPTION_ABORTED:
         return "EXCEPTION_ABORTED";

@@ -10,7 +10,7 @@ using CONTEXT = ucontext_t;
 
 enum : DWORD {
 #define FAULT(name, code, isFloatingPoint) name = code,
-#include "Platform/FaultCodes.def"
+#include "Platform/Faults/FaultCodes.def"
 #undef FAULT
     EXCEPTION_ABORTED = 0x40000015, // abort() was called
     EXCEPTION_THROWN =

@@ -101,7 +101,8 @@ public:
         try {
             m_info.run();
         } catch (const ApplicationException& exception) { // the process is about to end without a word
-            dbgPrintf("Bedrock cannot start: %s: %s\n", exception.getClassName(), exception.getMessage());
+            dbg::printToStderr(u"Bedrock cannot start: " + exception.getClassName() + u": " +
+                               exception.getMessage() + u"\n");
             throw;
         }
         SessionMetrics::onStartedSession();

@@ -7,7 +7,7 @@
 #include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
-#include "Bedrock/Diagnostics/Exceptions/FloatControl.h"
+#include "Bedrock/Diagnostics/Exceptions/VectoredExceptionHandler.h"
 
 class BroadcastManagerStateChange;
 

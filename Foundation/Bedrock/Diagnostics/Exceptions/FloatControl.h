@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Bedrock/Diagnostics/Exceptions/StructuredException.h"
+#include "Bedrock/Diagnostics/Exceptions/VectoredExceptionHandler.h"
 
 class AString;
 
@@ -32,19 +33,6 @@ public:
 class FPResetter : FloatControl {
 public:
     FPResetter() : FloatControl(Mode::Reset) {}
-};
-
-// Registered for its lifetime, before or after those that are there.
-class VectoredExceptionHandler {
-public:
-    VectoredExceptionHandler(FaultFilter handler, bool first)
-        : m_handle(AddVectoredExceptionHandler(first, handler)) {}
-    ~VectoredExceptionHandler() { RemoveVectoredExceptionHandler(m_handle); }
-    VectoredExceptionHandler(const VectoredExceptionHandler&) = delete;
-    VectoredExceptionHandler& operator=(const VectoredExceptionHandler&) = delete;
-
-private:
-    void* m_handle;
 };
 
 // Invalid operations, divisions by zero and overflows throw; the others stay as they were.

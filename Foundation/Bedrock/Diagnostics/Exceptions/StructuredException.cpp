@@ -7,7 +7,7 @@ void StructuredExceptionTranslator::throwTyped(void*, EXCEPTION_POINTERS* fault)
     case name:                                                                                               \
         if constexpr (isFloatingPoint) throw FloatingPointException(#name, int(arrived));                    \
         throw StructuredException(#name, int(arrived));
-#include "Platform/FaultCodes.def"
+#include "Platform/Faults/FaultCodes.def"
 #undef FAULT
     }
     throw StructuredException("EXCEPTION_UNKNOWN", int(arrived));

@@ -11,6 +11,7 @@
 #include "Bedrock/Diagnostics/Reports/DrawingImproperMeter.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/Debugger.h"
 #include "Platform/Threads/Messages.h"
@@ -91,7 +92,9 @@ void dbgWarn(int line, const AString& file, const AString& message, const AStrin
     DbgWarnInfo warning(severity, message, owner, date, file, line, extra, ownerOfFile);
     if (isDbgWarnSuppressed(warning, key, docVersion) || DebugModes::TestMatching_Research.isSet()) return;
     if (const dbg::WarnSink sink = g_warnSink) return sink(warning);
-    dbgPrintf("%s\n", warning.composeWarningMessage(DbgWarnMessageType::Plain));
+    const AString text = warning.composeWarningMessage(DbgWarnMessageType::Plain);
+    FYI::fyiComment(text);
+    dbg::printToStderr(text + u"\n");
 }
 
 void dbgWarn(int line, const AString& file, const AString& message, DbgWarnSeverity severity) {
@@ -109,7 +112,7 @@ void dbg::crash(const FormatText& format, FmtArgs args) {
         sink(platform::utf8(message.astr()).c_str());
         throw DbgCrashException();
     }
-    dbgPrintf("%s", message);
+    printToStderr(message);
     // While the library is loaded or unloaded there is nobody else to tell.
     ManageSystemHooks* const hooks = ManageSystemHooks::singletonIfExists();
     if (!hooks) throw DbgCrashException();
@@ -154,5 +157,7 @@ int showDbgCrashBox(const AString& text, bool withCancel) {
 }
 
 void dbg::print(const FormatText& format, FmtArgs args) {
-    std::fprintf(stderr, "%s", platform::utf8(vformat(format, args).GetString()).c_str());
+    Logging::getStdDumpContext(false).print(vformat(format, args));
 }
+
+void dbg::printToStderr(const AString& text) { std::fputs(platform::utf8(text.astr()).c_str(), stderr); }

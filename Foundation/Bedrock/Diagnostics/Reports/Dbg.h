@@ -81,6 +81,8 @@ namespace dbg {
 
 void crash(const FormatText& format, FmtArgs args);
 void print(const FormatText& format, FmtArgs args);
+// For what must be heard although nobody listens yet, or any more.
+void printToStderr(const AString& text);
 
 // Who decides what becomes of a warning that is not suppressed: ManageDiagnostics, or a test. Without anybody
 // it is printed. Both setters return what stood there before.

@@ -1,0 +1,30 @@
+// A program that crashes says so by its exit code, and leaves a journal and a dump file that tell what
+// happened.
+#include "Host.h"
+
+#include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <sys/wait.h>
+
+namespace fs = std::filesystem;
+
+static fs::path journalPath() { return fs::temp_directory_path() / "bedrock-host.crash.txt"; }
+
+void crash() {
+    const AString journal = journalPath().u16string().c_str();
+    logging().recordingJournalFilename(journal); // the dump is named after it
+    ManageLogging::changeActiveLog(makeOwner<CStdioFile>(journal, CFile::modeCreate | CFile::modeWrite));
+    systemHooks().hookUnhandledExceptionsInUIless();
+    *static_cast<volatile int*>(nullptr) = 1;
+}
+
+void showCrash() {
+    const std::string program = fs::read_symlink("/proc/self/exe");
+    const int status = std::system(("'" + program + "' --crash").c_str());
+    std::printf("A program that crashed ended with code %d\n", WEXITSTATUS(status));
+    printFile(journalPath());
+}

@@ -1,0 +1,27 @@
+#include "Bedrock/Diagnostics/Reports/DbgPrintHelper.h"
+
+#include "Bedrock/Core/Containers/VMKxtree.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
+
+#include <mutex>
+
+namespace {
+
+constinit std::mutex g_lock;
+
+bool isFirst(const AString& text) {
+    static auto& s_strings = *new vmk::Set<AString>;
+    const std::lock_guard lock(g_lock);
+    return s_strings.insert(text).second;
+}
+
+} // namespace
+
+void DbgPrintHelper::print(const AString& text) const {
+    if (m_once && !isFirst(text)) return;
+    ADumpContext& out = Logging::getDumpContextForOutputCode(m_outputCode);
+    if (m_prefix)
+        out.printf("%s: %s", m_prefix, text);
+    else
+        out.print(text);
+}
