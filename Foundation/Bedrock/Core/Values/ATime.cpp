@@ -1,5 +1,22 @@
 #include "Bedrock/Core/Values/ATime.h"
 
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Logs/LogSummary.h"
+
+#include <chrono>
+#include <thread>
+
+void ATime::stampStably() {
+    if (FYI::filePlaying()) {
+        constexpr int delay = 1050; // a little more than a stamp can tell apart
+        std::this_thread::sleep_for(std::chrono::milliseconds(delay));
+        _countStampingDelay() += delay;
+    }
+    stampNow();
+    if (FYI::isVerboseFyi())
+        FYI::fyiWithThread(AString().format("/stampStably/%s=time", constructDateTimeISOString(*this, true)));
+}
+
 AString ATime::constructDateTimeISOString(const ATime& time, bool withSpace) {
     return time.getCTime().FormatGmt(withSpace ? u"%Y-%m-%d %H:%M:%S" : u"%Y-%m-%dT%H:%M:%SZ");
 }

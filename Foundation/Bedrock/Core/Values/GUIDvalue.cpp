@@ -1,16 +1,77 @@
 #include "Bedrock/Core/Values/GUIDvalue.h"
 
+#include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Core/Text/StringUtil.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Options/AutoName.h"
+#include "Platform/Files/CFile.h"
+#include "Platform/Files/FileReplacement.h"
+#include "Platform/Files/Paths.h"
 #include "Platform/Values/Com.h"
 
 #include <cstring>
+#include <mutex>
+
+namespace {
+
+// The GUIDs of the debug mode "SyntheticGUIDs": consecutive numbers. A file beside the journals says up to
+// which number they may be in use, so that the next run goes on behind it.
+class SyntheticGUIDs {
+public:
+    GUID next() {
+        const std::lock_guard lock(m_lock);
+        if (!m_hasStarted) start();
+        if (m_last >= m_reserved) reserve();
+        ++m_last;
+        return {DWORD(m_last), WORD(m_last >> 32), WORD(m_last >> 48), {}};
+    }
+
+private:
+    void start() {
+        m_hasStarted = true;
+        const AString folder = AutoName::journalDirectory(false);
+        if (folder.isEmpty()) return;
+        m_path = folder + u"\\synthGUID.dat";
+        CFile file;
+        if (!file.Open(m_path, CFile::modeRead | CFile::shareDenyNone)) return;
+        UInt64 reserved;
+        if (file.Read(&reserved, sizeof reserved) == sizeof reserved)
+            m_last = m_reserved = reserved;
+        else
+            warn("unable to open for read presumed-8-byte file %s");
+    }
+    void reserve() {
+        m_reserved += 4096;
+        FYI::fyiComment(AString().format("s_synthGUIDcounter hit %08x-%04x-%04x", DWORD(m_last),
+                                         WORD(m_last >> 32), WORD(m_last >> 48)));
+        if (m_path.isEmpty()) return;
+        platform::FileReplacement file(platform::toNative(m_path));
+        if (file.write({reinterpret_cast<const char*>(&m_reserved), sizeof m_reserved}) && file.commit())
+            return;
+        warn("unable to create for write 8-byte file %s");
+        m_path = AString();
+    }
+    void warn(Fmt<AString> message) { dbgWarn(__LINE__, u"GUIDvalue", AString().format(message, m_path)); }
+
+    std::recursive_mutex m_lock; // a warning may itself make a GUID
+    bool m_hasStarted = false;
+    UInt64 m_last = 0;
+    UInt64 m_reserved = 0; // the last number that the file covers
+    AString m_path;        // empty when nothing is kept
+};
+
+} // namespace
 
 constinit const GUIDvalue GUIDvalue::invalidGUIDvalue;
 
 GUIDvalue::GUIDvalue(GUIDconstructionOption option) {
     if (option != GUIDconstructNew) return;
-    if (UuidCreate(&m_guid) != S_OK) dbgCrash("Assertion failed: line %d of %s\n", __LINE__, "GUIDvalue");
+    if (DebugModes::SyntheticGUIDs.isSet())
+        m_guid = sharedInstance<SyntheticGUIDs>().next();
+    else if (UuidCreate(&m_guid) != S_OK)
+        dbgAssertionFailed(__LINE__, u"GUIDvalue");
 }
 
 GUIDvalue::GUIDvalue(const AString& text) { CLSIDFromString(u"{" + text + u"}", &m_guid); }

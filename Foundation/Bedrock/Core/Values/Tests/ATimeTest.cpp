@@ -1,5 +1,7 @@
 #include "Bedrock/Core/Values/ATime.h"
 
+#include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Platform/Base/Exceptions.h"
 #include "Testing/PrintText.h"
 
@@ -27,4 +29,16 @@ TEST(ATime, ComparesWithItsSign) {
     ATime now;
     now.stampNow();
     EXPECT_GT(now, ATime(1'700'000'000));
+}
+
+class JournalFile {};
+
+TEST(ATime, DiffersBetweenStableStampsOfAPlayback) {
+    JournalFile journal;
+    getJournalMgr()->filePlaying(&journal);
+    ATime first, second;
+    first.stampNow();
+    second.stampStably();
+    EXPECT_GT(second, first);
+    EXPECT_EQ(_countStampingDelay().getCount(), 1050);
 }

@@ -2,6 +2,9 @@
 
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Core/Values/GUIDradix32.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Options/AutoName.h"
+#include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
@@ -54,3 +57,28 @@ TEST(GUIDradix32, IsReadFromTheTextItGives) {
         EXPECT_TRUE(radix32AsGuid(bad).isNull()) << readable(bad);
     EXPECT_EQ(reports.warnings.size(), 5u);
 }
+
+namespace {
+
+// Ends the process with the number of the first GUID that a run makes, and tells of its warnings.
+void makeSyntheticGUIDs(int count) {
+    ReportRecorder reports;
+    DebugModes::DebugModeManager::getInstance().setMode("SyntheticGUIDs", true);
+    AutoName::setJournalHomeDirectory(GetTempPathW());
+    const DWORD first = GUIDvalue(GUIDconstructNew).asGUID().Data1;
+    while (--count > 0) GUIDvalue{GUIDconstructNew};
+    std::fprintf(stderr, "%zu warnings", reports.warnings.size());
+    std::_Exit(int(first % 255));
+}
+
+TEST(SyntheticGUIDs, areNotRepeatedByTheNextRun) {
+    const CString file = inTestFolder(u"synthGUID.dat");
+    EXPECT_EXIT(makeSyntheticGUIDs(4096), testing::ExitedWithCode(1), "^0 warnings");
+    EXPECT_EQ(contentOf(file), std::string("\0\x10\0\0\0\0\0\0", 8));
+    EXPECT_EXIT(makeSyntheticGUIDs(1), testing::ExitedWithCode(4097 % 255), "^0 warnings");
+    EXPECT_EQ(contentOf(file), std::string("\0\x20\0\0\0\0\0\0", 8));
+    writeContent(file, "short");
+    EXPECT_EXIT(makeSyntheticGUIDs(1), testing::ExitedWithCode(1), "^1 warnings");
+}
+
+} // namespace
