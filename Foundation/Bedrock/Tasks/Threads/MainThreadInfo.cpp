@@ -1,5 +1,6 @@
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 
+#include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Events/WindowMessages.h"
@@ -143,7 +144,8 @@ void MainThreadInfo::receiveFunctorFromMainWindow(QueuedDeferralStatus status, I
     }
     if (status == QueuedDeferralStatus::Delivered || functor->m_flags & QueuedFunctor::RunAlsoWhenDiscarded)
         (*functor)();
-    if (functor->m_flags & QueuedFunctor::EndProcess) std::_Exit(functor->m_exitCode);
+    if (functor->m_flags & QueuedFunctor::EndProcess)
+        std::_Exit(SystemHooks::latchExitCode(functor->m_exitCode));
 }
 
 void postQueuedFunction(void (*function)(void*), void* context) {

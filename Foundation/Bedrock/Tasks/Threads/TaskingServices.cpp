@@ -137,3 +137,4 @@ void MultiThreadedScope::clearScopedControllers() noexcept {
 }
 
 bool isMultithreadedScope() { return g_multiThreadedScopes > 0; }
+bool vmk::isMultithreadedForSlowCompactSet() { return isMultithreadedScope(); }

@@ -167,3 +167,6 @@ private:
 
 // True while a multi-threaded scope is open.
 bool isMultithreadedScope();
+namespace vmk {
+bool isMultithreadedForSlowCompactSet(); // the same, for the templates of other libraries
+}

@@ -1,0 +1,95 @@
+#include "Bedrock/Diagnostics/Reports/FyiScope.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Bedrock/Tasks/Threads/ManageTasking.h"
+#include "Platform/Threads/Threads.h"
+#include "Testing/CommentRecorder.h"
+#include "Testing/PrintText.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+namespace {
+
+using testing::ElementsAre;
+
+AString tagInMap() { return getThreadIdToTagMap().getThreadTagString(GetCurrentThreadId()); }
+
+TEST(ThreadTags, showTheInnermostScopeOfAThread) {
+    EXPECT_EQ(tasking().getThreadTagForPrint(), u"<blank> : [was ]");
+    {
+        const ThreadTagScope outer("outer");
+        {
+            const ThreadTagScope inner("inner");
+            EXPECT_EQ(tasking().getThreadTagForPrint(), u"inner");
+            EXPECT_EQ(tagInMap(), u"inner");
+            std::thread([] { EXPECT_EQ(tasking().getThreadTagForPrint(), u"<blank> : [was ]"); }).join();
+        }
+        EXPECT_EQ(tasking().getThreadTagForPrint(), u"outer");
+    }
+    EXPECT_EQ(tasking().getThreadTagForPrint(), u"<blank> : [was outer]");
+}
+
+TEST(ThreadTags, stayUnlessTheyAreForced) {
+    EXPECT_TRUE(tasking().tagThisThread("first", false));
+    EXPECT_FALSE(tasking().tagThisThread("second", false));
+    EXPECT_EQ(tagInMap(), u"first");
+    EXPECT_TRUE(tasking().tagThisThread("second", true));
+    EXPECT_EQ(tagInMap(), u"second");
+}
+
+TEST(ThreadTags, arePreparedForThreadsThatStartMeanwhile) {
+    static AString tag;
+    static DWORD id;
+    const auto start = [] {
+        const platform::OwnedHandle thread = AfxBeginThread(
+            [](void*) -> UINT {
+                tag = tasking().getThreadTagForPrint();
+                id = GetCurrentThreadId();
+                return 0;
+            },
+            nullptr);
+        WaitForSingleObject(thread.get(), INFINITE);
+    };
+    {
+        const ThreadTagPreparationScope scope(ThreadTagTable::Tbb);
+        start();
+        EXPECT_EQ(tag, u"Tbb");
+        EXPECT_EQ(getThreadIdToTagMap().getThreadTagString(id), u"") << "it has ended";
+    }
+    start();
+    EXPECT_EQ(tag, u"<blank> : [was ]");
+}
+
+TEST(ThreadTags, areListedForAllThreads) {
+    std::atomic<bool> isTagged = false, isListed = false;
+    std::thread other([&] {
+        const ThreadTagScope tag("reader");
+        isTagged = true;
+        isTagged.notify_one();
+        isListed.wait(false);
+    });
+    isTagged.wait(false);
+    CommentRecorder notes;
+    getThreadIdToTagMap().listAllThreads();
+    isListed = true;
+    isListed.notify_one();
+    other.join();
+    const auto contains = [](const char* text) {
+        return testing::Truly([text](const AString& note) { return note.find(AString(text)) >= 0; });
+    };
+    EXPECT_THAT(notes.comments,
+                ElementsAre(contains("All the threads in Ostin Process"), contains("tag = reader.")));
+}
+
+TEST(FyiScope, notesWhenAFunctionIsEnteredAndLeft) {
+    CommentRecorder notes;
+    FYI::g_FyiFilter = FYI::VerboseNotes;
+    {
+        const FyiFunctionScope silent(FYI::Notes, "silent");
+        const FyiFunctionScope load(FYI::VerboseNotes, "load");
+    }
+    EXPECT_THAT(notes.comments, ElementsAre(AString("->load"), AString("<-load")));
+}
+
+} // namespace
