@@ -1,6 +1,7 @@
 #include "Bedrock/Core/Text/StringUtil.h"
 
 #include "Bedrock/Core/Text/NarrowString.h"
+#include "Bedrock/Core/Text/SmartComma.h"
 #include "Bedrock/Core/Text/StringValidationUtility.h"
 #include "Bedrock/Core/Values/ResourceId.h"
 #include "Testing/PrintText.h"
@@ -143,4 +144,12 @@ TEST(StringValidationUtility, CanAllowPaths) {
     using Utility = StringValidationUtility;
     EXPECT_TRUE(Utility(Utility::AllProhibited).hasProhibitedChars(u"C:\\a"));
     EXPECT_FALSE(Utility(Utility::AllowBackslashAndColon).hasProhibitedChars(u"C:\\a"));
+}
+
+TEST(SmartComma, StandsBetweenItems) {
+    SmartComma comma;
+    AString text;
+    for (const char* item : {"a", "b", "c"}) text.append(comma.get()).append(item);
+    comma.restart();
+    EXPECT_EQ(text + comma + u"d", u"a, b, cd");
 }

@@ -1,0 +1,61 @@
+// Messages by name, messages as resources, and the callbacks before a document is loaded.
+#include "Bedrock/Managers/Events/StdMessage.h"
+#include "Bedrock/Managers/Events/WindowMessages.h"
+#include "Bedrock/Managers/Life/PreDocLoadCallback.h"
+#include "Testing/PrintText.h"
+#include "Testing/ReportRecorder.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+class DocumentLoader {
+public:
+    static void load() { RegisterPreDocLoadCallback::invokeCallbacks(); }
+};
+
+namespace {
+
+TEST(WindowMessages, haveOneNumberAName) {
+    SystemHooks::_collectVmkWindowRegistrations();
+    const unsigned first = SystemHooks::_registerWindowMessage("VMKM_First");
+    EXPECT_EQ(SystemHooks::_registerWindowMessage("VMKM_First"), first);
+    const unsigned second = SystemHooks::_registerWindowMessage("VMKM_Second");
+    const vmk::Map<unsigned, AString> expected = {{first, "VMKM_First"}, {second, "VMKM_Second"}};
+    EXPECT_EQ(SystemHooks::_collectVmkWindowRegistrations(), expected);
+    EXPECT_TRUE(SystemHooks::_collectVmkWindowRegistrations().empty());
+}
+
+TEST(StdMessage, becomesTextWhenItIsShown) {
+    ResourceId::s_loadString = [](const ResourceId& id, AString& text) {
+        text = id.id() == 1 ? u"100% of %1!s!" : u"%2!s! before %1!s!";
+        return true;
+    };
+    EXPECT_EQ(StdMessage(ResourceId("one", 1)).getFormattedMessage(), u"100% of %1!s!");
+    const StdMessage message(ResourceId("two", 2), "doors", "walls");
+    EXPECT_EQ(StdMessage(message).getFormattedMessage(), u"walls before doors");
+}
+
+std::vector<int> g_called;
+
+TEST(PreDocLoadCallback, runsOnceForEachDocument) {
+    ReportRecorder reports;
+    const auto later = [] { g_called.push_back(3); };
+    static void (*const s_later)() = later;
+    const auto first = [] {
+        g_called.push_back(1);
+        RegisterPreDocLoadCallback{s_later};
+    };
+    const auto second = [] { g_called.push_back(2); };
+    DocumentLoader::load();
+    for (void (*const callback)() : {+first, +second, +first, static_cast<void (*)()>(nullptr)})
+        RegisterPreDocLoadCallback{callback};
+    EXPECT_THAT(reports.warnings,
+                ElementsAre(AString("Null input to RegisterPreDocLoadCallback constructor.")));
+    DocumentLoader::load();
+    EXPECT_THAT(g_called, ElementsAre(1, 2));
+    DocumentLoader::load();
+    EXPECT_THAT(g_called, ElementsAre(1, 2, 1, 2, 3));
+}
+
+} // namespace
