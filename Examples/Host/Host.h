@@ -4,12 +4,14 @@
 #include <filesystem>
 #include <string>
 
+void showValues();
 void showLibraries();
 void showDiagnostics();
 void showCrash();
 void crash();
 // Makes a picture when the path is empty.
 void showPictures(const std::string& path);
+void showLifeCycle();
 
 // Shows a text file that the host has written.
 void printFile(const std::filesystem::path& path);

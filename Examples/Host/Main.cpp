@@ -14,8 +14,10 @@ void printFile(const std::filesystem::path& path) {
 
 int main(int argc, char** argv) {
     if (argc > 1 && !std::strcmp(argv[1], "--crash")) crash();
+    showValues();
     showLibraries();
     showDiagnostics();
     showCrash();
     showPictures(argc > 1 ? argv[1] : "");
+    showLifeCycle();
 }

@@ -64,15 +64,20 @@ void BootstrapInfo::run() {
         FYI::fyiComment("bootstrap: private profiles loaded");
     }
     phase = 8;
-    const AString release = product().getProductReleaseName(true);
-    const AString userData = specialFolders().getSpecialFolderPath(
-        {CSIDL_LOCAL_APPDATA,
-         FolderSpec::NoOverride | FolderSpec::CreateIfNeeded | FolderSpec::FailureAllowed});
-    if (!userData.isEmpty()) journalsFolder = userData + u"\\Corvanta\\Ostin\\" + release + u"\\Journals";
-    registryRoot = u"Software\\Corvanta\\Ostin\\" + release;
+    makeJournalsFolder();
+    registryRoot = u"Software\\Corvanta\\Ostin\\" + product().getProductReleaseName(true);
     FYI::fyiComment(AString().format("bootstrap: %s", registryRoot));
     repositoryKey = registryRoot + u"\\" + versionString + u"\\Repository";
     phase = 0;
+}
+
+void BootstrapInfo::makeJournalsFolder() {
+    const AString userData = specialFolders().getSpecialFolderPath(
+        {CSIDL_LOCAL_APPDATA,
+         FolderSpec::NoOverride | FolderSpec::CreateIfNeeded | FolderSpec::FailureAllowed});
+    if (userData.isEmpty()) return;
+    journalsFolder =
+        userData + u"\\Corvanta\\Ostin\\" + product().getProductReleaseName(true) + u"\\Journals";
 }
 
 void BootstrapInfo::readProductVersion(AString& version, const AString& path) {

@@ -30,6 +30,7 @@ struct BootstrapInfo {
 
     // Fills the record, step by step, from the system's and the library's own services.
     void run();
+    void makeJournalsFolder();
     // The product version that a program or a library names; without one the text stays.
     static void readProductVersion(AString& version, const AString& path);
 

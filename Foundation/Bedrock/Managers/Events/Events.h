@@ -8,6 +8,7 @@
 
 #include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Core/Life/Singleton.h"
+#include "Bedrock/Core/Ownership/ReferenceableClass.h"
 #include "Bedrock/Managers/Events/EventDispatcher.h"
 
 void dumpEvent(ADumpContext& dc, const char* root, const char* event);
@@ -16,7 +17,7 @@ void dumpEvent(ADumpContext& dc, const char* root, const char* event);
 template <class E> struct DispatcherOf { typename E::Dispatcher value{E::s_name, E::parentDispatcher()}; };
 
 // What the two roots of all events share.
-template <class Root, class Policy> class RootEvent : public AObject {
+template <class Root, class Policy> class RootEvent : public AObject, public ReferenceableClass {
 public:
     using Dispatcher = EventDispatcher<Policy>;
 
