@@ -1,10 +1,10 @@
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
+#include "Bedrock/Diagnostics/Measures/Samples.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
-#include "Platform/Values/Calendar.h"
 
 #include <cmath>
 #include <mutex>
@@ -23,15 +23,6 @@ struct Registry {
 Registry& registry() {
     static Registry& all = *new Registry;
     return all;
-}
-
-double ticksToSeconds(Int64 ticks) {
-    static const Int64 frequency = [] {
-        Int64 perSecond;
-        QueryPerformanceFrequency(&perSecond);
-        return perSecond;
-    }();
-    return double(ticks) / double(frequency);
 }
 
 } // namespace

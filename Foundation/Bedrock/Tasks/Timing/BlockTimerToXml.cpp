@@ -1,0 +1,51 @@
+#include "Bedrock/Tasks/Timing/BlockTimerToXml.h"
+
+#include "Bedrock/Core/Life/ThreadLocal.h"
+#include "Bedrock/Diagnostics/Measures/Samples.h"
+#include "Bedrock/Diagnostics/Reports/ADumpContext.h"
+#include "Bedrock/Tasks/Timing/JournalStats.h"
+
+namespace {
+
+using ThreadState = ThreadLocal<BlockTimerToThreadState<BlockTimerToXml>>;
+
+AString timeOf(Int64 ticks) { return BlockTimer::formatTime(ticksToSeconds(ticks)); }
+
+} // namespace
+
+AnchorNode::AnchorNode(const AString& name) : m_name(name) { stdOutToXml(u"<" + m_name + u">"); }
+AnchorNode::~AnchorNode() { stdOutToXml(u"</" + m_name + u">"); }
+
+void AnchorNode::stdOutToXml(const AString& text) {
+    ADumpContext(nullptr, ADumpContext::LogFile).printf("%s\n", text);
+}
+
+void BlockTimerToXml::begin(const AString& name) {
+    start(name);
+    open(ThreadState::ofThisThread().blocks);
+    if (!m_options.enabled) return;
+    m_anchor = makeOwner<AnchorNode>("BlockTimer");
+    logString("Name", m_traceString);
+}
+
+void BlockTimerToXml::tell(BlockTimerCondition) {
+    if (const Int64 gaps = notableGaps()) {
+        const AnchorNode all("ALL_GAPS");
+        if (m_turnOffTime) {
+            const AnchorNode turnOff("TurnOff_GAP");
+            logString("Time", timeOf(m_turnOffTime));
+        }
+        logString("Time", timeOf(gaps));
+    }
+    if (m_options.scale <= 1 && m_options.reportMemory) logString("Memory", processMemoryInfo());
+    logString("Time", timeOf(m_options.scale > 1 ? elapsed() / m_options.scale : elapsed()));
+    if (m_options.accumulator) logString("Accumulated Time", timeOf(Int64(*m_options.accumulator)));
+    m_anchor.destroy();
+}
+
+void BlockTimerToXml::tellBigGap(int, const AString&, Int64 ticks) { logString("BIG_GAP ", timeOf(ticks)); }
+
+void BlockTimerToXml::logString(const AString& tag, const AString& value) {
+    const AnchorNode element(tag);
+    AnchorNode::stdOutToXml(value);
+}
