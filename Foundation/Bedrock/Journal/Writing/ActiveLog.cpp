@@ -3,6 +3,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Writing/JournalComment.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
+#include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 
 #include <vector>
 
@@ -118,7 +119,7 @@ void ActiveLog::emitTimeStampComment(const AString& prefix, const AString& text,
         output = JournalCommentOutput(int(output) & ~int(JournalCommentOutput::ToAttribute));
     }
     AString line = prefix + u" " + Logging::getTimeStamp();
-    if (!bare) line += u" " + Logging::formatNestingLevel();
+    if (!bare) line += u" " + BlockTimerToJournal::formatNestingLevel();
     if (!text.isEmpty()) line += u" " + text;
     writeComment(line, false, true, output);
 }

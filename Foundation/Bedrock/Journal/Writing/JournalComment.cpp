@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Platform/Values/Calendar.h"
 
 using DebugModes::DebugModeManager;
@@ -30,13 +31,10 @@ bool Logging::keepsAllComments() {
            DebugModes::isDebugModeSet(u"KeepAllFyiCommentsButWarnOfBloat");
 }
 
-// No block timers yet.
-AString Logging::formatNestingLevel() { return AString().format("%2d:<", 0); }
-
 AString Logging::formatCommentText(const AString& text, bool bare) {
     AString comment = text;
     comment = StringUtil::encommentForVB(comment.trimRight(u"\r\n"), true);
-    return bare ? comment : formatNestingLevel() + u" " + comment;
+    return bare ? comment : BlockTimerToJournal::formatNestingLevel() + u" " + comment;
 }
 
 KeepAllFyiCommentsScope::KeepAllFyiCommentsScope()

@@ -17,9 +17,8 @@ AString getTimeStamp(); // "05-Aug-2019 14:03:07.042; "
 bool outputToJournal(JournalCommentOutput output);
 bool keepsAllComments(); // however many come in a row
 
-// How deep the block timers of this thread are nested: " 0:<".
-AString formatNestingLevel();
-// The text as comment lines, without the mark of the first. Unless bare, it begins with the nesting level.
+// The text as comment lines, without the mark of the first. Unless bare, it begins with
+// how deep the block timers of this thread are nested: " 0:<".
 AString formatCommentText(const AString& text, bool bare);
 
 } // namespace Logging

@@ -2,8 +2,10 @@
 
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Measures/Samples.h"
-#include "Bedrock/Diagnostics/Reports/ADumpContext.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Tasks/Timing/JournalStats.h"
+
+#include <mutex>
 
 namespace {
 
@@ -17,7 +19,9 @@ AnchorNode::AnchorNode(const AString& name) : m_name(name) { stdOutToXml(u"<" + 
 AnchorNode::~AnchorNode() { stdOutToXml(u"</" + m_name + u">"); }
 
 void AnchorNode::stdOutToXml(const AString& text) {
-    ADumpContext(nullptr, ADumpContext::LogFile).printf("%s\n", text);
+    static constinit std::mutex s_mutex;
+    const std::lock_guard lock(s_mutex);
+    Logging::getDumpContextForOutputCode(ADumpContext::LogFile).printf("%s\n", text);
 }
 
 void BlockTimerToXml::begin(const AString& name) {
