@@ -1,6 +1,6 @@
 #include "Bedrock/Diagnostics/Measures/MeasureSampleRate.h"
 
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Platform/Threads/Threads.h"
@@ -15,7 +15,7 @@ void MeasureSampleRate::measureNow() {
 
 void MeasureSampleRate::report(double rate) const {
     ++(rate < 0.25 ? _countTooLow() : rate > 10000.0 ? _countTooHigh() : _countNominal());
-    if (DebugModes::isDebugModeSet("MeasureSampleRate"))
+    if (DebugModes::MeasureSampleRate.isSet())
         FYI::fyiComment(AString().format("[thread=%08x] \"%s\" %5.5f", GetCurrentThreadId(), m_name, rate),
                         true);
 }

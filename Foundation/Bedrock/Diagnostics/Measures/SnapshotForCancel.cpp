@@ -1,6 +1,6 @@
 #include "Bedrock/Diagnostics/Measures/SnapshotForCancel.h"
 
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Tasks/Timing/ProgressTracking.h"
 
 int SnapshotForCancel::getPercentage() const {
@@ -10,4 +10,4 @@ int SnapshotForCancel::getPercentage() const {
 
 void SnapshotForCancel::expose() const { ProgressTracking::singleton().expose(*this); }
 
-bool SnapshotForCancel::verboseOut() { return DebugModes::isDebugModeSet("LogCancelSnapshots"); }
+bool SnapshotForCancel::verboseOut() { return DebugModes::LogCancelSnapshots.isSet(); }

@@ -7,6 +7,7 @@
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 
 namespace {
@@ -15,12 +16,15 @@ DebugModes::DebugMode g_logXml("LogXml", DebugModeCategory::Tools, "record sessi
 
 bool isXmlWanted() { return g_logXml.isSet() || DebugModes::isDebugModeSet(u"BlockTimer_ForceXML"); }
 
-// A new file of the next number: another session may take the number at the same time.
+// A new file of the next number: another session may take the number at the same time. Before there is a
+// folder of journals it lies in the current one.
 Owner<CStdioFile> makeNumberedFile(const TCHAR* name, const TCHAR* extension) {
     auto file = makeOwner<CStdioFile>();
     CFileException problem;
+    AString folder = AutoName::journalDirectory(false);
+    if (folder.isEmpty()) folder = FileUtil::currentDirectory();
     do {
-        const AString path = AutoName::newFile(AutoName::journalDirectory(false), name, extension);
+        const AString path = AutoName::newFile(folder, name, extension);
         if (file->Open(path,
                        CFile::modeCreate | CFile::modeNew | CFile::modeWrite | CFile::shareDenyWrite |
                            CFile::typeText,

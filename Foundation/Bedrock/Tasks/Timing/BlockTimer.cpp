@@ -1,7 +1,7 @@
 #include "Bedrock/Tasks/Timing/BlockTimer.h"
 
 #include "Bedrock/Diagnostics/Measures/Samples.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Threads/Threads.h"
@@ -24,9 +24,9 @@ AString BlockTimer::formatTime(double seconds) {
 AString BlockTimer::formatPercentTime(double fraction) { return AString().format("%.0f%%", fraction * 100); }
 
 void BlockTimer::start(const AString& name) {
-    if (DebugModes::isDebugModeSet("BlockTimer_EnableAll"))
+    if (DebugModes::BlockTimer_EnableAll.isSet())
         m_options.enabled = true;
-    else if (DebugModes::isDebugModeSet("BlockTimer_DisableAll"))
+    else if (DebugModes::BlockTimer_DisableAll.isSet())
         m_options.enabled = false;
     if (m_options.threshold < 0) m_options.threshold = 0.1;
     m_threadId = GetCurrentThreadId();

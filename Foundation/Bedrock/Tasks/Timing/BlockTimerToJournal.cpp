@@ -2,7 +2,7 @@
 
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Measures/Samples.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
@@ -52,7 +52,7 @@ void BlockTimerToJournal::begin(const AString& name, bool outermostOnly) {
         open(blocks);
     } else
         start(name);
-    if (m_options.enabled && DebugModes::isDebugModeSet("BlockTimer_JournalStart"))
+    if (m_options.enabled && DebugModes::BlockTimer_JournalStart.isSet())
         write({}, m_level, u' ', u">>", m_traceString + u" ");
 }
 
@@ -84,7 +84,7 @@ void BlockTimerToJournal::tellBigGap(int level, const AString& name, Int64 ticks
 
 bool BlockTimerToJournal::isQuick() const {
     return ticksToSeconds(elapsed()) <= m_options.threshold &&
-           !DebugModes::isDebugModeSet("BlockTimer_DisableThreshold");
+           !DebugModes::BlockTimer_DisableThreshold.isSet();
 }
 
 void BlockTimerToJournal::account() {

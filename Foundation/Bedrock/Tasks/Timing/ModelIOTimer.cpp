@@ -1,7 +1,7 @@
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
 
 #include "Bedrock/Diagnostics/Measures/Samples.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
@@ -27,7 +27,7 @@ void warnOfUnreliability(const AString& text) {
     dbgWarn(__LINE__, u"ModelIOTimer", text);
 }
 
-bool isVerbose() { return DebugModes::isDebugModeSet("ModelIOTimer_Verbose"); }
+bool isVerbose() { return DebugModes::ModelIOTimer_Verbose.isSet(); }
 
 } // namespace
 

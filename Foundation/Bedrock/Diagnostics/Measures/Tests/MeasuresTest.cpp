@@ -47,7 +47,6 @@ TEST_F(MeasuresTest, MemorySamplesTellTheChangeInKilobytes) {
 }
 
 TEST_F(MeasuresTest, ARateIsReportedWhenMoreThanASecondHasPassed) {
-    const DebugModes::DebugMode mode("MeasureSampleRate", DebugModeCategory::Tools, "");
     DebugModes::DebugModeManager::getInstance().setMode("MeasureSampleRate", true);
     static std::vector<AString> comments;
     FYI::setCommentSink(

@@ -3,7 +3,6 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
-#include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToXml.h"
 #include "Bedrock/Tasks/Timing/TimeAccumulator.h"
@@ -89,7 +88,6 @@ TEST_F(BlockTimerTest, ABlockBelowItsThresholdIsNotTold) {
     };
     pass();
     EXPECT_THAT(g_lines, IsEmpty());
-    const DebugModes::DebugMode mode("BlockTimer_DisableThreshold", DebugModeCategory::Tools, "");
     setMode("BlockTimer_DisableThreshold");
     pass();
     EXPECT_THAT(g_lines, ElementsAre("  0.100000-- 1:<<<quick"));
@@ -202,7 +200,6 @@ TEST_F(BlockTimerTest, TheIndentationEndsAtLevel40) {
 }
 
 TEST_F(BlockTimerTest, StartLinesNameTheThreadOfABlock) {
-    const DebugModes::DebugMode mode("BlockTimer_JournalStart", DebugModeCategory::Tools, "");
     setMode("BlockTimer_JournalStart");
     AString worker;
     std::thread([&] {
@@ -240,6 +237,7 @@ TEST_F(BlockTimerTest, AStaticTimerTellsTheTimeSinceItsReset) {
 }
 
 TEST_F(BlockTimerTest, XmlElementsNestAsTheBlocksDo) {
+    SetCurrentDirectoryW(GetTempPathW());
     {
         BlockTimerToXml outer("outer");
         letPass(0.5);
@@ -252,8 +250,7 @@ TEST_F(BlockTimerTest, XmlElementsNestAsTheBlocksDo) {
         letPass(0.5);
     }
     logging().xmlOut().Flush();
-    const AString path = AutoName::journalDirectory(false) + u"time.0001.xml";
-    std::string elements = contentOf(path);
+    std::string elements = contentOf(inTestFolder(u"time.0001.xml"));
     std::erase(elements, '\r');
     std::erase(elements, '\n');
     EXPECT_EQ(elements,
