@@ -8,7 +8,6 @@
 #include "Platform/Threads/Threads.h"
 #include "Platform/Values/Calendar.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <fstream>
 #include <optional>
@@ -16,16 +15,10 @@
 
 namespace {
 
-Int64 now() {
+Int64 milliseconds() {
     Int64 ticks = 0;
     QueryPerformanceCounter(&ticks);
-    return ticks;
-}
-
-Int64 ticksPerSecond() {
-    Int64 ticks = 1;
-    QueryPerformanceFrequency(&ticks);
-    return ticks;
+    return ticks / (platform::ticksPerSecond / 1000);
 }
 
 void noteWithTime(const AString& text) { FYI::fyiComment(text, true); }
@@ -39,15 +32,14 @@ std::optional<DWORD> countMajorFaults() {
 }
 
 std::optional<PageFaults> readPageFaults() {
-    const Int64 start = now();
+    const Int64 start = milliseconds();
     const std::optional<DWORD> count = countMajorFaults();
-    const Int64 end = now();
-    const Int64 milliseconds = (end - start) * 1000 / ticksPerSecond();
-    if (milliseconds >= 10)
-        FYI::fyiComment(AString().format("page fault query took %d.%03d seconds!", milliseconds / 1000,
-                                         milliseconds % 1000));
+    const Int64 end = milliseconds(), duration = end - start;
+    if (duration >= 10)
+        FYI::fyiComment(
+            AString().format("page fault query took %d.%03d seconds!", duration / 1000, duration % 1000));
     if (count) return PageFaults{*count, end};
-    FYI::fyiComment(AString().format("%s (Error code 0x%x)", "Could not connect to WMI.", errno));
+    FYI::fyiComment(AString().format("Could not connect to WMI. (Error code 0x%x)", errno));
     return {};
 }
 
@@ -81,7 +73,7 @@ void ThrashingMonitor::watch() {
         return;
     }
     noteWithTime(AString().format("Initial hard page fault count: %d faults.", first->count));
-    PageFaultRate rate(*first, ticksPerSecond());
+    PageFaultRate rate(*first);
     DWORD pause = 1000;
     while (WaitForSingleObject(m_stop, pause) == WAIT_TIMEOUT) {
         if (const std::optional<PageFaults> reading = readPageFaults())
@@ -102,16 +94,15 @@ struct Launch {
 } // namespace
 
 void PageFaultRate::add(const PageFaults& reading) {
-    const Int64 time = std::max(reading.time, m_last.time);
-    const Int64 milliseconds = (time - m_last.time) * 1000 / m_frequency;
-    if (milliseconds < 1000) return;
+    const Int64 elapsed = reading.milliseconds - m_last.milliseconds;
+    if (elapsed < 1000) return;
     const DWORD faults = reading.count - m_last.count;
-    const Int64 tenthsOfHertz = Int64(faults) * 10'000 / milliseconds;
+    const Int64 tenthsOfHertz = Int64(faults) * 10'000 / elapsed;
     if (tenthsOfHertz >= 990)
-        noteWithTime(AString().format(
-            "Thrashing? %d hard page faults in %I64d.%03I64d seconds = %I64d.%01I64d Hz", faults,
-            milliseconds / 1000, milliseconds % 1000, tenthsOfHertz / 10, tenthsOfHertz % 10));
-    m_last = {reading.count, time};
+        noteWithTime(
+            AString().format("Thrashing? %d hard page faults in %I64d.%03I64d seconds = %I64d.%01I64d Hz",
+                             faults, elapsed / 1000, elapsed % 1000, tenthsOfHertz / 10, tenthsOfHertz % 10));
+    m_last = reading;
     m_total += faults;
 }
 

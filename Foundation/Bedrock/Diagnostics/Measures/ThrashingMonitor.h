@@ -12,18 +12,16 @@ void killOrLaunchThrashingMonitor(bool kill);
 
 } // namespace SysUtil
 
-// How many pages the machine had to read back since its start, and when that was read: ticks of the
-// performance counter.
+// How many pages the machine had to read back since its start, and when that was read, by any steady clock.
 struct PageFaults {
     DWORD count;
-    Int64 time;
+    Int64 milliseconds;
 };
 
 // The faults between two readings that are a second or more apart.
 class PageFaultRate {
 public:
-    PageFaultRate(const PageFaults& first, Int64 ticksPerSecond)
-        : m_last(first), m_frequency(ticksPerSecond) {}
+    explicit PageFaultRate(const PageFaults& first) : m_last(first) {}
     void add(const PageFaults& reading); // writes a note when there are too many
 
     DWORD lastCount() const { return m_last.count; }
@@ -31,6 +29,5 @@ public:
 
 private:
     PageFaults m_last;
-    Int64 m_frequency;
     UInt64 m_total = 0;
 };

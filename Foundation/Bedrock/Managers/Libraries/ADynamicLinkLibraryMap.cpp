@@ -3,7 +3,7 @@
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
@@ -44,8 +44,8 @@ void readThrough(const AString& path) {
 
 bool isReadingAheadWanted() {
     static const bool isWanted = ManageThreadPool::singleton().getSlotCount() > 0 &&
-                                 !DebugModes::isDebugModeSet("PerformanceStartupDisableDLLPreLoad") &&
-                                 !DebugModes::isDebugModeSet("StableAllocationSequence");
+                                 !DebugModes::PerformanceStartupDisableDLLPreLoad.isSet() &&
+                                 !DebugModes::StableAllocationSequence.isSet();
     return isWanted;
 }
 

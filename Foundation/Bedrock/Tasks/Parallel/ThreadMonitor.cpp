@@ -1,6 +1,6 @@
 #include "Bedrock/Tasks/Parallel/ThreadMonitor.h"
 
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Options/Options.h"
 #include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
@@ -48,14 +48,13 @@ bool ThreadMonitor::getForceSerial() const {
 }
 
 bool ThreadMonitor::forceSerialBySystemConfig() {
-    return !getMainThreadInfo().isMaster() || DebugModes::isDebugModeSet("DisableAllThreadConcurrency") ||
+    return !getMainThreadInfo().isMaster() || DebugModes::DisableAllThreadConcurrency.isSet() ||
            !getThreadPoolMonitor().isSchedulerActive();
 }
 
 bool ThreadMonitor::forceSerialByUserConfig() const {
     AString setting;
-    if (!DebugModes::isDebugModeSet("PermitPerformanceFineTuning") &&
-        getPerformanceOptimizationsSetting(&setting)) {
+    if (!DebugModes::PermitPerformanceFineTuning.isSet() && getPerformanceOptimizationsSetting(&setting)) {
         if (setting.compareNoCase(u"ON") == 0) return false;
         if (setting.compareNoCase(u"OFF") == 0) return true;
         if (setting.compareNoCase(u"DEFAULT") == 0) return !isParallelByDefault();

@@ -2,7 +2,7 @@
 
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
@@ -22,7 +22,7 @@ constexpr int slotCount = 51; // the first stands for the thread that offers a t
 
 constinit thread_local bool t_isWorker = false;
 
-bool startsThreadForEachTask() { return DebugModes::isDebugModeSet("RunTasksInShortLivedThreads"); }
+bool startsThreadForEachTask() { return DebugModes::RunTasksInShortLivedThreads.isSet(); }
 
 } // namespace
 

@@ -1,6 +1,6 @@
 #include "Bedrock/Tasks/Pool/Task.h"
 
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
@@ -17,7 +17,7 @@ namespace {
 const TCHAR* const s_file = u"Task";
 
 // Whether the application runs without a user and is to wait the same way each time.
-bool isRobotic() { return getMainThreadInfo().isNonInteractive() && DebugModes::isDebugModeSet("Robotic"); }
+bool isRobotic() { return getMainThreadInfo().isNonInteractive() && DebugModes::Robotic.isSet(); }
 
 } // namespace
 
@@ -31,8 +31,7 @@ void Task::setThreadName(const char* name) { platform::setThreadName(name); }
 
 void Task::launchAnywhere() {
     m_isSerialOptionSupplied = true;
-    if (DebugModes::isDebugModeSet("RunTasksInShortLivedThreads") || !tryLaunchBackgroundThread())
-        launchSameThread();
+    if (DebugModes::RunTasksInShortLivedThreads.isSet() || !tryLaunchBackgroundThread()) launchSameThread();
 }
 
 void Task::launchSameThread(int flags) {

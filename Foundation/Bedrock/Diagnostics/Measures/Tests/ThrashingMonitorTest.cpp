@@ -9,13 +9,13 @@ using testing::ElementsAre;
 
 TEST(ThrashingMonitor, NotesAHundredFaultsASecond) {
     CommentRecorder notes;
-    PageFaultRate rate({5, 0}, 10);
-    rate.add({103, 10}); // 98 faults in a second
-    rate.add({150, 15});
-    rate.add({203, 20}); // 100 since the last whole second
-    rate.add({1000, 19});
-    rate.add({453, 45}); // 250 in 2.5 seconds
-    rate.add({454, 55});
+    PageFaultRate rate({5, 0});
+    rate.add({103, 1000}); // 98 faults in a second
+    rate.add({150, 1500});
+    rate.add({203, 2000}); // 100 since the last whole second
+    rate.add({1000, 1900});
+    rate.add({453, 4500}); // 250 in 2.5 seconds
+    rate.add({454, 5500});
     EXPECT_THAT(notes.comments,
                 ElementsAre(AString("Thrashing? 100 hard page faults in 1.000 seconds = 100.0 Hz"),
                             AString("Thrashing? 250 hard page faults in 2.500 seconds = 100.0 Hz")));
