@@ -23,3 +23,11 @@ FAILS int sink(int depth) {
 FAILS void overflowStack() { g_zero = sink(0); }
 
 #undef FAILS
+
+// The thread sanitizer runs fault handlers within its own frames: no exception leaves them, and a fault of
+// their own is the end.
+#ifdef __SANITIZE_THREAD__
+#define SKIP_UNDER_TSAN() GTEST_SKIP() << "the sanitizer stands round fault handlers"
+#else
+#define SKIP_UNDER_TSAN() static_cast<void>(0)
+#endif

@@ -243,8 +243,7 @@ struct ThreadStart {
 };
 
 void* runPreparedThread(void* argument) {
-    const std::unique_ptr<ThreadStart> owned(static_cast<ThreadStart*>(argument));
-    const ThreadStart start = *owned;
+    const ThreadStart start = *std::unique_ptr<ThreadStart>(static_cast<ThreadStart*>(argument));
     platform::prepareThreadForFaults();
     return start.body(start.argument);
 }

@@ -67,7 +67,7 @@ TEST(DumpFileDeathTest, TellsWhatFailedAndWhere) {
 }
 
 TEST(DumpFile, HoldsAllWritableMemoryWhenAsked) {
-#ifdef __SANITIZE_ADDRESS__
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
     GTEST_SKIP() << "terabytes belong to the sanitizer";
 #endif
     const CString path = inTestFolder(u"full.dmp");

@@ -54,6 +54,7 @@ using FaultsDeathTest = DeathTest;
 } // namespace
 
 TEST(FaultTranslator, TurnsEachFaultIntoAnExceptionAgainAndAgain) {
+    SKIP_UNDER_TSAN();
     const platform::FaultTranslator translator(throwFault);
     const UINT masks = _control87(0, 0);
     _control87(0, _EM_ZERODIVIDE);
@@ -67,6 +68,7 @@ TEST(FaultTranslator, TurnsEachFaultIntoAnExceptionAgainAndAgain) {
 }
 
 TEST(FaultScope, HearsWhatPassesItInnermostFirst) {
+    SKIP_UNDER_TSAN();
     std::string heard;
     const auto hear = [](void* context, EXCEPTION_POINTERS* fault) {
         *static_cast<std::string*>(context) +=
@@ -94,6 +96,7 @@ TEST(FaultScope, HearsWhatPassesItInnermostFirst) {
 }
 
 TEST(VectoredHandler, ComesFirstAndMayResume) {
+    SKIP_UNDER_TSAN();
     static std::string order;
     const auto second =
         AddVectoredExceptionHandler(0, [](EXCEPTION_POINTERS*) -> LONG { return order += '2', 0; });

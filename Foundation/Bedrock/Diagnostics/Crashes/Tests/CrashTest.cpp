@@ -98,6 +98,7 @@ TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
 }
 
 TEST_F(CrashesDeathTest, OfTheCrashHandlingItselfEndTheProcess) {
+    SKIP_UNDER_TSAN();
     const auto run = [] {
         systemHooks().hookUnhandledExceptionsInUIless();
         BroadcastType::addCallee(RestrictedCleanup::s_name,

@@ -23,6 +23,7 @@ std::string caught(const auto& fails) {
 } // namespace
 
 TEST(FPExceptionUnmasker, ThrowsTypedExceptionsEveryTime) {
+    SKIP_UNDER_TSAN();
     const unsigned before = _control87(0, 0);
     EXPECT_EQ(caught(divideFloatByZero), "nothing");
     {

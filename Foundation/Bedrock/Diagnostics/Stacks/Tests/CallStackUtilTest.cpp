@@ -131,6 +131,7 @@ TEST_F(CallStacks, AreCountedByTheWayTheyWereReached) {
     const auto visit = [&] { return counter.captureUniqueCallStack(); };
     counter.printCallStacks(CallStackOptions(1));
     EXPECT_TRUE(g_comments.empty());
+#pragma GCC unroll 1 // one place in the code
     for (int i = 0; i < 3; ++i) EXPECT_EQ(visit(), 1);
     EXPECT_EQ(visit(), 2);
     EXPECT_EQ(counter.getCounts().find(1)->second, 3);
@@ -143,6 +144,7 @@ TEST_F(CallStacks, AreCountedByTheWayTheyWereReached) {
 
     g_comments.clear();
     UniqueCallStackJournalCaptor journal(CallStackOptions(4));
+#pragma GCC unroll 1
     for (int i = 0; i < 3; ++i) journal.captureUniqueCallStack();
     EXPECT_EQ(g_comments.size(), 1u);
 }
