@@ -1,0 +1,59 @@
+// Work that takes turns on one thread. Each co-routine says how ready it is; the set lets the readiest take a
+// step. What co-routines pass on to each other goes through a pipe.
+#pragma once
+
+#include "Bedrock/Core/Containers/Allor.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
+
+class _CoBase;
+class _PipeBase;
+
+class CoRoutineSet {
+public:
+    BEDROCK_CLASS_ALLOCATION
+
+    CoRoutineSet() = default;
+    // A copy has the same members.
+    CoRoutineSet(const CoRoutineSet& other) { *this = other; }
+    CoRoutineSet& operator=(const CoRoutineSet& other);
+    virtual ~CoRoutineSet() { clear(); }
+
+    // What a co-routine's own `connect` and `disconnect` call.
+    void connect(_CoBase* member);
+    void disconnect(_CoBase* member);
+
+    // One step of the readiest member. Answers what that answers, true when none is ready.
+    bool doCoRoutine();
+    // Steps until one answers true or none is ready.
+    void invokeCoRoutines();
+
+private:
+    void clear();
+    _CoBase* chooseMember() const;
+
+    vmk::Set<_CoBase*> m_members;
+};
+
+class _CoBase {
+public:
+    BEDROCK_CLASS_ALLOCATION
+
+    _CoBase() = default;
+    _CoBase(const _CoBase&) = delete;
+    _CoBase& operator=(const _CoBase&) = delete;
+
+    virtual double readiness() = 0; // not ready up to 1e-9
+    virtual bool advance() = 0;     // one step; true to give the turn back
+    virtual ~_CoBase();
+
+    // False, with a warning, for a connected co-routine and for one that is not.
+    bool connect(CoRoutineSet* set, _PipeBase* pipe);
+    bool disconnect();
+    _PipeBase* pipe() const { return m_pipe; }
+
+private:
+    friend class CoRoutineSet;
+    CoRoutineSet* m_set = nullptr;
+    _PipeBase* m_pipe = nullptr;
+    vmk::Set<CoRoutineSet*> m_memberOf; // that set, and copies of it
+};
