@@ -12,19 +12,24 @@
 
 namespace fs = std::filesystem;
 
-static fs::path journalPath() { return fs::temp_directory_path() / "bedrock-host.crash.txt"; }
+static fs::path folder() { return fs::temp_directory_path() / "bedrock-host.crash"; }
+static fs::path journalPath() { return folder() / "journal.txt"; }
 
 void crash() {
     const AString journal = journalPath().u16string().c_str();
-    logging().recordingJournalFilename(journal); // the dump is named after it
+    logging().recordingJournalFilename(journal); // the dump file is written beside it
     ManageLogging::changeActiveLog(makeOwner<CStdioFile>(journal, CFile::modeCreate | CFile::modeWrite));
     systemHooks().hookUnhandledExceptionsInUIless();
     *static_cast<volatile int*>(nullptr) = 1;
 }
 
 void showCrash() {
+    fs::remove_all(folder());
+    fs::create_directory(folder());
     const std::string program = fs::read_symlink("/proc/self/exe");
     const int status = std::system(("'" + program + "' --crash").c_str());
     std::printf("A program that crashed ended with code %d\n", WEXITSTATUS(status));
     printFile(journalPath());
+    for (const fs::directory_entry& file : fs::directory_iterator(folder()))
+        if (file.path().extension() == ".dmp") std::printf("%s is for a debugger\n", file.path().c_str());
 }
