@@ -279,7 +279,9 @@ void ManageSystemHooks::crashexit(ExitCode code) {
 
 void ManageSystemHooks::fatalForRegressionTest(ExitCode code) {
     SystemHooks::latchExitCode(code);
-    if (getManageUI().isUIPresent() && getMainThreadInfo().isNonInteractive()) softexit(code);
+    if (!getManageUI().isUIPresent() || !getMainThreadInfo().isNonInteractive()) return;
+    dumpFiles().capturePrimaryMiniDumpUnlessExistsAlready(nullptr); // the stack tells who failed the run
+    softexit(code);
 }
 
 bool ManageSystemHooks::shouldDoctorWatson() const {

@@ -145,6 +145,21 @@ TEST_F(CrashesDeathTest, AreLeftToTheSystemWithoutProtection) {
     EXPECT_EQ(countDumps(), 1);
 }
 
+TEST_F(CrashesDeathTest, OfARunThatAHarnessDrivesEndInOrder) {
+    const auto run = [](bool worker) {
+        getManageUI().onApplicationOpen(true);
+        getMainThreadInfo().isNonInteractive() = true;
+        failOn(worker, failAssertion);
+    };
+    for (const bool worker : {false, true}) {
+        EXPECT_EXIT(run(worker), testing::ExitedWithCode(102), "");
+        const std::string notes = takeNotes();
+        EXPECT_NE(notes.find("Assertion failed: line 12 of Walls"), notes.npos) << notes;
+        EXPECT_NE(notes.find("\nstatus 6\nstatus 3\nstatus 2\n"), notes.npos) << notes;
+        EXPECT_EQ(countDumps(), 1 + worker);
+    }
+}
+
 TEST_F(CrashesDeathTest, AreToldFromASoftExit) {
     EXPECT_EXIT(systemHooks().softexit(7), testing::ExitedWithCode(7), "");
     const std::string notes = takeNotes();
