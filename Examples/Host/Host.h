@@ -6,6 +6,7 @@
 
 void showValues();
 void showLibraries();
+void showJournal();
 void showDiagnostics();
 void showCrash();
 void crash();

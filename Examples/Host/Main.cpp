@@ -16,6 +16,7 @@ int main(int argc, char** argv) {
     if (argc > 1 && !std::strcmp(argv[1], "--crash")) crash();
     showValues();
     showLibraries();
+    showJournal();
     showDiagnostics();
     showCrash();
     showPictures(argc > 1 ? argv[1] : "");

@@ -1,0 +1,37 @@
+// What the user does is written into a journal: entries that can be played again, and comments for people.
+#include "Host.h"
+
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Writing/ActiveLog.h"
+#include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
+
+
+namespace {
+
+void recordCommand(const TCHAR* tab, const TCHAR* command) {
+    const SafeArchiveScope journal; // no other thread writes in between
+    JournalEntryWrapper entry(journal(), InvolvementWaypoints::Command, true, true);
+    entry.addStringAttribute(InvolvementStringAttributes::StringValue1, tab, true, true, true, false);
+    entry.addStringAttribute(InvolvementStringAttributes::StringValue2, command, true, false, true, false);
+}
+
+} // namespace
+
+void showJournal() {
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / "bedrock-host.journal.txt";
+    ManageLogging::changeActiveLog(
+        makeOwner<CStdioFile>(path.u16string().c_str(), CFile::modeCreate | CFile::modeWrite));
+    FYI::fyiComment("The sample host begins", true);
+    recordCommand(u"Architecture", u"Wall");
+    recordCommand(u"Architecture", u"Door");
+    FYI::fyiComment("A comment of two lines:\nnobody plays it");
+
+    static LogSummary::ItemAccessor walls(u"Count", u"Walls");
+    ++walls;
+    logging().flushSummary();
+    ManageLogging::changeActiveLog({});
+
+    printFile(path);
+}
