@@ -22,6 +22,8 @@ enum class DebugModeCategory : std::int32_t {
     Unspecified
 };
 
+class KeepAllFyiCommentsScope;
+
 namespace DebugModes {
 
 class DebugMode {
@@ -41,7 +43,7 @@ public:
 
 private:
     friend class DebugModeManager;
-    friend class KeepAllFyiCommentsScope;
+    friend class ::KeepAllFyiCommentsScope;
     void set(bool on) { m_isSet.store(on, std::memory_order_relaxed); }
 
     AString m_name;

@@ -3,15 +3,13 @@
 #include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Logs/DumpContexts.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/Debugger.h"
 
-ADumpContext* (*ADumpContext::s_standardDump)() = nullptr;
-ADumpContext* (*ADumpContext::s_logFile)() = nullptr;
-
 template <class Call> void ADumpContext::forEachCopy(const Call& call) const {
-    if (m_outputs & Standard && s_standardDump) call(*s_standardDump());
-    if (m_outputs & LogFile && s_logFile) call(*s_logFile());
+    if (m_outputs & Standard) call(Logging::getFileDumpContext(false));
+    if (m_outputs & LogFile) call(Logging::getFileDumpContext(true));
 }
 
 // The text with blanks in front of each line that it begins.

@@ -46,10 +46,6 @@ public:
     ADumpContext& operator<<(double number) { return printf("%g", number), *this; }
     ADumpContext& operator<<(const void* pointer) { return printf("0x%x", UInt64(pointer)), *this; }
 
-    // The two shared contexts that texts are copied to, once the logs have them.
-    static ADumpContext* (*s_standardDump)();
-    static ADumpContext* (*s_logFile)();
-
 private:
     static int raised(int value, int delta) { return value + delta > 0 ? value + delta : 0; }
     AString indented(const AString& text);

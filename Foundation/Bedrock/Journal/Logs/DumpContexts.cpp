@@ -1,3 +1,5 @@
+#include "Bedrock/Journal/Logs/DumpContexts.h"
+
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 

@@ -1,6 +1,6 @@
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
@@ -14,7 +14,7 @@ namespace {
 
 DebugModes::DebugMode g_logXml("LogXml", DebugModeCategory::Tools, "record session results in XML file");
 
-bool isXmlWanted() { return g_logXml.isSet() || DebugModes::isDebugModeSet(u"BlockTimer_ForceXML"); }
+bool isXmlWanted() { return g_logXml.isSet() || DebugModes::BlockTimer_ForceXML.isSet(); }
 
 // A new file of the next number: another session may take the number at the same time. Before there is a
 // folder of journals it lies in the current one.
@@ -59,7 +59,7 @@ void ManageLogging::flushSummary() {
 }
 
 void ManageLogging::flushMiniSummary() {
-    FYI::fyiComment(
+    FYI::fyiWithThread(
         AString().format("BC: %ld,%ld,%ld", m_dbgWarns.load(), m_blocksEvents.load(), m_unhandled.load()));
 }
 

@@ -58,14 +58,3 @@ private:
 };
 
 inline ManageLogging& logging() { return ManageLogging::singleton(); }
-
-namespace Logging {
-
-// The context for each combination of `ADumpContext::Output`; one that is none gets a warning and writes
-// nowhere.
-ADumpContext& getDumpContextForOutputCode(unsigned code);
-ADumpContext& getFileDumpContext(bool xml);
-ADumpContext& getTraceDumpContext();
-ADumpContext& getStdDumpContext(bool toFile);
-
-} // namespace Logging

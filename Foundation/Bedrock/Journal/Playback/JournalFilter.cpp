@@ -1,7 +1,7 @@
 #include "Bedrock/Journal/Playback/JournalFilter.h"
 
 #include "Bedrock/Core/Containers/Arr.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Platform/Values/Com.h"
 
@@ -15,7 +15,7 @@ constinit Arr<AString> g_guids;
 AString placeholderOf(int index) { return AString().format("|%d|", index); }
 
 template <class Replace> AString& substitute(AString& text, const Replace& replace) {
-    if (!DebugModes::isDebugModeSet(u"RegressionTestCloudBasedWorkflow")) return text;
+    if (!DebugModes::RegressionTestCloudBasedWorkflow.isSet()) return text;
     const std::lock_guard lock(g_lock);
     for (int i = 0; i < g_guids.size(); ++i) replace(g_guids[i], placeholderOf(i));
     return text;

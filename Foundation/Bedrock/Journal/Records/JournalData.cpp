@@ -1,6 +1,6 @@
 #include "Bedrock/Journal/Records/JournalData.h"
 
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
@@ -59,7 +59,7 @@ void JournalData::fyiComment(const AString& text, bool timeStamped, bool bare) {
 }
 
 void JournalData::apiComment(APICommentType type, const AString& text, bool timeStamped, bool bare) {
-    if (type == APICommentType::Information && !DebugModes::isDebugModeSet(u"JournalAPIInfos")) return;
+    if (type == APICommentType::Information && !DebugModes::JournalAPIInfos.isSet()) return;
     const char* const tag = type == APICommentType::Error     ? "API_ERROR"
                             : type == APICommentType::Success ? "API_SUCCESS"
                                                               : "API_INFO";

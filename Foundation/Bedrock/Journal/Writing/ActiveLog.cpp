@@ -1,5 +1,6 @@
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 
+#include "Bedrock/Diagnostics/Measures/MemoryDeltas.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Writing/JournalComment.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
@@ -18,7 +19,7 @@ using Lock = std::lock_guard<std::recursive_mutex>;
 
 class Log {
 public:
-    explicit Log(Owner<CStdioFile> file) : m_hasFile(bool(file)), m_archive(std::move(file)) {}
+    explicit Log(Owner<CStdioFile> file) : m_archive(std::move(file)) {}
     ~Log() { flushBuffered(); }
 
     JournalFileArchive& archive() { return m_archive; }
@@ -80,7 +81,6 @@ private:
             writeLine(ring[(oldest + i) % ring.size()]);
     }
 
-    bool m_hasFile;
     JournalFileArchive m_archive;
     int m_consecutive = 0;
     int m_buffered = 0;
@@ -88,6 +88,7 @@ private:
 };
 
 constinit Log* g_log = nullptr;
+constinit std::atomic<bool> g_hasFile = false;
 
 void warnOfRunaway() {
     dbgWarn(
@@ -103,6 +104,7 @@ void warnOfRunaway() {
 void ActiveLog::writeComment(const AString& text, bool timeStamped, bool bare, JournalCommentOutput output) {
     if (timeStamped) return emitTimeStampComment(u"C", text, bare, output);
     if (text.isEmpty()) return;
+    if (g_hasFile) SysUtil::checkMemoryDeltas(false); // may write a comment first
     bool isRunaway;
     {
         const Lock lock(g_lock);
@@ -137,13 +139,16 @@ void ActiveLog::flushComments() {
 }
 
 void ActiveLog::replace(Owner<CStdioFile> file) {
+    const bool hasFile(file);
     auto log = makeOwner<Log>(std::move(file));
     const Lock lock(g_lock);
+    g_hasFile = hasFile;
     const Owner<Log> former(std::exchange(g_log, log.relinquish()));
 }
 
 void ActiveLog::close() {
     const Lock lock(g_lock);
+    g_hasFile = false;
     const Owner<Log> last(std::exchange(g_log, nullptr));
 }
 

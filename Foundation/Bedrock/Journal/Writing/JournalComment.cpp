@@ -1,11 +1,12 @@
 #include "Bedrock/Journal/Writing/JournalComment.h"
 
 #include "Bedrock/Core/Text/StringUtil.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Platform/Values/Calendar.h"
 
-using DebugModes::DebugModeManager;
+using DebugModes::KeepAllFyiCommentsButWarnOfBloat;
+using DebugModes::VerboseJournal;
 
 AString Logging::getTimeStamp() {
     SYSTEMTIME now;
@@ -22,13 +23,11 @@ AString Logging::getTimeStamp() {
 
 bool Logging::outputToJournal(JournalCommentOutput output) {
     return includes(output, JournalCommentOutput::Always) ||
-           (includes(output, JournalCommentOutput::WhenVerbose) &&
-            DebugModes::isDebugModeSet(u"VerboseJournal"));
+           (includes(output, JournalCommentOutput::WhenVerbose) && VerboseJournal.isSet());
 }
 
 bool Logging::keepsAllComments() {
-    return DebugModes::isDebugModeSet(u"VerboseJournal") ||
-           DebugModes::isDebugModeSet(u"KeepAllFyiCommentsButWarnOfBloat");
+    return VerboseJournal.isSet() || KeepAllFyiCommentsButWarnOfBloat.isSet();
 }
 
 AString Logging::formatCommentText(const AString& text, bool bare) {
@@ -37,11 +36,10 @@ AString Logging::formatCommentText(const AString& text, bool bare) {
     return bare ? comment : BlockTimerToJournal::formatNestingLevel() + u" " + comment;
 }
 
-KeepAllFyiCommentsScope::KeepAllFyiCommentsScope()
-    : m_wasOn(DebugModes::isDebugModeSet(u"KeepAllFyiCommentsButWarnOfBloat")) {
-    DebugModeManager::getInstance().setMode(u"KeepAllFyiCommentsButWarnOfBloat", true);
+KeepAllFyiCommentsScope::KeepAllFyiCommentsScope() : m_wasOn(KeepAllFyiCommentsButWarnOfBloat.isSet()) {
+    KeepAllFyiCommentsButWarnOfBloat.set(true);
 }
 
 KeepAllFyiCommentsScope::~KeepAllFyiCommentsScope() {
-    if (!m_wasOn) DebugModeManager::getInstance().setMode(u"KeepAllFyiCommentsButWarnOfBloat", false);
+    if (!m_wasOn) KeepAllFyiCommentsButWarnOfBloat.set(false);
 }

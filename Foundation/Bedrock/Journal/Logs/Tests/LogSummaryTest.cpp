@@ -1,5 +1,5 @@
 #include "Bedrock/Journal/Logs/LogSummary.h"
-#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 
 #include <gmock/gmock.h>
@@ -11,12 +11,9 @@ using testing::IsEmpty;
 namespace {
 
 std::vector<AString> summary() {
-    static std::vector<AString> s_comments;
-    s_comments.clear();
-    FYI::setCommentSink(
-        [](const AString& text, bool, bool, JournalCommentOutput) { s_comments.push_back(text); });
+    const CommentRecorder notes;
     getLogSummary().flushSummary();
-    return s_comments;
+    return notes.comments;
 }
 
 } // namespace
@@ -43,10 +40,7 @@ TEST(LogSummary, FindsOnlyItemsThatExist) {
 
 TEST(LogSummary, LosesNoCountWhileItIsWritten) {
     summary();
-    static LONG s_sum = 0;
-    FYI::setCommentSink([](const AString& text, bool, bool, JournalCommentOutput) {
-        if (const int equals = text.find(u'='); equals >= 0) s_sum += _wtoi(text.mid(equals + 1));
-    });
+    const CommentRecorder notes;
     std::vector<std::thread> threads;
     for (int i = 0; i < 8; ++i)
         threads.emplace_back([] {
@@ -55,5 +49,8 @@ TEST(LogSummary, LosesNoCountWhileItIsWritten) {
     for (int i = 0; i < 100; ++i) getLogSummary().flushSummary();
     for (std::thread& thread : threads) thread.join();
     getLogSummary().flushSummary();
-    EXPECT_EQ(s_sum, 80'000);
+    int sum = 0;
+    for (const AString& text : notes.comments)
+        if (const int equals = text.find(u'='); equals >= 0) sum += _wtoi(text.mid(equals + 1));
+    EXPECT_EQ(sum, 80'000);
 }

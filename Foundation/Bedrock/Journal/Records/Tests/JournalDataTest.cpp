@@ -1,9 +1,9 @@
-#include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
 #include "Bedrock/Journal/Records/JournalDataClass.h"
 #include "Bedrock/Journal/Records/MessageBoxData.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
@@ -110,9 +110,7 @@ TEST(JournalData, AsksTheJournalManagerWhatLiesAhead) {
 }
 
 TEST(JournalDataClass, CanBeReplacedForAWhile) {
-    static std::vector<AString> s_comments;
-    FYI::setCommentSink(
-        [](const AString& text, bool, bool, JournalCommentOutput) { s_comments.push_back(text); });
+    const CommentRecorder notes;
     JournalDataClass* const box = JournalDataClass::getClass(u"MessageBox");
     ASSERT_NE(box, nullptr);
     {
@@ -125,7 +123,7 @@ TEST(JournalDataClass, CanBeReplacedForAWhile) {
     }
     EXPECT_EQ(JournalDataClass::getClass(u"MessageBox"), box);
     EXPECT_EQ(JournalDataClass::getClass(u"Other"), nullptr);
-    EXPECT_THAT(s_comments,
+    EXPECT_THAT(notes.comments,
                 ElementsAre(AString("JournalDataClass entry for MessageBox changed to non-NULL"),
                             AString("JournalDataClass entry for MessageBox changed to NULL"),
                             AString("JournalDataClass entry for MessageBox restored to non-NULL"),

@@ -1,10 +1,13 @@
 #include "Bedrock/Journal/Writing/ActiveLog.h"
+#include "Bedrock/Diagnostics/Measures/MemoryDeltas.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/JournalComment.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
+#include "Platform/System/System.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
+#include "Testing/ReportRecorder.h"
 
 #include <gmock/gmock.h>
 #include <map>
@@ -19,6 +22,10 @@ using testing::StartsWith;
 namespace {
 
 void logTo(const TCHAR* name) {
+    // The first comment of a file tells of memory; the others only when it changes, which it does not here.
+    platform::processMemory = [](PROCESS_MEMORY_COUNTERS*) -> BOOL { return false; };
+    platform::memoryStatus = [](MEMORYSTATUSEX*) -> BOOL { return false; };
+    SysUtil::checkMemoryDeltas(false);
     ManageLogging::changeActiveLog(
         makeOwner<CStdioFile>(inTestFolder(name), CFile::modeCreate | CFile::modeWrite));
 }
@@ -66,6 +73,17 @@ TEST(ActiveLog, KeepsTheFirstAndTheLastOfALongRun) {
     EXPECT_EQ(lines[5001], "' 5003");
     EXPECT_EQ(lines[10'000], "' 10002");
     EXPECT_EQ(lines[10'001], "'next ");
+}
+
+TEST(ActiveLog, KeepsAllAndWarnsOnceWhenAsked) {
+    logTo(u"journal.txt");
+    ReportRecorder reports;
+    const KeepAllFyiCommentsScope outer;
+    { const KeepAllFyiCommentsScope inner; }
+    for (int i = 0; i < 100'005; ++i) comment("x");
+    EXPECT_EQ(linesOf(journal()).size(), 100'005u);
+    ASSERT_EQ(reports.warnings.size(), 1u);
+    EXPECT_THAT(platform::utf8(reports.warnings[0].astr()), StartsWith("Tons (100000) of consecutive"));
 }
 
 TEST(ActiveLog, HoldsEveryLineOfEightThreadsWholeAndInOrder) {

@@ -1,4 +1,5 @@
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Playback/JournalFilter.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
@@ -119,6 +120,22 @@ TEST(JournalEntryWrapper, QuotesTheValuesOfRecords) {
                           .addDefStringAttribute(Text::Message, text, commaList, true, false);
                   }),
                   std::string("Jrn.Command") + written + "\n");
+}
+
+TEST(JournalEntryWrapper, PutsNewGuidsByTheirOrder) {
+    const UsageMgr mgr;
+    DebugModes::DebugModeManager::getInstance().setMode(u"RegressionTestCloudBasedWorkflow", true);
+    for (int i = 0; i < 12; ++i)
+        JournalFilter::registerNewGUIDForJournalSubstitution(AString().format("{guid-%02d}", i));
+    AString text = u"{guid-11}, {guid-01} and {GUID-01}";
+    EXPECT_EQ(journalOf([&](JournalArchiveBase& archive) {
+                  JournalEntryWrapper(archive, Waypoint::Command, true, true)
+                      .addStringAttribute(Text::Message, text, false, false, true, false);
+              }),
+              "Jrn.Command |11|, |1| and {GUID-01}\n");
+    EXPECT_EQ(s_usage[1], "text " + platform::utf8(text.astr()));
+    const AString original = text;
+    EXPECT_EQ(JournalFilter::decodeGUIDs(JournalFilter::encodeGUIDs(text)), original);
 }
 
 TEST(JournalEntryWrapper, PutsHashesForPaths) {
