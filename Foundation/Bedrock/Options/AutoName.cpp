@@ -7,6 +7,7 @@
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Platform/Files/Environment.h"
+#include "Platform/Files/Paths.h"
 
 #include <algorithm>
 
@@ -28,6 +29,13 @@ AString AutoName::getProductTLA() { return product().getProductTLA(); }
 AString AutoName::journalDirectory(bool home) {
     const AString playing = !home ? getJournalMgr()->getCurrentlyPlayingFolder() : AString();
     return playing.isEmpty() ? singleton().m_journalHome : playing;
+}
+
+AString AutoName::dumpDirectory() {
+    const AString folder = journalDirectory(false);
+    if (!folder.isEmpty()) return folder;
+    const AString& usersFolder = bootstrapInfo().journalsFolder;
+    return FileUtil::fileExists(usersFolder) ? usersFolder : AString(GetTempPathW());
 }
 
 AString AutoName::getMiniDumpJournalName() { return logging().recordingJournalFilename(); }

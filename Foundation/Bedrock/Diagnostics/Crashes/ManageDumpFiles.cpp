@@ -1,6 +1,5 @@
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 
-#include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
@@ -12,18 +11,6 @@
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 
-namespace {
-
-// Before a journal is written the dumps go where the user's journals do.
-AString dumpFolder() {
-    const AString folder = AutoName::journalDirectory(false);
-    if (!folder.isEmpty()) return folder;
-    const AString& usersFolder = bootstrapInfo().journalsFolder;
-    return FileUtil::fileExists(usersFolder) ? usersFolder : AString(GetTempPathW());
-}
-
-} // namespace
-
 constinit ManageDumpFiles::Sender ManageDumpFiles::s_send = nullptr;
 
 void ManageDumpFiles::establishPrecursors() { ManageProduct::singleton(); }
@@ -31,7 +18,7 @@ void ManageDumpFiles::establishPrecursors() { ManageProduct::singleton(); }
 Err ManageDumpFiles::createMiniDump(AString& path, DWORD type, EXCEPTION_POINTERS* exception) {
     AString name = FileUtil::Split(AutoName::getMiniDumpJournalName()).name;
     if (name.isEmpty()) name = u"journal";
-    const AString folder = dumpFolder();
+    const AString folder = AutoName::dumpDirectory();
     HANDLE file = INVALID_HANDLE_VALUE;
     for (int attempt = 0; attempt < 6 && file == INVALID_HANDLE_VALUE; ++attempt) {
         path = AutoName::newFile(folder, name, u"dmp");

@@ -7,7 +7,6 @@
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 
 namespace {
@@ -16,21 +15,19 @@ DebugModes::DebugMode g_logXml("LogXml", DebugModeCategory::Tools, "record sessi
 
 bool isXmlWanted() { return g_logXml.isSet() || DebugModes::BlockTimer_ForceXML.isSet(); }
 
-// A new file of the next number: another session may take the number at the same time. Before there is a
-// folder of journals it lies in the current one.
+// A new file of the next number: another session may take the number at the same time.
 Owner<CStdioFile> makeNumberedFile(const TCHAR* name, const TCHAR* extension) {
     auto file = makeOwner<CStdioFile>();
     CFileException problem;
-    AString folder = AutoName::journalDirectory(false);
-    if (folder.isEmpty()) folder = FileUtil::currentDirectory();
-    do {
-        const AString path = AutoName::newFile(folder, name, extension);
+    for (int attempt = 0; attempt < 10; ++attempt) {
+        const AString path = AutoName::newFile(AutoName::dumpDirectory(), name, extension);
         if (file->Open(path,
                        CFile::modeCreate | CFile::modeNew | CFile::modeWrite | CFile::shareDenyWrite |
                            CFile::typeText,
                        &problem))
             return file;
-    } while (problem.m_lOsError == ERROR_FILE_EXISTS);
+        if (problem.m_lOsError != ERROR_FILE_EXISTS) break;
+    }
     CFileException::ThrowOsError(problem.m_lOsError, problem.m_strFileName);
 }
 
