@@ -7,7 +7,6 @@
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
 
-
 namespace {
 
 void recordCommand(const TCHAR* tab, const TCHAR* command) {

@@ -20,14 +20,20 @@ namespace {
 
 std::string contentOf(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    std::string content;
+    for (char block[4096]; file.read(block, sizeof block), file.gcount() > 0;)
+        content.append(block, std::size_t(file.gcount()));
+    return content;
 }
 
 // A line "Name:  123 kB" of what the system tells in /proc.
-UInt64 bytesOf(const std::string& content, const char* name) {
-    const std::size_t found = ("\n" + content).find("\n" + std::string(name) + ":");
-    if (found == content.npos) return 0;
-    return std::strtoull(content.c_str() + found + std::strlen(name) + 1, nullptr, 10) * 1024;
+UInt64 bytesOf(const std::string& content, const std::string& name) {
+    std::size_t start = 0;
+    while (content.compare(start, name.size() + 1, name + ":") != 0) {
+        start = content.find('\n', start) + 1;
+        if (start == 0) return 0;
+    }
+    return std::strtoull(content.c_str() + start + name.size() + 1, nullptr, 10) * 1024;
 }
 
 BOOL readMemoryStatus(MEMORYSTATUSEX* status) {

@@ -11,7 +11,7 @@
 #include "Bedrock/Diagnostics/Reports/DrawingImproperMeter.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
-#include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Logs/DumpContexts.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/Debugger.h"
 #include "Platform/Threads/Messages.h"

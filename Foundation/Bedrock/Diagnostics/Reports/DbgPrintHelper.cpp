@@ -1,7 +1,7 @@
 #include "Bedrock/Diagnostics/Reports/DbgPrintHelper.h"
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
-#include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Logs/DumpContexts.h"
 
 #include <mutex>
 

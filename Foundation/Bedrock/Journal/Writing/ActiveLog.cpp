@@ -19,10 +19,11 @@ using Lock = std::lock_guard<std::recursive_mutex>;
 
 class Log {
 public:
-    explicit Log(Owner<CStdioFile> file) : m_archive(std::move(file)) {}
+    explicit Log(Owner<CStdioFile> file) : m_hasFile(file), m_archive(std::move(file)) {}
     ~Log() { flushBuffered(); }
 
     JournalFileArchive& archive() { return m_archive; }
+    bool notesMemory() const { return m_hasFile && m_buffered == 0; }
 
     // True on the comment that shows a run to be out of hand.
     bool write(const AString& text, bool bare, JournalCommentOutput output) {
@@ -81,6 +82,7 @@ private:
             writeLine(ring[(oldest + i) % ring.size()]);
     }
 
+    bool m_hasFile;
     JournalFileArchive m_archive;
     int m_consecutive = 0;
     int m_buffered = 0;
@@ -88,7 +90,11 @@ private:
 };
 
 constinit Log* g_log = nullptr;
-constinit std::atomic<bool> g_hasFile = false;
+
+bool notesMemory() {
+    const Lock lock(g_lock);
+    return g_log && g_log->notesMemory();
+}
 
 void warnOfRunaway() {
     dbgWarn(
@@ -104,7 +110,7 @@ void warnOfRunaway() {
 void ActiveLog::writeComment(const AString& text, bool timeStamped, bool bare, JournalCommentOutput output) {
     if (timeStamped) return emitTimeStampComment(u"C", text, bare, output);
     if (text.isEmpty()) return;
-    if (g_hasFile) SysUtil::checkMemoryDeltas(false); // may write a comment first
+    if (notesMemory()) SysUtil::checkMemoryDeltas(false); // may write a comment first
     bool isRunaway;
     {
         const Lock lock(g_lock);
@@ -139,16 +145,13 @@ void ActiveLog::flushComments() {
 }
 
 void ActiveLog::replace(Owner<CStdioFile> file) {
-    const bool hasFile(file);
     auto log = makeOwner<Log>(std::move(file));
     const Lock lock(g_lock);
-    g_hasFile = hasFile;
     const Owner<Log> former(std::exchange(g_log, log.relinquish()));
 }
 
 void ActiveLog::close() {
     const Lock lock(g_lock);
-    g_hasFile = false;
     const Owner<Log> last(std::exchange(g_log, nullptr));
 }
 

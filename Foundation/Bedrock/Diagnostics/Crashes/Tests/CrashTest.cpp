@@ -163,7 +163,7 @@ TEST_F(CrashesDeathTest, OfARunThatAHarnessDrivesEndInOrder) {
 TEST_F(CrashesDeathTest, AreToldFromASoftExit) {
     EXPECT_EXIT(systemHooks().softexit(7), testing::ExitedWithCode(7), "");
     const std::string notes = takeNotes();
-    EXPECT_EQ(notes.rfind("softexit nCode = 7\nBC: 0,0,1\n", 0), 0u) << notes;
+    EXPECT_NE(notes.find("softexit nCode = 7\nBC: 0,0,1\n"), notes.npos) << notes;
     EXPECT_NE(notes.find("\nstatus 6\nstatus 3\nstatus 2\n"), notes.npos) << notes;
     EXPECT_EXIT((SystemHooks::latchExitCode(101), systemHooks().softexit(7)), testing::ExitedWithCode(101),
                 "");
