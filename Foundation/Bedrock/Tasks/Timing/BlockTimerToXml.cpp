@@ -2,7 +2,7 @@
 
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Measures/Samples.h"
-#include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Logs/DumpContexts.h"
 #include "Bedrock/Tasks/Timing/JournalStats.h"
 
 #include <mutex>
