@@ -116,8 +116,9 @@ AString ManageJournals::computeLogFileWildcard(const AString& journalPath) {
 }
 
 void ManageJournals::purgeOldJournals() {
-    const AString folder = AutoName::journalDirectory(true); // while another is played, still this session's
-    if (folder.isEmpty()) return;
+    // An automated session keeps its journal beside the one it plays, in a folder that is not the user's.
+    const AString folder = AutoName::journalDirectory(true);
+    if (folder.isEmpty() || startedWithAutomation() || isInRegressionOrPlayback()) return;
     const std::vector<Journal> journals = journalsFromTheOldest(folder);
     const int kept = std::max(Options::getJournalShelfCapacity(), 2);
     const Int64 daysKept = std::max(Options::getJournalShelfLife(), 2);

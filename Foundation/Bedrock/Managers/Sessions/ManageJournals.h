@@ -39,7 +39,7 @@ public:
     static AString computeLogFileWildcard(const AString& journalPath); // without a folder
 
     // Deletes journals, with their workers' logs, that are older than the user wants them kept, but never the
-    // newest few nor those in use.
+    // newest few nor those in use. Does nothing in a session that plays a journal.
     void purgeOldJournals();
 
     unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast);

@@ -25,7 +25,7 @@ protected:
         info.installedDirectory = folder; // where the options are kept
         publishBootstrapInfo(&info);
         FileUtil::currentDirectory(folder);
-        AutoName::onStartJournaling(true);
+        AutoName::setJournalHomeDirectory(folder);
         FYI::setCommentSink(
             [](const AString& text, bool, bool, JournalCommentOutput) { comments += text + u" "; });
     }
@@ -79,11 +79,14 @@ TEST_F(JournalFiles, StayWhileTheyAreWrittenOrPlayed) {
     EXPECT_EQ(comments, u"1 journal(s) aged out. 1 journal(s) not aged out. ");
     EXPECT_TRUE(exists("journal.000a.txt"));
 
-    struct Playing final : JournalMgrBase {
-        AString getCurrentlyPlayingFolder() override { return inTestFolder(u"Journals"); }
-    } mgr;
-    AutoName::setJournalHomeDirectory(u"");
     otherSession.Close();
+    {
+        struct : JournalMgrBase {
+        } player;
+        player.filePlaying(reinterpret_cast<JournalFile*>(&player));
+        manageJournals().purgeOldJournals();
+    }
+    AutoName::onStartJournaling(true);
     manageJournals().purgeOldJournals();
     EXPECT_TRUE(exists("journal.000a.txt"));
 }
