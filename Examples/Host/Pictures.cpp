@@ -106,6 +106,14 @@ fs::path makePicture() {
 }
 
 void copyPicture(const fs::path& path) {
+    ImageFormatCodec* codec;
+    if (const int test = FileReadDescriptor::testFile(specifier(path), &codec)) {
+        std::printf("%s %s\n", path.c_str(),
+                    test == FileTruncated             ? "is damaged"
+                    : test == FileEncodingUnsupported ? "is encoded in a way that cannot be read"
+                                                      : "is no picture of a known format");
+        return;
+    }
     const FileReadDescriptor file(specifier(path));
     describe(file, path);
     const Image picture(file);
