@@ -45,11 +45,37 @@ RowProviderPtr withModel(RowProviderPtr input, const DataModel& required) {
     return input;
 }
 
+// Four pixels at a time, turned so that each colour stands in a vector of its own.
+PICTOR_VECTORISED void graysOfFloats(const std::byte* __restrict pixels, std::byte* __restrict grays,
+                                     int count, bool blueFirst) {
+    using Floats = float __attribute__((vector_size(16)));
+    using Doubles = double __attribute__((vector_size(32)));
+    int done = 0;
+    for (; done + 4 <= count; done += 4) {
+        const auto a = loadPixel<Floats>(pixels, done), b = loadPixel<Floats>(pixels, done + 1),
+                   c = loadPixel<Floats>(pixels, done + 2), d = loadPixel<Floats>(pixels, done + 3);
+        const Floats ab = __builtin_shufflevector(a, b, 0, 4, 2, 6);
+        const Floats cd = __builtin_shufflevector(c, d, 0, 4, 2, 6);
+        const Floats first = __builtin_shufflevector(ab, cd, 0, 1, 4, 5);
+        const Floats third = __builtin_shufflevector(ab, cd, 2, 3, 6, 7);
+        const Doubles red = __builtin_convertvector(blueFirst ? third : first, Doubles);
+        const Doubles green = {a[1], b[1], c[1], d[1]};
+        const Doubles blue = __builtin_convertvector(blueFirst ? first : third, Doubles);
+        const Doubles sums = (0.587 * green + 0.299 * red) + 0.114 * blue;
+        storePixel(grays + sizeof(float) * done, 0, __builtin_convertvector(sums, Floats));
+    }
+    for (; done < count; ++done) {
+        auto pixel = loadPixel<Quad<float>>(pixels, done);
+        if (blueFirst) std::swap(pixel.first, pixel.third);
+        storePixel(grays, done, static_cast<float>(weigh(pixel.first, pixel.second, pixel.third)));
+    }
+}
+
 void graysOfHalves(const std::byte* pixels, std::byte* grays, int count, bool blueFirst) {
     std::byte samples[sizeof(Quad<float>) * pieceLength];
     std::byte sums[sizeof(float) * pieceLength];
     halvesToFloats(pixels, samples, 4 * count);
-    eachPixelInOrder<Quad<float>, float>(blueFirst, grayOfFloats)(samples, sums, count);
+    graysOfFloats(samples, sums, count, blueFirst);
     floatsToHalves(sums, grays, count);
 }
 

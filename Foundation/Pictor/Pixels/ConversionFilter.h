@@ -170,10 +170,6 @@ inline double weigh(double red, double green, double blue) {
     return (0.587 * green + 0.299 * red) + 0.114 * blue;
 }
 
-inline constexpr auto grayOfFloats = [](const Quad<float>& pixel, bool blueFirst) {
-    return static_cast<float>(
-        weigh(blueFirst ? pixel.third : pixel.first, pixel.second, blueFirst ? pixel.first : pixel.third));
-};
 // The gray of integers is rounded.
 inline int grayOf(int red, int green, int blue) { return static_cast<int>(weigh(red, green, blue) + 0.5); }
 inline std::uint8_t grayOf(std::uint32_t pixel) {
@@ -184,6 +180,7 @@ inline constexpr auto grayOfWords = [](std::uint64_t pixel, bool blueFirst) -> s
     return grayOf(pixel & 0xFFFF, pixel >> 16 & 0xFFFF, pixel >> 32 & 0xFFFF);
 };
 
+void graysOfFloats(const std::byte* pixels, std::byte* grays, int count, bool blueFirst);
 // The grays of at most a piece of half-float pixels, as halves.
 void graysOfHalves(const std::byte* pixels, std::byte* grays, int count, bool blueFirst);
 

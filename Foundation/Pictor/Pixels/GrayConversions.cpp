@@ -136,7 +136,9 @@ RowProviderPtr convertToGray16f(RowProviderPtr input, const DataModel&, const Da
 RowProviderPtr convertToGray32f(RowProviderPtr input, const DataModel&, const DataModel&) {
     const bool blueFirst = isBlueFirst(*input);
     return convertRows(std::move(input), RgbGrayModel32f(), PixelTypes::allBut({PixelType::Gray32f}),
-                       eachPixelInOrder<Quad<float>, float>(blueFirst, grayOfFloats));
+                       [blueFirst](const std::byte* source, std::byte* target, int width) {
+                           graysOfFloats(source, target, width, blueFirst);
+                       });
 }
 
 // The levels stay bytes under a model of 32 bits, and a single pixel is labelled as one of 8.

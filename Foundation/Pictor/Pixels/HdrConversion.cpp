@@ -13,7 +13,7 @@ constexpr double kneeLowStop = 0;
 constexpr double kneeHighStop = 5;
 
 // In sixteenths.
-constexpr std::uint32_t dither[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
+constexpr std::uint16_t dither[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
 
 // The f at which ln(x * f + 1) / f is y.
 float findKnee(float x, float y) {
@@ -30,7 +30,7 @@ float findKnee(float x, float y) {
     return (low + high) * 0.5F;
 }
 
-// What each half float is on the screen: a colour sample from 0 to 255 in sixteenths, brightened, with the
+// What each half float is on the screen, in sixteenths of 0 to 255: a colour sample, brightened, with the
 // highlights compressed; and an opacity.
 struct DisplayValues {
     DisplayValues() {
@@ -44,7 +44,7 @@ struct DisplayValues {
             halvesToFloats(reinterpret_cast<const std::byte*>(&half), reinterpret_cast<std::byte*>(&value),
                            1);
             const auto scaled = static_cast<float>(value * 255.0);
-            opacity[bits] = scaled >= 0 && scaled <= 255 ? static_cast<std::uint8_t>(scaled) : 0;
+            opacity[bits] = scaled >= 0 && scaled <= 255 ? static_cast<std::uint8_t>(scaled) * 16 : 0;
             if ((bits & 0x7C00) == 0x7C00) continue;
             value = std::max(0.0F, value - defog) * gain;
             if (value > kneeLow)
@@ -55,7 +55,7 @@ struct DisplayValues {
     }
 
     std::array<std::uint16_t, 65536> colour = {};
-    std::array<std::uint8_t, 65536> opacity;
+    std::array<std::uint16_t, 65536> opacity;
 };
 
 const DisplayValues& displayValues() {
@@ -67,25 +67,36 @@ const DisplayValues& displayValues() {
 class ConvertHDRtoDisplay final : public ConversionFilter {
 public:
     ConvertHDRtoDisplay(RowProviderPtr input, const RgbModel& output, bool exchange)
-        : ConversionFilter(std::move(input), output, {}), m_redShift(exchange ? 32 : 0) {}
+        : ConversionFilter(std::move(input), output, {}), m_red(exchange ? 2 : 0) {}
 
 private:
     void convertRow(const std::byte* source, std::byte* target, int width) const override {
-        const std::uint32_t* offsets = dither[(size().height - rowsLeft()) % 4];
+        using Words = std::uint16_t __attribute__((vector_size(16)));
+        using Bytes = std::uint8_t __attribute__((vector_size(8)));
+        const std::uint16_t* const row = dither[(size().height - rowsLeft()) % 4];
+        const Words offsets[] = {{row[0], row[0], row[0], 0, row[1], row[1], row[1], 0},
+                                 {row[2], row[2], row[2], 0, row[3], row[3], row[3], 0}};
         const DisplayValues& values = m_values;
-        for (int x = 0; x < width; ++x) {
-            const auto halves = loadPixel<std::uint64_t>(source, x);
-            const auto colour = [&, offset = offsets[x % 4]](int shift) {
-                return (values.colour[halves >> shift & 0xFFFF] + offset) >> 4;
-            };
-            storePixel(target, x,
-                       colour(m_redShift) | colour(16) << 8 | colour(32 - m_redShift) << 16 |
-                           values.opacity[halves >> 48] * 0x1000000U);
-        }
+        const int red = m_red, blue = 2 - m_red;
+        // Two pixels at a time.
+        const auto convert = [&](const std::byte* halves, const Words& offset) {
+            const auto colour = [&](int i) { return values.colour[loadPixel<std::uint16_t>(halves, i)]; };
+            const auto opacity = [&](int i) { return values.opacity[loadPixel<std::uint16_t>(halves, i)]; };
+            const Words samples = {colour(red),     colour(1), colour(blue),     opacity(3),
+                                   colour(red + 4), colour(5), colour(blue + 4), opacity(7)};
+            return __builtin_convertvector((samples + offset) >> 4, Bytes);
+        };
+        int x = 0;
+        for (; x + 2 <= width; x += 2) storePixel(target, x / 2, convert(source + 8 * x, offsets[x / 2 % 2]));
+        if (x == width) return;
+        std::byte last[16] = {};
+        std::memcpy(last, source + 8 * x, 8);
+        const Bytes pixel = convert(last, offsets[x / 2 % 2]);
+        std::memcpy(target + 4 * x, &pixel, 4);
     }
 
     const DisplayValues& m_values = displayValues();
-    int m_redShift;
+    const int m_red; // the place of the sample that becomes the first
 };
 
 } // namespace

@@ -118,12 +118,12 @@ RowProviderPtr rgb16fToRgb32f(RowProviderPtr input, const DataModel&, const Data
 RowProviderPtr rgb32fToGray(RowProviderPtr input, const DataModel&, const DataModel&) {
     if (input->dataModel()->kind() != ModelKind::Rgb32f)
         input = withModel(std::move(input), RgbModel32f(0, ChannelOrder::BlueFirst));
-    const auto sum = eachPixelInOrder<Quad<float>, float>(isBlueFirst(*input), grayOfFloats);
+    const bool blueFirst = isBlueFirst(*input);
     return convertRows(std::move(input), RgbGrayModel(), rgb32fTypes,
-                       [sum](const std::byte* source, std::byte* target, int width) {
+                       [blueFirst](const std::byte* source, std::byte* target, int width) {
                            std::byte grays[sizeof(float) * pieceLength];
                            inPieces(width, [&](int start, int count) {
-                               sum(source + 16 * start, grays, count);
+                               graysOfFloats(source + 16 * start, grays, count, blueFirst);
                                convertPixels<float, std::uint8_t>(grays, target + start, count, wrappedByte);
                            });
                        });
