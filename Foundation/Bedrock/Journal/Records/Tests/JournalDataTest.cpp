@@ -1,3 +1,4 @@
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
 #include "Bedrock/Journal/Records/JournalDataClass.h"
 #include "Bedrock/Journal/Records/MessageBoxData.h"
@@ -45,13 +46,8 @@ private:
     std::istringstream m_values;
 };
 
-// Reads the values into a record of the kind, and answers what the record then writes.
-template <class Kind> std::string played(const std::string& values) {
-    struct Concrete final : Kind {
-        JournalDataClass& getJournalDataClass() const override {
-            return *JournalDataClass::getClass(u"MessageBox");
-        }
-    } record;
+// Reads the values into the record, and answers what it then writes.
+std::string played(JournalData& record, const std::string& values) {
     const CString path = inTestFolder(u"values.txt");
     PlayingArchive archive(path);
     archive.play(values);
@@ -61,6 +57,15 @@ template <class Kind> std::string played(const std::string& values) {
     record.serialize(entry);
     archive.jdcFlush();
     return contentOf(path);
+}
+
+template <class Kind> std::string played(const std::string& values) {
+    struct Concrete final : Kind {
+        JournalDataClass& getJournalDataClass() const override {
+            return *JournalDataClass::getClass(u"MessageBox");
+        }
+    } record;
+    return played(record, values);
 }
 
 } // namespace
@@ -90,6 +95,16 @@ TEST(JournalData, OfEveryKindIsReadAsItWasWritten) {
     expectKept(played<JournalDataPosition2>, upTo(6));
     expectKept(played<JournalDataViewFrame>, upTo(10));
     EXPECT_EQ(played<JournalDataAnswerBox>("\"idyes\"\n"), "\"InvalidAnswerType\"\n");
+}
+
+TEST(JournalData, OfDiagnosticsIsReadAsItWasWritten) {
+    for (const auto& [name, values] : {std::pair(u"VMCheck", "\"2019(1.0)\"\n1000\n2000\n"),
+                                       std::pair(u"IgnoreWarning", "\"wall\"\n\"Ann\"\n\"May\"\n")})
+        EXPECT_EQ(played(*JournalDataClass::getClass(name)->instantiate(), values), values);
+    JournalData& mode = *JournalDataClass::getClass(u"DebugMode")->instantiate();
+    EXPECT_EQ(played(mode, "\"robotic\"\n1\n"), "\"robotic\"\n1\n");
+    mode.executeDirective();
+    EXPECT_TRUE(DebugModes::Robotic.isSet());
 }
 
 TEST(JournalData, AsksTheJournalManagerWhatLiesAhead) {
