@@ -36,6 +36,7 @@
 
 #include <cxxabi.h>
 #include <dirent.h>
+#include <dlfcn.h>
 #include <semaphore.h>
 #include <unistd.h>
 
@@ -95,9 +96,17 @@ void detachThread() { dllMain(DllStatics::ThreadDetach); }
 // Posted by the C library as soon as exit() begins. Never freed: the library may be gone by then.
 sem_t* const g_exitBegun = new sem_t{};
 
+// A program that was linked with this library never unloads it, and ends it before g_watch is called.
+bool isLinkedToProgram() {
+    void* const program = dlopen(nullptr, RTLD_LAZY);
+    const bool isLinked = dlsym(program, "InitBedrockDLL");
+    dlclose(program);
+    return isLinked;
+}
+
 bool isProcessEnding() {
     int posted = 0;
-    return sem_getvalue(g_exitBegun, &posted) == 0 && posted > 0;
+    return isLinkedToProgram() || (sem_getvalue(g_exitBegun, &posted) == 0 && posted > 0);
 }
 
 int countThreads() {
@@ -134,8 +143,8 @@ struct Attachment {
     }
 } const g_attachment;
 
-// Registered last, so that it comes before any destructor of the library, and in the name of no library, so
-// that it is not called when this one is unloaded.
+// Registered last, so that it comes before any destructor of a library that was loaded at run time, and in the
+// name of no library, so that it is not called when this one is unloaded.
 const int g_watch = abi::__cxa_atexit(
     reinterpret_cast<void (*)(void*)>(reinterpret_cast<void (*)()>(sem_post)), g_exitBegun, g_exitBegun);
 

@@ -64,8 +64,8 @@ CString Exception::message() const {
 void throwException(int cause, int line, const char* sourceUnit, const AString& detail,
                     const TCHAR* fileName) {
     if (cause < 101 || cause > 128) cause = SoftwareProblem;
-    FYI::fyiComment(AString().format("An ArchiveException %d is raised at line %d of %s%s", cause, line,
-                                     sourceUnit, detail.isEmpty() ? detail : u": " + detail));
+    FYI::fyiWithThread(AString().format("An ArchiveException %d is raised at line %d of %s%s", cause, line,
+                                        sourceUnit, detail.isEmpty() ? detail : u": " + detail));
     throw new Exception(cause, fileName);
 }
 

@@ -3,6 +3,7 @@
 #include "Bedrock/Archive/AArchive.h"
 #include "Bedrock/Archive/ArchiveException.h"
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
+#include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
@@ -59,7 +60,8 @@ Err ExceptionPropagation::structuredTry(const Work& work, const Work& onCrash, E
         [](void* context, EXCEPTION_POINTERS* fault) {
             if (const Work& told = *static_cast<const Work*>(context)) told();
             const DWORD code = fault && fault->ExceptionRecord ? fault->ExceptionRecord->ExceptionCode : 0;
-            FYI::fyiComment(AString().format("captureTryCrash 0x%08x", code));
+            FYI::fyiWithThread(AString().format("captureTryCrash 0x%08x", code));
+            dumpFiles().capturePrimaryMiniDumpUnlessExistsAlready(fault);
         },
         const_cast<Work*>(&onCrash));
     return executeInTryBlock(work, ifUnfinished);

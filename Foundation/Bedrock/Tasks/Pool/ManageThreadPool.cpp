@@ -230,7 +230,7 @@ unsigned ManageThreadPool::processBroadcastManagerStateChange(BroadcastManagerSt
 
 unsigned ManageThreadPool::processRestrictedCleanup(RestrictedCleanup&) {
     if (FYI::isVerboseFyi())
-        FYI::fyiComment(
+        FYI::fyiWithThread(
             "ManageThreadPool RestrictedCleanup precluding acceptance of any new tasks in thread pool");
     if (getMainThreadInfo().isInMainThread())
         fireAllWorkers(0);

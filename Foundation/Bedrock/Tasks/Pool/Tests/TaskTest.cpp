@@ -1,46 +1,149 @@
-#include "Bedrock/Tasks/Pool/Task.h"
-
 #include "Bedrock/Tasks/Pool/BackgroundTask.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
-#include "Bedrock/Tasks/Pool/TaskRunHandle.h"
-#include "Bedrock/Tasks/Timing/CostAccumulation.h"
+#include "Bedrock/Tasks/Pool/TaskFileExists.h"
+#include "Platform/Files/CFile.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
+#include "TestTask.h"
 
 #include <gmock/gmock.h>
 
-#include <functional>
 #include <thread>
 
 namespace {
 
-class Call final : public Task {
-public:
-    explicit Call(std::function<void()> work) : m_work(std::move(work)) {}
-    ~Call() override { awaitResults(); }
-    unsigned produceResults() override { return m_work(), 0; }
-    CostAccumulator& getCostAccumulator() const override { return costAccumulator<"fCall">(); }
-
-private:
-    std::function<void()> m_work;
-};
+using testing::ElementsAre;
 
 TEST(Task, runsEachOfTenThousandFromEightThreadsOnce) {
     ManageThreadPool::singleton().onApplicationOpen();
-    std::atomic<int> runs = 0;
     std::vector<std::thread> threads;
+    std::atomic<int> runs = 0, elsewhere = 0;
     for (int i = 0; i < 8; ++i)
-        threads.emplace_back([&runs] {
+        threads.emplace_back([&] {
             for (int j = 0; j < 1250; ++j) {
                 int own = 0;
-                Call task([&] { ++own, ++runs; });
+                TestTask task([&] { ++own, ++runs; });
                 task.launchAnywhere();
                 task.awaitResults();
                 EXPECT_EQ(own, 1);
+                elsewhere += task.allowDiffThread();
             }
         });
     for (std::thread& thread : threads) thread.join();
-    EXPECT_EQ(runs, 10000);
+    EXPECT_EQ(runs, 10'000);
+    EXPECT_EQ(elsewhere, 10'000);
+}
+
+TEST(Task, runsOnTheCallingThreadWhileThePoolIsClosed) {
+    ReportRecorder reports;
+    const std::thread::id here = std::this_thread::get_id();
+    int runs = 0;
+    TestTask task([&] {
+        ++runs;
+        EXPECT_EQ(std::this_thread::get_id(), here);
+    });
+    EXPECT_FALSE(task.tryLaunchBackgroundThread());
+    EXPECT_EQ(task.awaitResults(0), WAIT_OBJECT_0);
+    EXPECT_EQ(runs, 0);
+    EXPECT_THAT(reports.warnings,
+                ElementsAre(AString("no serial option was supplied for task which could not be "
+                                    "run in parallel")));
+    task.launchAnywhere();
+    EXPECT_EQ(runs, 1);
+    EXPECT_FALSE(task.allowDiffThread());
+    EXPECT_EQ(reports.warnings.size(), 1u);
+}
+
+TEST(Task, letsItsExceptionOutOnTheCallingThreadAndIsOverThen) {
+    struct OwnsItself final : Task {
+        explicit OwnsItself(bool& destroyed) : destroyed(destroyed) {}
+        ~OwnsItself() override { destroyed = true; }
+        unsigned produceResults() override { throw 7; }
+        CostAccumulator& getCostAccumulator() const override { return costAccumulator<"fTest">(); }
+        bool& destroyed;
+    };
+    bool destroyed = false;
+    EXPECT_THROW((new OwnsItself(destroyed))->launchSameThread(Task::OwnsItself), int);
+    EXPECT_TRUE(destroyed);
+    TestTask task([] { throw 7; });
+    EXPECT_THROW(task.launchSameThread(), int);
+    EXPECT_EQ(task.awaitResults(0), WAIT_OBJECT_0);
+}
+
+TEST(Task, hearsThatItIsJostledAlsoBeforeItsRunBegins) {
+    ManageThreadPool::singleton().onApplicationOpen();
+    TaskEndStatus heard{}, heardAfterwards{};
+    CEvent mayBegin;
+    TestTask task([&](TestTask& self) {
+        Task::awaitEvent(mayBegin);
+        heard = self.waitToBeJostled(INFINITE);
+        heardAfterwards = self.waitToBeJostled(0);
+    });
+    task.jostle(TaskEndStatus::PassedOn); // nobody runs: forgotten
+    ASSERT_TRUE(task.tryLaunchBackgroundThread());
+    task.jostle(TaskEndStatus::Jostled);
+    mayBegin.SetEvent();
+    task.awaitResults();
+    EXPECT_EQ(heard, TaskEndStatus::Jostled);
+    EXPECT_EQ(heardAfterwards, TaskEndStatus::NotJostled);
+}
+
+TEST(Task, tellsHowAWaitForItEnded) {
+    ManageThreadPool::singleton().onApplicationOpen();
+    CEvent mayEnd;
+    TestTask task([&] { Task::awaitEvent(mayEnd); });
+    task.launchAnywhere();
+    EXPECT_EQ(task.peekAndWaitForProgress(0), WaitDisposition::TimedOut);
+    CEvent other(true);
+    EXPECT_EQ(task.awaitResultsOrEvent(other), 0u);
+    mayEnd.SetEvent();
+    EXPECT_EQ(task.peekAndWaitForProgress(INFINITE), WaitDisposition::Finished);
+}
+
+class Background final : public BackgroundTask {
+public:
+    Background(int& runs, bool immediately, bool disabled)
+        : Initialisable(typeid(Background)), BackgroundTask(immediately, disabled, 0), m_runs(runs) {
+        CheckForInitialise();
+    }
+    ~Background() override { waitTillTaskCompleted(); }
+
+private:
+    void executeTask() override { ++m_runs; }
+    int& m_runs;
+};
+
+TEST(BackgroundTask, runsOnceHoweverItIsLaunched) {
+    int runs = 0;
+    {
+        const ReportRecorder reports;
+        Background refused(runs, false, false);
+        EXPECT_EQ(runs, 0);
+        refused.waitTillTaskCompleted();
+        refused.waitTillTaskCompleted();
+        EXPECT_EQ(runs, 1);
+    }
+    const Background immediate(runs, true, true);
+    EXPECT_EQ(runs, 2);
+    Background whenAwaited(runs, false, true);
+    EXPECT_EQ(runs, 2);
+    whenAwaited.waitTillTaskCompleted();
+    EXPECT_EQ(runs, 3);
+    ManageThreadPool::singleton().onApplicationOpen();
+    { const Background onWorker(runs, false, false); }
+    EXPECT_EQ(runs, 4);
+}
+
+TEST(TaskFileExists, refusesPathsThatAreTooLong) {
+    ReportRecorder reports;
+    for (const auto& [path, exists] :
+         {std::pair{AString("C:\\tmp"), true}, {"C:\\no such file", false}, {AString(u'x', 260), false}}) {
+        CFileStatus status;
+        TaskFileExists task(path, status);
+        task.launchAnywhere();
+        EXPECT_EQ(task.exists(), exists) << readable(path);
+    }
+    EXPECT_EQ(reports.warnings.size(), 1u);
 }
 
 } // namespace

@@ -1,0 +1,136 @@
+#include "Bedrock/Tasks/Parallel/ExpansionController.h"
+
+#include "Bedrock/Archive/AArchive.h"
+#include "Bedrock/Archive/ArchiveException.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
+#include "Bedrock/Tasks/Timing/CostAccumulation.h"
+#include "Testing/PrintText.h"
+#include "Testing/PrivateSettings.h"
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+
+namespace {
+
+using enum PipelineFilterMode;
+
+class Controller final : public PipelineController {
+public:
+    using PipelineController::PipelineController;
+    using PipelineController::propagateExceptions;
+
+    // Sends the numbers from 1 to `count` through the stage, and answers them as they come out.
+    std::vector<int> run(int count, PipelineFilterMode mode, const std::function<void(int&)>& stage) {
+        std::vector<int> numbers(count), results;
+        std::iota(numbers.begin(), numbers.end(), 1);
+        auto next = numbers.begin();
+        CostAccumulator& cost = costAccumulator<"fTest">();
+        PipelineSpec spec(*this);
+        spec.stagespecs() = {
+            {SerialInOrder, cost, [&](void*) -> void* { return next == numbers.end() ? nullptr : &*next++; }},
+            {mode, cost, [&](void* item) { return stage(*static_cast<int*>(item)), item; }},
+            {SerialInOrder, cost,
+             [&](void* item) { return results.push_back(*static_cast<int*>(item)), item; }}};
+        runPipelineFromSpec(spec);
+        return results;
+    }
+};
+
+struct Pipeline : testing::Test {
+    Pipeline() { ManageThreadPool::singleton().onApplicationOpen(); }
+    ThreadMonitor monitor{u"Test"};
+};
+
+TEST_F(Pipeline, keepsTheOrderThoughItemsAreWorkedOnAtOnce) {
+    std::vector<int> squares(1000);
+    for (int i = 0; i < 1000; ++i) squares[i] = (i + 1) * (i + 1);
+    EXPECT_EQ(Controller(monitor).run(1000, Parallel, [](int& number) { number *= number; }), squares);
+    EXPECT_EQ(_countParallel().getCount(), 1);
+    EXPECT_EQ(_countSerial().getCount(), 0);
+}
+
+TEST_F(Pipeline, takesOneItemAtATimeWhenNoStageIsParallel) {
+    const ThreadMonitor serial(u"Serial");
+    std::atomic<int> atOnce = 0;
+    Controller(monitor).run(100, ControllerOrdering, [&](int&) {
+        EXPECT_EQ(++atOnce, 1);
+        --atOnce;
+    });
+    EXPECT_EQ(_countSerial().getCount(), 1);
+    EXPECT_EQ(Controller(monitor).run(0, Parallel, [](int&) {}), std::vector<int>());
+}
+
+TEST_F(Pipeline, withAnArchiveLeavesOutTheItemsThatFailAndTellsOfTheFirst) {
+    AArchive archive(u"model.dat");
+    Controller controller(monitor, &archive);
+    const std::vector<int> results = controller.run(100, SerialInOrder, [](int& number) {
+        if (number % 10 == 0) throw new CFileException(CFileException::diskFull);
+    });
+    EXPECT_EQ(results.size(), 90u);
+    EXPECT_EQ(controller.numFatalExceptions(), 10);
+    try {
+        controller.propagateExceptions();
+        ADD_FAILURE();
+    } catch (CException* exception) {
+        EXPECT_TRUE(exception->IsKindOf(RUNTIME_CLASS(CFileException)));
+        exception->Delete();
+    }
+    try {
+        controller
+            .propagateExceptions(); // the first has been thrown, and the others left no trace of their own
+        ADD_FAILURE();
+    } catch (Archive::Exception* exception) {
+        EXPECT_EQ(exception->m_cause, Archive::CorruptData);
+        EXPECT_EQ(AString(exception->m_strFileName), u"model.dat");
+        exception->Delete();
+    }
+}
+
+TEST_F(Pipeline, withoutAnArchiveLetsTheExceptionOut) {
+    EXPECT_THROW(Controller(monitor).run(100, Parallel,
+                                         [](int& number) {
+                                             if (number == 50) throw 7;
+                                         }),
+                 int);
+}
+
+TEST_F(Pipeline, leavesOpenModesToTheController) {
+    const auto adjusted = [](const PipelineController& controller, PipelineFilterMode mode) {
+        controller.adjustFilterMode(mode);
+        return mode;
+    };
+    const Controller plain(monitor);
+    EXPECT_EQ(adjusted(plain, ParallelIfAllowed), Parallel);
+    EXPECT_EQ(adjusted(plain, ControllerOrdering), SerialInOrder);
+    EXPECT_EQ(adjusted(plain, SerialOutOfOrder), SerialOutOfOrder);
+    const ExpansionController serial(ExpansionFlavor(2), true);
+    EXPECT_EQ(adjusted(serial, ParallelIfAllowed), SerialOutOfOrder);
+}
+
+TEST_F(Pipeline, ofExpansionIsParallelAsItsFlavourAllows) {
+    const auto isParallel = [](int flavor) {
+        return ExpansionController(ExpansionFlavor(flavor), false).okForParallel();
+    };
+    EXPECT_TRUE(isParallel(1));
+    EXPECT_TRUE(isParallel(2));
+    EXPECT_FALSE(isParallel(3));
+    DebugModes::DebugModeManager::getInstance().setMode("DisableParallelElementExpansionInViewOpen", true);
+    DebugModes::DebugModeManager::getInstance().setMode("FamSepFileOpen_DoParallel", true);
+    EXPECT_FALSE(isParallel(1));
+    EXPECT_TRUE(isParallel(3));
+}
+
+TEST(ExpansionMonitor, runsOneToEightTasks) {
+    for (const auto& [setting, tasks] : {std::pair{"0", 8}, {"-5", 8}, {"3", 3}, {"20", 8}}) {
+        setPrivateSettings(std::string("[ExpansionMonitor]\nNumTasks=") + setting);
+        ExpansionMonitor monitor;
+        monitor.refreshPrivateProfileSettings(false);
+        EXPECT_EQ(monitor.getInFlightCharacteristic(), std::size_t(tasks)) << setting;
+    }
+}
+
+} // namespace

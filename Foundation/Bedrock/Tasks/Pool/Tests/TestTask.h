@@ -1,0 +1,19 @@
+// A task that does what a test tells it.
+#pragma once
+
+#include "Bedrock/Tasks/Pool/Task.h"
+#include "Bedrock/Tasks/Timing/CostAccumulation.h"
+
+#include <functional>
+
+class TestTask final : public Task {
+public:
+    explicit TestTask(std::function<void(TestTask&)> work) : m_work(std::move(work)) {}
+    explicit TestTask(std::function<void()> work) : m_work([work](TestTask&) { work(); }) {}
+    ~TestTask() override { awaitResults(); }
+    unsigned produceResults() override { return m_work(*this), 0; }
+    CostAccumulator& getCostAccumulator() const override { return costAccumulator<"fTest">(); }
+
+private:
+    std::function<void(TestTask&)> m_work;
+};

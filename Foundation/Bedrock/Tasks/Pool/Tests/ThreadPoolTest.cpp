@@ -1,0 +1,169 @@
+// Who runs on which worker, and what becomes of the tasks when the process or the managers end.
+#include "Bedrock/Managers/Life/ManageManagers.h"
+#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
+#include "Bedrock/Tasks/Pool/TaskRunHandle.h"
+#include "Bedrock/Tasks/Threads/ManageTasking.h"
+#include "Testing/PrintText.h"
+#include "Testing/ReportRecorder.h"
+#include "TestTask.h"
+
+#include <gmock/gmock.h>
+
+#include <set>
+#include <thread>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::ExitedWithCode;
+
+ManageThreadPool& openPool() {
+    ManageThreadPool& pool = ManageThreadPool::singleton();
+    pool.onApplicationOpen();
+    return pool;
+}
+
+TEST(ThreadPool, keepsItsWorkersForTheNextTasks) {
+    openPool();
+    std::set<DWORD> workers;
+    for (int i = 0; i < 1000; ++i) {
+        TestTask task([&] { workers.insert(GetCurrentThreadId()); });
+        task.launchAnywhere();
+    }
+    EXPECT_EQ(workers.size(), 1u);
+}
+
+// Tasks that keep all fifty workers busy until they are let go.
+struct FullPool {
+    FullPool() {
+        openPool();
+        for (int i = 0; i < 50; ++i) {
+            tasks.push_back(std::make_unique<TestTask>([this] { Task::awaitEvent(mayEnd); }));
+            EXPECT_TRUE(tasks.back()->tryLaunchBackgroundThread());
+        }
+    }
+    ~FullPool() { mayEnd.SetEvent(); }
+    CEvent mayEnd{false, true};
+    std::vector<std::unique_ptr<TestTask>> tasks;
+};
+
+TEST(ThreadPool, makesTheCallerWaitWhenAllWorkersAreBusy) {
+    ReportRecorder reports;
+    FullPool pool;
+    std::atomic<bool> isOffered = false;
+    int runs = 0;
+    std::thread caller([&] {
+        isOffered = true;
+        TestTask task([&runs] { ++runs; });
+        EXPECT_TRUE(task.tryLaunchBackgroundThread());
+    });
+    while (!isOffered) std::this_thread::yield();
+    pool.mayEnd.SetEvent();
+    caller.join();
+    EXPECT_EQ(runs, 1);
+}
+
+TEST(ThreadPool, refusesAWorkerThatWouldWaitForItsLike) {
+    const ReportRecorder reports;
+    openPool();
+    int runs = 0;
+    CEvent isFull;
+    TestTask outer([&] {
+        Task::awaitEvent(isFull);
+        TestTask inner([&runs] { ++runs; });
+        inner.launchAnywhere();
+        EXPECT_FALSE(inner.allowDiffThread());
+    });
+    outer.launchAnywhere();
+    CEvent mayEnd(false, true);
+    std::vector<std::unique_ptr<TestTask>> others;
+    for (int i = 0; i < 49; ++i) {
+        others.push_back(std::make_unique<TestTask>([&mayEnd] { Task::awaitEvent(mayEnd); }));
+        others.back()->launchAnywhere();
+    }
+    isFull.SetEvent();
+    outer.awaitResults();
+    EXPECT_EQ(runs, 1);
+    mayEnd.SetEvent();
+}
+
+TEST(ThreadPool, runsOrRefusesWhatIsOfferedWhileTheManagersExit) {
+    openPool();
+    manageManagers().initAll();
+    std::atomic<int> offered = 0, runs = 0;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 8; ++i)
+        threads.emplace_back([&] {
+            for (bool wasElsewhere = true; wasElsewhere;) {
+                TestTask task([&runs] { ++runs; });
+                ++offered;
+                task.launchAnywhere();
+                wasElsewhere = task.allowDiffThread();
+            }
+        });
+    while (offered < 1000) std::this_thread::yield();
+    manageManagers().exitAll();
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(runs, offered);
+    EXPECT_EQ(ManageThreadPool::singleton().getSlotCount(), 0);
+}
+
+TEST(TaskRunHandle, waitsForItsTaskOrTellsItToStop) {
+    ManageThreadPool& pool = openPool();
+    bool isDone = false;
+    auto shared = std::make_shared<TestTask>([&isDone] { isDone = true; });
+    TaskRunHandle<TestTask>::makeFromShared(pool, shared).destroy();
+    EXPECT_TRUE(isDone);
+    EXPECT_EQ(shared.use_count(), 1);
+
+    TaskEndStatus heard{};
+    auto endless =
+        std::make_shared<TestTask>([&heard](TestTask& self) { heard = self.waitToBeJostled(INFINITE); });
+    AutoCancelTaskHandle<TestTask>::makeFromShared(pool, endless).destroy();
+    EXPECT_EQ(heard, TaskEndStatus::Jostled);
+
+    EXPECT_FALSE(TaskRunHandle<TestTask>::makeFromShared(pool, nullptr));
+    pool.fireAllWorkers(INFINITE);
+    ReportRecorder reports;
+    EXPECT_FALSE(TaskRunHandle<TestTask>::makeFromShared(pool, endless));
+    EXPECT_THAT(reports.warnings, ElementsAre(AString("task could not be run in parallel")));
+}
+
+class Loud : public Published<Loud> {
+public:
+    ~Loud() override { std::fputs("destroyed", stderr); }
+};
+
+TEST(Ending, destroysTheSingletonsWhenTheWorkersHaveLeft) {
+    EXPECT_EXIT(
+        {
+            openPool();
+            Loud::singleton();
+            TestTask task([] {});
+            task.launchAnywhere();
+            task.awaitResults();
+            std::exit(3);
+        },
+        ExitedWithCode(3), "^destroyed$");
+}
+
+TEST(Ending, keepsItsExitCodeThoughWorkersStayBusy) {
+    EXPECT_EXIT(
+        {
+            openPool();
+            Loud::singleton();
+            std::atomic<int> runs = 0;
+            const auto busy = [&runs] {
+                for (;;) {
+                    const ThreadTagScope tag("busy");
+                    ++runs;
+                }
+            };
+            for (int i = 0; i < 8; ++i) (new TestTask(busy))->tryLaunchBackgroundThread(Task::OwnsItself);
+            while (runs < 1000) std::this_thread::yield();
+            std::exit(7);
+        },
+        ExitedWithCode(7), "^$");
+}
+
+} // namespace
