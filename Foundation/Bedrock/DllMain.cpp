@@ -120,8 +120,13 @@ int countThreads() {
 
 // A thread is listed for a moment after whoever waited for its end has gone on.
 bool areOtherThreadsAlive() {
-    for (int i = 0; i < 10 && countThreads() > 1; ++i) usleep(1000);
-    return countThreads() > 1;
+#ifdef __SANITIZE_THREAD__
+    constexpr int ownThreads = 3; // the sanitizer has one itself, and another one after a fork
+#else
+    constexpr int ownThreads = 1;
+#endif
+    for (int i = 0; i < 10 && countThreads() > ownThreads; ++i) usleep(1000);
+    return countThreads() > ownThreads;
 }
 
 struct Attachment {
