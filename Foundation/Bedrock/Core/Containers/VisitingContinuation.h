@@ -1,4 +1,4 @@
 // What a visitor answers after each item of a walk.
 #pragma once
 
-enum class VisitingContinuation : int { Stop = 0, Continue = 1 };
+enum VisitingContinuation : int { StopVisiting = 0, ContinueVisiting = 1 };

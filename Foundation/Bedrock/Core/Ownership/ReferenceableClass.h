@@ -80,3 +80,18 @@ public:
 private:
     ProxyObject* m_proxy = nullptr;
 };
+
+// A `ProxyLink` to a T.
+template <class T> class WeakPointer {
+public:
+    constexpr WeakPointer() = default;
+    WeakPointer(T* target) : m_link(target) {}
+
+    T* get() const { return static_cast<T*>(m_link.ptr()); }
+    T* operator->() const { return get(); }
+    T& operator*() const { return *get(); }
+    explicit operator bool() const { return get() != nullptr; }
+
+private:
+    ProxyLink m_link;
+};

@@ -82,5 +82,14 @@ AString fromUtf8(const std::string& text);
 // One line; `gotLine` is false at the end of the file. Exceptions of the file give failure.
 Err readString(CStdioFile& file, AString* out, bool* gotLine);
 Err writeString(CStdioFile& file, const AString& text);
+// The same: a file keeps its text in 8 bits, whoever writes it.
+inline Err readMultiByteString(CStdioFile& file, AString* out, bool* gotLine) {
+    return readString(file, out, gotLine);
+}
+inline Err readUnicodeString(CStdioFile& file, AString* out, bool* gotLine) {
+    return readString(file, out, gotLine);
+}
+inline Err writeMultiByteString(CStdioFile& file, const AString& text) { return writeString(file, text); }
+inline Err writeUnicodeString(CStdioFile& file, const AString& text) { return writeString(file, text); }
 
 } // namespace StringUtil

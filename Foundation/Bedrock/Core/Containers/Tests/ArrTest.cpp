@@ -1,7 +1,7 @@
 #include "Bedrock/Core/Containers/Arr.h"
 
 #include "Bedrock/Core/Containers/ContainerMemoryStats.h"
-#include "Bedrock/Core/Ownership/Owner.h"
+#include "Bedrock/Core/Containers/OwnerArr.h"
 #include "Testing/ReportRecorder.h"
 
 #include <gmock/gmock.h>
@@ -123,10 +123,10 @@ TEST(Arr, elementThatThrowsLeavesTheArrayAsItWas) {
 }
 
 TEST(Arr, ownsItsElements) {
-    Arr<Owner<AString>> owned;
+    OwnerArr<AString> owned;
     owned.appendOne(makeOwner<AString>(u"x"));
     owned.resize(3);
-    const Arr<Owner<AString>> moved = std::move(owned);
+    const OwnerArr<AString> moved = std::move(owned);
     EXPECT_EQ(*moved[0], u"x");
     EXPECT_FALSE(moved[2]);
 }

@@ -43,6 +43,21 @@ TEST(ProxyLink, findsTheTargetAgainAfterAllLinksWereDropped) {
     EXPECT_EQ(later.ptr(), &target);
 }
 
+TEST(WeakPointer, leadsToTheWholeObject) {
+    struct Base {
+        virtual ~Base() = default;
+        int first = 1;
+    };
+    struct Target : Base, ReferenceableClass {
+        int value = 7;
+    };
+    auto target = std::make_unique<Target>();
+    const WeakPointer<Target> pointer(target.get());
+    EXPECT_EQ(pointer->value, 7);
+    target.reset();
+    EXPECT_FALSE(pointer);
+}
+
 TEST(ProxyLink, mayGoWhileItsTargetGoesOnAnotherThread) {
     for (int round = 0; round < 300; ++round) {
         auto target = std::make_unique<ReferenceableClass>();
