@@ -41,6 +41,7 @@ TEST(Ending, destroysSingletonsNewestFirstAndThoseMadeMeanwhileLast) {
 TEST(Ending, keepsItsExitCodeWhileThreadsAreBusyInTheLibrary) {
     EXPECT_EXIT(
         {
+            Loud<'a'>::singleton(); // is left to the threads
             std::atomic<int> running = 0;
             for (int i = 0; i < 4; ++i)
                 std::thread([&running] {

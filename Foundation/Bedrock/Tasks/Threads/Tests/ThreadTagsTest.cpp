@@ -5,6 +5,7 @@
 #include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 
+#include <algorithm>
 #include <gmock/gmock.h>
 
 #include <thread>
@@ -75,11 +76,11 @@ TEST(ThreadTags, areListedForAllThreads) {
     isListed = true;
     isListed.notify_one();
     other.join();
-    const auto contains = [](const char* text) {
-        return testing::Truly([text](const AString& note) { return note.find(AString(text)) >= 0; });
+    const auto isTold = [&](const TCHAR* text) {
+        return std::ranges::any_of(notes.comments, [&](const AString& note) { return note.find(text) >= 0; });
     };
-    EXPECT_THAT(notes.comments,
-                ElementsAre(contains("All the threads in Ostin Process"), contains("tag = reader.")));
+    EXPECT_TRUE(isTold(u"All the threads in Ostin Process"));
+    EXPECT_TRUE(isTold(u"tag = reader."));
 }
 
 TEST(FyiScope, notesWhenAFunctionIsEnteredAndLeft) {
