@@ -5,6 +5,7 @@
 #include "Bedrock/Journal/Writing/JournalComment.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
+#include "Platform/Values/Calendar.h"
 
 #include <vector>
 
@@ -23,7 +24,11 @@ public:
     ~Log() { flushBuffered(); }
 
     JournalFileArchive& archive() { return m_archive; }
-    bool notesMemory() const { return m_hasFile && m_buffered == 0; }
+    // Reading the figures takes longer than writing a comment: once a millisecond is enough.
+    bool notesMemory() {
+        const DWORD now = GetTickCount();
+        return m_hasFile && m_buffered == 0 && now != std::exchange(m_memoryReadAt, now);
+    }
 
     // True on the comment that shows a run to be out of hand.
     bool write(const AString& text, bool bare, JournalCommentOutput output) {
@@ -85,6 +90,7 @@ private:
     bool m_hasFile;
     JournalFileArchive m_archive;
     int m_consecutive = 0;
+    DWORD m_memoryReadAt = 0;
     int m_buffered = 0;
     std::vector<AString> m_ring;
 };
