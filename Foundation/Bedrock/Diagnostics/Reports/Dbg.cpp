@@ -156,7 +156,7 @@ int showDbgCrashBox(const AString& text, bool withCancel) {
     return answer;
 }
 
-void dbg::print(const FormatText& format, FmtArgs args) {
+void dbgVprintf(const FormatText& format, FmtArgs args) {
     Logging::getStdDumpContext(false).print(vformat(format, args));
 }
 

@@ -80,7 +80,6 @@ int showDbgCrashBox(const AString& text, bool withCancel);
 namespace dbg {
 
 void crash(const FormatText& format, FmtArgs args);
-void print(const FormatText& format, FmtArgs args);
 // For what must be heard although nobody listens yet, or any more.
 void printToStderr(const AString& text);
 
@@ -101,6 +100,7 @@ inline void dbgCrash(std::nullptr_t) { dbg::crash({}, {}); } // with nothing to 
 void dbgAssertionFailed(int line, const TCHAR* file);
 
 // Writes to the standard dump.
+void dbgVprintf(const FormatText& format, FmtArgs args);
 template <class... A> void dbgPrintf(Fmt<std::type_identity_t<A>...> format, const A&... values) {
-    dbg::print(format, fmtArgs(values...));
+    dbgVprintf(format, fmtArgs(values...));
 }
