@@ -4,6 +4,7 @@
 
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Options/AutoName.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -17,7 +18,8 @@ static fs::path journalPath() { return folder() / "journal.txt"; }
 
 void crash() {
     const AString journal = journalPath().u16string().c_str();
-    logging().recordingJournalFilename(journal); // the dump file is written beside it
+    AutoName::setJournalHomeDirectory(folder().u16string().c_str()); // for the dump file too
+    logging().recordingJournalFilename(journal);
     ManageLogging::changeActiveLog(makeOwner<CStdioFile>(journal, CFile::modeCreate | CFile::modeWrite));
     systemHooks().hookUnhandledExceptionsInUIless();
     *static_cast<volatile int*>(nullptr) = 1;

@@ -157,7 +157,7 @@ int showDbgCrashBox(const AString& text, bool withCancel) {
 }
 
 void dbgVprintf(const FormatText& format, FmtArgs args) {
-    Logging::getStdDumpContext(false).print(vformat(format, args));
+    stdOut(false).print(vformat(format, args));
 }
 
 void dbg::printToStderr(const AString& text) { std::fputs(platform::utf8(text.astr()).c_str(), stderr); }

@@ -19,7 +19,7 @@ bool isFirst(const AString& text) {
 
 void DbgPrintHelper::print(const AString& text) const {
     if (m_once && !isFirst(text)) return;
-    ADumpContext& out = Logging::getDumpContextForOutputCode(m_outputCode);
+    ADumpContext& out = dbgOut(m_outputCode);
     if (m_prefix)
         out.printf("%s: %s", m_prefix, text);
     else

@@ -2,10 +2,10 @@
 
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
-#include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/TraceProvider.h"
+#include "Bedrock/Journal/Logs/DumpContexts.h"
 #include "Platform/Faults/CallStack.h"
 #include "Platform/Faults/Debugger.h"
 #include "Platform/Values/Xml.h"
@@ -207,7 +207,7 @@ void CallStackUtil::test() {
          ".setFormat(CallStackOptions::Format::FindInFiles) .setMultiLine(false)):",
          CallStackOptions(6).setTopLevel(2).setFormat(FindInFiles).setMultiLine(false)},
     };
-    ADumpContext out(nullptr, ADumpContext::Debugger | ADumpContext::Standard | ADumpContext::Journal);
+    ADumpContext& out = dbgOut(ADumpContext::Debugger | ADumpContext::Standard | ADumpContext::Journal);
     for (const auto& form : forms)
         out.printf("TestCallStackUtil: %s%s%s\n", form.label, form.description,
                    getCallStackString(*info, form.options));

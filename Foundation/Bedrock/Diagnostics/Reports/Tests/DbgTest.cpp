@@ -1,10 +1,14 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
+#include "Bedrock/Diagnostics/Reports/ADumpContext.h"
+#include "Bedrock/Diagnostics/Reports/DbgPrintHelper.h"
 #include "Bedrock/Diagnostics/Reports/DbgWarnInfo.h"
 #include "Bedrock/Diagnostics/Reports/DbgWarnSuppressKey.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
+#include <gmock/gmock.h>
 #include <thread>
 
 namespace {
@@ -75,6 +79,16 @@ TEST(DbgWarnInfo, TellsWhatAndWhere) {
     dbgAssent(true);
     EXPECT_EQ(warning.composeWarningMessage(DbgWarnMessageType::WithMark),
               u"(asynchronous i.e. previously detected)Ann DBG_WARN: a 'b': line 12 of F.");
+}
+
+TEST(DbgPrintHelper, PrintsEachTextOnceWhenAskedTo) {
+    const CommentRecorder comments;
+    for (int i = 0; i < 2; ++i) {
+        DbgPrintHelper(ADumpContext::Journal, "Walls", true).printf("%d joined", 3);
+        DbgPrintHelper(ADumpContext::Journal, nullptr, false).printf("again");
+        DbgPrintHelper(ADumpContext::None, nullptr, false).printf("never");
+    }
+    EXPECT_THAT(comments.comments, testing::ElementsAre(u"Walls: 3 joined", u"again", u"again"));
 }
 
 } // namespace

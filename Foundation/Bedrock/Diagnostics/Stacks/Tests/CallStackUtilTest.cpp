@@ -3,29 +3,22 @@
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Stacks/UniqueCallStackCaptor.h"
 #include "Platform/Values/Xml.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
-
-#include <vector>
 
 namespace {
 
 using Format = CallStackOptions::Format;
 
-std::vector<AString> g_comments;
-
 class CallStacks : public testing::Test {
 protected:
-    CallStacks() {
-        dbgAssent(true);
-        g_comments.clear();
-        FYI::setCommentSink(
-            [](const AString& text, bool, bool, JournalCommentOutput) { g_comments.push_back(text); });
-    }
-    ~CallStacks() override { FYI::setCommentSink(nullptr); }
+    CallStacks() { dbgAssent(true); }
+
+    CommentRecorder m_recorder;
+    std::vector<AString>& m_comments = m_recorder.comments;
 };
 
 } // namespace
@@ -119,42 +112,42 @@ TEST_F(CallStacks, ThatWereKeptReachTheJournalWhenTheProgramCrashes) {
     ReceiverForCallStackUtil::singleton();
     EXPECT_FALSE(
         sendBroadcast(*makeOwner<BroadcastCrashStatus>(CrashStatus::SoftExit, CrashSeverity::Plain)));
-    EXPECT_TRUE(g_comments.empty());
+    EXPECT_TRUE(m_comments.empty());
     EXPECT_TRUE(
         sendBroadcast(*makeOwner<BroadcastCrashStatus>(CrashStatus::CleanedUp, CrashSeverity::Plain)));
-    ASSERT_EQ(g_comments.size(), 1u);
-    EXPECT_GT(g_comments[0].find(u"<CallStackRecord FunctionName=\"sample::regenerate\""), 0);
+    ASSERT_EQ(m_comments.size(), 1u);
+    EXPECT_GT(m_comments[0].find(u"<CallStackRecord FunctionName=\"sample::regenerate\""), 0);
 }
 
 TEST_F(CallStacks, AreCountedByTheWayTheyWereReached) {
     UniqueCallStackCounter counter;
     const auto visit = [&] { return counter.captureUniqueCallStack(); };
     counter.printCallStacks(CallStackOptions(1));
-    EXPECT_TRUE(g_comments.empty());
+    EXPECT_TRUE(m_comments.empty());
 #pragma GCC unroll 1 // one place in the code
     for (int i = 0; i < 3; ++i) EXPECT_EQ(visit(), 1);
     EXPECT_EQ(visit(), 2);
     EXPECT_EQ(counter.getCounts().find(1)->second, 3);
     EXPECT_EQ(counter.getCounts().find(2)->second, 1);
     counter.printCallStacks(CallStackOptions(1));
-    ASSERT_EQ(g_comments.size(), 4u);
-    EXPECT_EQ(g_comments[0].left(12), u"Call Count: ");
+    ASSERT_EQ(m_comments.size(), 4u);
+    EXPECT_EQ(m_comments[0].left(12), u"Call Count: ");
     counter.clear();
     EXPECT_EQ(visit(), 3) << "an id is never given again";
 
-    g_comments.clear();
+    m_comments.clear();
     UniqueCallStackJournalCaptor journal(CallStackOptions(4));
 #pragma GCC unroll 1
     for (int i = 0; i < 3; ++i) journal.captureUniqueCallStack();
-    EXPECT_EQ(g_comments.size(), 1u);
+    EXPECT_EQ(m_comments.size(), 1u);
 }
 
 TEST_F(CallStacks, AreTriedOutOnceWhenTheDebugModeAsksForIt) {
     CallStackUtil::test();
-    EXPECT_TRUE(g_comments.empty());
+    EXPECT_TRUE(m_comments.empty());
     DebugModes::DebugModeManager::getInstance().setMode(u"CallStackUtilTest", true);
     CallStackUtil::test();
     CallStackUtil::test();
-    ASSERT_EQ(g_comments.size(), 10u);
-    EXPECT_EQ(g_comments[8], u"TestCallStackUtil: processPick caller short: <NULL>\n");
+    ASSERT_EQ(m_comments.size(), 10u);
+    EXPECT_EQ(m_comments[8], u"TestCallStackUtil: processPick caller short: <NULL>\n");
 }
