@@ -1,4 +1,4 @@
-// Reads a file's status as a task, so that a drive that does not answer holds up a worker first.
+// Reads a file's status on a worker, for a caller that has something else to do while a drive takes its time.
 #pragma once
 
 #include "Bedrock/Tasks/Pool/Task.h"

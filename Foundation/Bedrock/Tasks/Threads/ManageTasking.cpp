@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/TaskingServices.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
@@ -72,6 +73,10 @@ AString ManageTasking::getThreadTagForPrint() {
     const TaskBlock& block = getTaskBlock();
     return block.m_nNextingLevel > 0 ? block.m_tag
                                      : AString().format("<blank> : [was %s]", block.m_mostRecentTag);
+}
+
+void ManageTasking::structuredTry(const std::function<void()>& work, const std::function<void()>& onCrash) {
+    std::make_shared<ExceptionPropagation>()->structuredTry(work, onCrash, Err::Success);
 }
 
 void ManageTasking::detachFromCurrentThread() {

@@ -2,11 +2,12 @@
 // it runs, by which diagnostics tell threads apart.
 #pragma once
 
+#include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Core/Life/ThreadLocalPointer.h"
 #include "Bedrock/Core/Text/AString.h"
 
-#include "Bedrock/Core/Containers/VMKxtree.h"
+#include <functional>
 #include <mutex>
 
 class CostAccumulator;
@@ -43,6 +44,9 @@ public:
 
     CostAccumulator& currentCostAccumulator() { return *getTaskBlock().m_costAccumulator; }
     CostAccumulator** pushpopCostAccumulator() { return &getTaskBlock().m_costAccumulator; }
+
+    // Treats what leaves the work unhandled as a crash: calls `onCrash`, writes a dump, and lets it go on.
+    static void structuredTry(const std::function<void()>& work, const std::function<void()>& onCrash);
 
     // All that services and this manager keep for the calling thread.
     void detachFromCurrentThread();

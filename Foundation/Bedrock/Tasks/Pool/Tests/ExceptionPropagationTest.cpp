@@ -1,0 +1,99 @@
+#include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
+
+#include "Bedrock/Archive/ArchiveException.h"
+#include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
+#include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
+#include "Bedrock/Tasks/Pool/TaskRunHandle.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Platform/Threads/Messages.h"
+#include "Testing/CommentRecorder.h"
+#include "Testing/DeliberateFaults.h"
+#include "Testing/PrintText.h"
+#include "TestTask.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class Recording : public testing::Test {
+protected:
+    Recording() { propagation->propagationPolicy(ExceptionPropagationPolicy::Record); }
+    Err run(const std::function<void()>& work, Err ifUnfinished = Err::Success) {
+        const ThreadTaskScope scope(costAccumulator<"fExpandingElements">());
+        return propagation->structuredTry(work, {}, ifUnfinished);
+    }
+    const std::shared_ptr<ExceptionPropagation> propagation = std::make_shared<ExceptionPropagation>();
+    ExceptionCache& cache = propagation->xcache();
+};
+
+TEST_F(Recording, countsAllAndThrowsTheFirstAgain) {
+    EXPECT_EQ(run([] {}), Err::Success);
+    for (int cause = 1; cause <= 6; ++cause)
+        EXPECT_EQ(run([cause] { throw new CFileException(cause); }), Err::Exception);
+    EXPECT_EQ(run([] {}), Err::Exception) << "it still holds exceptions";
+    EXPECT_EQ(cache.numFatalExceptions(), 6);
+    try {
+        cache.propagateExceptions(nullptr);
+        ADD_FAILURE();
+    } catch (CException* exception) {
+        EXPECT_EQ(static_cast<CFileException*>(exception)->m_cause, 1);
+        exception->Delete();
+    }
+    propagation->clearExceptions();
+    cache.propagateExceptions(nullptr);
+}
+
+TEST_F(Recording, notesWhatHappenedInWhichWork) {
+    const CommentRecorder journal;
+    run([] { Archive::throwException(Archive::LoadCancelled, 1, "Test", {}, nullptr); });
+    run([] { throw 7; }, Err(7));
+    EXPECT_EQ(cache.record(0).text, u"E: ExpandingElements user cance");
+    EXPECT_EQ(cache.record(1).text, u"CException");
+    EXPECT_EQ(cache.record(2).text, u"E: ExpandingElements Err=7");
+    EXPECT_THAT(journal.comments, testing::Contains(AString("E: ExpandingElements user cancelled")));
+    EXPECT_THROW(
+        {
+            ExceptionCache withoutObject;
+            withoutObject.addRecord(PropagationHint::NoObject, {}, "CException");
+            withoutObject.propagateExceptions(nullptr);
+        },
+        DbgCrashException);
+}
+
+TEST(ExceptionPropagation, tellsOfWhatItLetsOut) {
+    int told = 0;
+    EXPECT_THROW(std::make_shared<ExceptionPropagation>()->structuredTry([] { throw 7; }, [&told] { ++told; },
+                                                                         Err::Success),
+                 int);
+    EXPECT_EQ(told, 1);
+}
+
+// The main thread waits for a task that fails on a worker. It wakes, and ends the process as a crash does.
+TEST(TasksDeathTest, thatCrashLetTheMainThreadHandleIt) {
+    SKIP_UNDER_TSAN();
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const auto run = [](bool asHandle) {
+        getMainThreadInfo().bootstrap();
+        getManageUI().onApplicationOpen(true);
+        getMainThreadInfo().setMainWnd(
+            platform::createWindow([](HWND, UINT, WPARAM, LPARAM functor) -> LRESULT {
+                getMainThreadInfo().receiveFunctorFromMainWindow(QueuedDeferralStatus::Delivered, functor);
+                return 0;
+            }));
+        systemHooks().hookUnhandledExceptions(true);
+        ManageThreadPool& pool = ManageThreadPool::singleton();
+        pool.onApplicationOpen();
+        const auto task = std::make_shared<TestTask>(readNull);
+        if (asHandle)
+            TaskRunHandle<TestTask>::makeFromShared(pool, task).destroy();
+        else
+            task->launchAnywhere(), task->awaitResults();
+    };
+    EXPECT_EXIT(run(false), testing::ExitedWithCode(SystemHooks::Crash), "");
+    EXPECT_EXIT(run(true), testing::ExitedWithCode(SystemHooks::Crash), "");
+}
+
+} // namespace

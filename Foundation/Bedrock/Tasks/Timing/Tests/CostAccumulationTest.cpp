@@ -1,0 +1,62 @@
+#include "Bedrock/Tasks/Timing/CostAccumulation.h"
+
+#include "Bedrock/Managers/Life/ManageManagers.h"
+#include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
+#include "Platform/Values/Calendar.h"
+#include "Testing/CommentRecorder.h"
+#include "Testing/PrintText.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+namespace {
+
+using testing::Contains;
+
+TEST(CostAccumulation, countsAParallelTaskByItsScopeOrThread) {
+    const auto run = [] {
+        for (const unsigned scope : {0u, 5u, ~0u})
+            const ThreadTaskScope task(costAccumulator<"bWalls">(), scope);
+    };
+    run();
+    std::thread(run).join();
+    CostAccumulator idle("bIdle");
+
+    const CommentRecorder journal;
+    manageManagers().initAll();
+    manageManagers().exitAll();
+    EXPECT_THAT(journal.comments,
+                Contains(AString("                         Walls exec=     6 (parallel=     3)  ")));
+    for (const AString& comment : journal.comments) EXPECT_LT(comment.find(u"Idle"), 0);
+}
+
+TEST(CostAccumulation, chargesATaskWithoutThoseInsideAndWithThem) {
+    CostAccumulator outer("fOuter"), inner("fInner");
+    {
+        const ThreadTaskScope task(outer);
+        const ThreadTaskScope nested(inner);
+        ManageCostAccumulation::singleton().accountUnhandledException();
+        Int64 start, now;
+        for (QueryPerformanceCounter(&start), now = start; now < start + 10'000;)
+            QueryPerformanceCounter(&now);
+    }
+    manageManagers().initAll();
+    EXPECT_GT(outer.getExecutionSummary().find(u"rollup="), 0);
+    EXPECT_LT(inner.getExecutionSummary().find(u"rollup="), 0);
+    EXPECT_GT(inner.getExecutionSummary().find(u") * self="), 0);
+}
+
+TEST(CostAccumulation, holdsHours) {
+    CostAccumulator views("fViews");
+    CostDataType cost;
+    cost.accountExecution(1);
+    cost.accountSelfTicks(36'000'000'000); // an hour
+    cost.accountRollupTicks(36'000'000'000);
+    views += cost;
+    views += cost;
+    EXPECT_EQ(views.getExecutionSummary(),
+              u"exec=     2 (parallel=     2)   self= 7200.000000 sec (avg= 3600.000)");
+}
+
+} // namespace
