@@ -1,5 +1,6 @@
 #include "Bedrock/Options/Options.h"
 
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Options/AutoName.h"
 #include "Platform/Files/IniFile.h"
 
@@ -21,4 +22,8 @@ bool Options::writeProfileString(const TCHAR* section, const TCHAR* key, const T
 
 bool Options::writeProfileInt(const TCHAR* section, const TCHAR* key, int value) {
     return writeProfileString(section, key, AString().assign(value));
+}
+
+bool Options::getLogSystemInventory() {
+    return !DebugModes::DoNotLogInventory.isSet() && getProfileInt(u"System", u"LogInventory", 1) != 0;
 }

@@ -25,5 +25,5 @@ public:
         writeProfileInt(u"System", u"SuppressModeReport", suppress);
     }
 
-    static bool getLogSystemInventory() { return getProfileInt(u"System", u"LogInventory", 1) != 0; }
+    static bool getLogSystemInventory(); // also a debug mode may forbid it
 };

@@ -2,13 +2,13 @@
 
 #include "Platform/Files/Files.h"
 #include "Platform/Files/Paths.h"
+#include "Platform/System/SystemFiles.h"
 
 #include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <iterator>
 #include <link.h>
 #include <memory>
@@ -16,15 +16,9 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
-namespace {
+using platform::contentOf;
 
-std::string contentOf(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    std::string content;
-    for (char block[4096]; file.read(block, sizeof block), file.gcount() > 0;)
-        content.append(block, std::size_t(file.gcount()));
-    return content;
-}
+namespace {
 
 // A line "Name:  123 kB" of what the system tells in /proc.
 UInt64 bytesOf(const std::string& content, const std::string& name) {

@@ -21,7 +21,7 @@ AnchorNode::~AnchorNode() { stdOutToXml(u"</" + m_name + u">"); }
 void AnchorNode::stdOutToXml(const AString& text) {
     static constinit std::mutex s_mutex;
     const std::lock_guard lock(s_mutex);
-    Logging::getDumpContextForOutputCode(ADumpContext::LogFile).printf("%s\n", text);
+    dbgOut(ADumpContext::LogFile).printf("%s\n", text);
 }
 
 void BlockTimerToXml::begin(const AString& name) {

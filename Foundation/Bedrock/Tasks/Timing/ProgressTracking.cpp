@@ -43,6 +43,10 @@ void ProgressTracking::measureNow() {
     if (m_sampleRate.hasSamples()) m_sampleRate.measureNow();
 }
 
+void ProgressTracking::onIdle() {
+    if (m_systemInventory) m_systemInventory->step();
+}
+
 unsigned ProgressTracking::processBroadcastManagerStateChange(BroadcastManagerStateChange& notice) {
     switch (notice.state()) {
     case ManagerState::InitManagers: {
@@ -52,8 +56,12 @@ unsigned ProgressTracking::processBroadcastManagerStateChange(BroadcastManagerSt
                 pool, std::make_shared<InstrumentationTask>());
         return 1;
     }
+    case ManagerState::DesktopOpen:
+        m_systemInventory = SystemInventory::create();
+        return bool(m_systemInventory);
     case ManagerState::ExitManagers:
         m_instrumentation.destroy();
+        if (m_systemInventory) m_systemInventory->shutdown();
         return 1;
     default:
         return 0;

@@ -1,11 +1,13 @@
 // Watches how responsive the application is: how often a second long operations look whether the user has
 // cancelled them, and how far they have come. A task on a worker measures it once a second; the log summary
-// and, on demand, the journal tell.
+// and, on demand, the journal tell. It also has the machine described in the journal while nothing else is to
+// be done.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Diagnostics/Measures/MeasureSampleRate.h"
 #include "Bedrock/Diagnostics/Measures/SnapshotForCancel.h"
+#include "Bedrock/Managers/Sessions/SystemInventory.h"
 #include "Bedrock/Tasks/Pool/TaskRunHandle.h"
 
 #include <optional>
@@ -30,6 +32,7 @@ public:
     void expose(const SnapshotForCancel& snapshot);
 
     void measureNow();
+    void onIdle(); // of the main thread
 
     unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& notice);
     unsigned processBroadcastCrashStatus(BroadcastCrashStatus& notice);
@@ -39,4 +42,5 @@ private:
     std::mutex m_lock;
     std::optional<SnapshotForCancel> m_newSnapshot; // until it is in the journal
     Owner<AutoCancelTaskHandle<InstrumentationTask>> m_instrumentation;
+    Owner<SystemInventory> m_systemInventory; // from the opening of the desktop on
 };

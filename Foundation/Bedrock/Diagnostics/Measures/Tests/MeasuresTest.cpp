@@ -2,9 +2,9 @@
 #include "Bedrock/Diagnostics/Measures/MeasureSampleRate.h"
 #include "Bedrock/Diagnostics/Measures/SnapshotForCancel.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
-#include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Platform/System/System.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 
 #include <gtest/gtest.h>
@@ -48,9 +48,8 @@ TEST_F(MeasuresTest, MemorySamplesTellTheChangeInKilobytes) {
 
 TEST_F(MeasuresTest, ARateIsReportedWhenMoreThanASecondHasPassed) {
     DebugModes::DebugModeManager::getInstance().setMode("MeasureSampleRate", true);
-    static std::vector<AString> comments;
-    FYI::setCommentSink(
-        [](const AString& text, bool, bool, JournalCommentOutput) { comments.push_back(text); });
+    CommentRecorder journal;
+    std::vector<AString>& comments = journal.comments;
     MeasureSampleRate rate("Idle");
     const auto tick = [&](int count) {
         while (count--) rate.sampleNow();

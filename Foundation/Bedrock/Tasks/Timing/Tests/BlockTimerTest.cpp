@@ -1,6 +1,5 @@
 #include "Bedrock/Diagnostics/Measures/Samples.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
-#include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
@@ -9,6 +8,7 @@
 #include "Platform/Base/Utf8.h"
 #include "Platform/System/System.h"
 #include "Platform/Threads/Threads.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
@@ -23,7 +23,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 std::atomic<Int64> g_now = 0;
-std::vector<std::string> g_lines;
 
 void letPass(double seconds) { g_now += Int64(seconds * platform::ticksPerSecond); }
 
@@ -33,11 +32,16 @@ class BlockTimerTest : public testing::Test {
 protected:
     BlockTimerTest() {
         platform::steadyTime = [] { return g_now.load(); };
-        FYI::setCommentSink([](const AString& text, bool, bool, JournalCommentOutput) {
-            g_lines.push_back(platform::utf8(text.astr()));
-        });
+    }
+    std::vector<std::string> lines() const {
+        std::vector<std::string> all;
+        for (const AString& comment : m_journal.comments) all.push_back(platform::utf8(comment.astr()));
+        return all;
     }
     ReportRecorder reports;
+
+private:
+    CommentRecorder m_journal;
 };
 
 constexpr BlockTimerOptions always = {.threshold = 0};
@@ -55,7 +59,7 @@ TEST_F(BlockTimerTest, TellsNestedBlocksAndTheGapsBetweenThem) {
         const BlockTimerToJournal last(AString("last"));
         letPass(0.25);
     }
-    EXPECT_THAT(g_lines, ElementsAre("  1.000000!!! 2:!!!BIG_GAP outer", "  2.250000--- 2:<<<inner",
+    EXPECT_THAT(lines(), ElementsAre("  1.000000!!! 2:!!!BIG_GAP outer", "  2.250000--- 2:<<<inner",
                                      "  0.250000--- 2:<<<last", "  4.000000-- 1:<<outer"));
     EXPECT_EQ(BlockTimerToJournal::formatNestingLevel(), u" 0:<");
 }
@@ -76,7 +80,7 @@ TEST_F(BlockTimerTest, SaysHowMuchOfTheGapsIsInBlocksThatAreNotTold) {
         letPass(1);
     }
     EXPECT_THAT(
-        g_lines,
+        lines(),
         ElementsAre("  1.000000--- 2:<<<told",
                     "  1.950000-- 1:<<outer/ALL_GAPS   0.950000/TurnOff_GAPs 53%/Threshold_GAPs 26%"));
 }
@@ -87,10 +91,10 @@ TEST_F(BlockTimerTest, ABlockBelowItsThresholdIsNotTold) {
         letPass(0.1);
     };
     pass();
-    EXPECT_THAT(g_lines, IsEmpty());
+    EXPECT_THAT(lines(), IsEmpty());
     setMode("BlockTimer_DisableThreshold");
     pass();
-    EXPECT_THAT(g_lines, ElementsAre("  0.100000-- 1:<<<quick"));
+    EXPECT_THAT(lines(), ElementsAre("  0.100000-- 1:<<<quick"));
 }
 
 TEST_F(BlockTimerTest, AddsWhatItIsAskedFor) {
@@ -109,7 +113,7 @@ TEST_F(BlockTimerTest, AddsWhatItIsAskedFor) {
             letPass(2);
         }
     }
-    EXPECT_THAT(g_lines, ElementsAre("  2.000000--- 2:<<<timer = 1000 x 0.002000",
+    EXPECT_THAT(lines(), ElementsAre("  2.000000--- 2:<<<timer = 1000 x 0.002000",
                                      "  2.000000--- 2:<<<timer (PageFileUsage: 12345678901 bytes)",
                                      "  7.000000--- 2:---timer accumulated", "INVISIBLE timing block timer",
                                      "  2.000000!!! 2:!!!BIG_GAP outer", "  8.000000-- 1:<<outer"));
@@ -129,7 +133,7 @@ TEST_F(BlockTimerTest, TimersSwitchedOffWhileABlockIsOpenLeaveTheNestingIntact) 
         const BlockTimerToJournal next("next", always);
         letPass(1);
     }
-    EXPECT_THAT(g_lines, ElementsAre("  1.000000--- 2:<<<next", "  2.000000-- 1:<<outer"));
+    EXPECT_THAT(lines(), ElementsAre("  1.000000--- 2:<<<next", "  2.000000-- 1:<<outer"));
     EXPECT_THAT(reports.warnings, IsEmpty());
 }
 
@@ -142,7 +146,7 @@ TEST_F(BlockTimerTest, OutermostOnlyChangesNothingInsideAnotherBlock) {
         }
         EXPECT_EQ(BlockTimerToJournal::nestingLevel(), 1);
     }
-    EXPECT_THAT(g_lines, ElementsAre("  1.000000-- 1:<<<outer"));
+    EXPECT_THAT(lines(), ElementsAre("  1.000000-- 1:<<<outer"));
     EXPECT_THAT(reports.warnings, IsEmpty());
 }
 
@@ -156,7 +160,7 @@ TEST_F(BlockTimerTest, ABlockThatEndsFirstEndsThoseInside) {
     outer.reset();
     inner.reset();
     middle.reset();
-    EXPECT_THAT(g_lines, ElementsAre("  0.500000==== 3:<<<inner", "  1.000000=== 2:<<middle",
+    EXPECT_THAT(lines(), ElementsAre("  0.500000==== 3:<<<inner", "  1.000000=== 2:<<middle",
                                      "  1.500000-- 1:<<outer"));
     EXPECT_THAT(reports.warnings, ElementsAre(AString("Bad BlockTimer nesting.  -- recovering")));
     EXPECT_EQ(BlockTimerToJournal::nestingLevel(), 0);
@@ -184,7 +188,7 @@ TEST_F(BlockTimerTest, AnExceptionShowsInTheIndentation) {
         throw 1;
     } catch (int) {
     }
-    EXPECT_THAT(g_lines, ElementsAre("  1.000000== 1:<<<timer"));
+    EXPECT_THAT(lines(), ElementsAre("  1.000000== 1:<<<timer"));
 }
 
 TEST_F(BlockTimerTest, TheIndentationEndsAtLevel40) {
@@ -194,9 +198,9 @@ TEST_F(BlockTimerTest, TheIndentationEndsAtLevel40) {
         letPass(0.001);
     }
     while (!blocks.empty()) blocks.pop_back();
-    EXPECT_EQ(g_lines[0], "  0.001000" + std::string(41, '-') + "45:<<<b");
-    EXPECT_EQ(g_lines[5], "  0.006000" + std::string(41, '-') + "40:<<b");
-    EXPECT_EQ(g_lines[6], "  0.007000" + std::string(40, '-') + "39:<<b");
+    EXPECT_EQ(lines()[0], "  0.001000" + std::string(41, '-') + "45:<<<b");
+    EXPECT_EQ(lines()[5], "  0.006000" + std::string(41, '-') + "40:<<b");
+    EXPECT_EQ(lines()[6], "  0.007000" + std::string(40, '-') + "39:<<b");
 }
 
 TEST_F(BlockTimerTest, StartLinesNameTheThreadOfABlock) {
@@ -207,7 +211,7 @@ TEST_F(BlockTimerTest, StartLinesNameTheThreadOfABlock) {
         const BlockTimerToJournal timer("timer");
     }).join();
     const BlockTimerToJournal timer("timer");
-    EXPECT_THAT(g_lines, ElementsAre("             1:>>" + platform::utf8(worker.astr()) + "timer ",
+    EXPECT_THAT(lines(), ElementsAre("             1:>>" + platform::utf8(worker.astr()) + "timer ",
                                      "             1:>>timer "));
 }
 
@@ -215,7 +219,7 @@ TEST_F(BlockTimerTest, AStaticTimerTellsTheTimeSinceItsReset) {
     BlockTimerToJournal session("session", {.isStatic = true});
     letPass(1);
     session.resetAndReport(BlockTimerCondition::Ended);
-    EXPECT_THAT(g_lines, IsEmpty()) << "no journal is played";
+    EXPECT_THAT(lines(), IsEmpty()) << "no journal is played";
     getJournalMgr()->filePlaying(reinterpret_cast<JournalFile*>(&session));
     session.resetAndReport(BlockTimerCondition::Ended);
     letPass(0.5);
@@ -230,7 +234,7 @@ TEST_F(BlockTimerTest, AStaticTimerTellsTheTimeSinceItsReset) {
     const BlockTimerToJournal open("open");
     letPass(1);
     session.resetAndReport(BlockTimerCondition::Ended);
-    EXPECT_THAT(g_lines, ElementsAre("  1.000000- 0:<<session", "  1.500000-- 1:<<outer",
+    EXPECT_THAT(lines(), ElementsAre("  1.000000- 0:<<session", "  1.500000-- 1:<<outer",
                                      "  2.000000- 0:<<session/ALL_GAPS   2.000000/TurnOff_GAPs 75%",
                                      "  1.000000- 0:<<session", "Warning: Event timer reset skipped - open"));
     getJournalMgr()->filePlaying(nullptr);
@@ -277,7 +281,7 @@ TEST_F(BlockTimerTest, AccumulatorsSumUpOnAllThreads) {
     ticks = 2 * platform::ticksPerSecond;
     reportAccumulation(ticks, hits, "%.1f seconds, %.4f each of %d", true);
     reportAccumulation(ticks, hits, "%.1f seconds, %.4f each of %d", true);
-    EXPECT_THAT(g_lines, ElementsAre("2.0 seconds, 0.0005 each of 4000", "0.0 seconds, 0.0000 each of 0"));
+    EXPECT_THAT(lines(), ElementsAre("2.0 seconds, 0.0005 each of 4000", "0.0 seconds, 0.0000 each of 0"));
     hits = 1;
     reportAccumulation(ticks, hits, "%.1f seconds, %.4f each of %d", false);
     EXPECT_EQ(hits, 0u);

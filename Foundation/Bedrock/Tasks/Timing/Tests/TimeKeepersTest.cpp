@@ -1,10 +1,10 @@
 #include "Bedrock/Diagnostics/Measures/Samples.h"
-#include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Timing/ATimeKeeper.h"
 #include "Bedrock/Tasks/Timing/JournalStats.h"
 #include "Bedrock/Tasks/Timing/JournalTimerDetailAccumulatorReportingRegister.h"
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
 #include "Platform/System/System.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
@@ -19,7 +19,6 @@ using testing::IsEmpty;
 using testing::SizeIs;
 
 Int64 g_now = 0;
-std::vector<AString> g_lines;
 
 void letPass(double seconds) { g_now += Int64(seconds * platform::ticksPerSecond); }
 
@@ -27,10 +26,9 @@ class TimeKeepersTest : public testing::Test {
 protected:
     TimeKeepersTest() {
         platform::steadyTime = [] { return g_now; };
-        FYI::setCommentSink(
-            [](const AString& text, bool, bool, JournalCommentOutput) { g_lines.push_back(text); });
     }
     ReportRecorder reports;
+    CommentRecorder journal;
 };
 
 TEST_F(TimeKeepersTest, ATimeKeeperTellsTheShareOfEachTimer) {
@@ -91,7 +89,7 @@ TEST_F(TimeKeepersTest, EachStageOfModelIOIsChargedWithItsOwnTime) {
     }
     ModelIOTimer::report();
     EXPECT_THAT(
-        g_lines,
+        journal.comments,
         ElementsAre(
             AString("Journal Timer: MIOT upgrade or regen used 4.000000 seconds averaging 4.000000 "
                     "seconds/hit for 1 hits."),
@@ -110,7 +108,8 @@ TEST_F(TimeKeepersTest, ModelIOTimersThatEndOutOfOrderAreNotTrustedAgain) {
     { const ModelIOTimer next(ModelIOTimer::ModelIO); }
     EXPECT_THAT(reports.warnings, SizeIs(1));
     ModelIOTimer::report();
-    EXPECT_THAT(g_lines, ElementsAre(AString("Measured model I/O time is unreliable due to code unsafety")));
+    EXPECT_THAT(journal.comments,
+                ElementsAre(AString("Measured model I/O time is unreliable due to code unsafety")));
 }
 
 TEST_F(TimeKeepersTest, AllRegisteredSumsAreReportedOrClearedTogether) {
@@ -123,7 +122,7 @@ TEST_F(TimeKeepersTest, AllRegisteredSumsAreReportedOrClearedTogether) {
     Register::clear();
     std::thread(Register::report).join();
     EXPECT_EQ(calls, "1r2r1c");
-    EXPECT_THAT(g_lines, SizeIs(1)) << "of model input and output";
+    EXPECT_THAT(journal.comments, SizeIs(1)) << "of model input and output";
     EXPECT_THAT(reports.warnings, SizeIs(1)) << "of the wrong thread";
 }
 
@@ -135,7 +134,7 @@ TEST_F(TimeKeepersTest, CheckpointsTellMemoryAndTimeSinceTheFirst) {
     journalStats("open", true);
     letPass(2);
     journalStats("regenerated", false);
-    EXPECT_THAT(g_lines,
+    EXPECT_THAT(journal.comments,
                 ElementsAre(AString("** 12345678901 PageFileUsage, starting statistics sequence at open"),
                             AString("** 12345678901 PageFileUsage, 2.000000 sec. elapsed to (regenerated)")));
 }

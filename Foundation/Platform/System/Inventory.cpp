@@ -1,0 +1,122 @@
+#include "Platform/System/Inventory.h"
+
+#include "Platform/Base/Format.h"
+#include "Platform/System/System.h"
+#include "Platform/System/SystemFiles.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <set>
+#include <sstream>
+
+namespace {
+
+using platform::Device;
+
+std::string firstLineOf(const std::string& path) {
+    const std::string content = platform::contentOf(path);
+    return content.substr(0, content.find('\n'));
+}
+
+// What follows `name` at the start of a line, without quotes.
+std::string valueOf(const std::string& content, const std::string& name) {
+    std::size_t start = content.starts_with(name) ? 0 : content.find('\n' + name) + 1;
+    if (start == 0 && !content.starts_with(name)) return {};
+    start += name.size();
+    std::string value = content.substr(start, content.find('\n', start) - start);
+    std::erase(value, '"');
+    return value;
+}
+
+void add(Device& device, const char* name, const std::string& value) {
+    if (!value.empty()) device.emplace_back(name, CString(value.c_str()));
+}
+
+} // namespace
+
+std::vector<Device> platform::operatingSystems(const std::string& root) {
+    const std::string release = contentOf(root + "/etc/os-release");
+    MEMORYSTATUSEX memory{};
+    GlobalMemoryStatusEx(&memory);
+    const auto inKilobytes = [](UInt64 bytes) { return std::to_string(bytes / 1024); };
+    Device system;
+    add(system, "BuildNumber", firstLineOf(root + "/proc/sys/kernel/osrelease"));
+    add(system, "Caption", valueOf(release, "PRETTY_NAME="));
+    add(system, "FreePhysicalMemory", inKilobytes(memory.ullAvailPhys));
+    add(system, "FreeSpaceInPagingFiles", inKilobytes(memory.ullAvailPageFile - memory.ullAvailPhys));
+    add(system, "FreeVirtualMemory", inKilobytes(memory.ullAvailPageFile));
+    add(system, "MaxProcessMemorySize", inKilobytes(memory.ullTotalVirtual));
+    add(system, "TotalVirtualMemorySize", inKilobytes(memory.ullTotalPageFile));
+    add(system, "TotalVisibleMemorySize", inKilobytes(memory.ullTotalPhys));
+    add(system, "Version", valueOf(release, "VERSION_ID="));
+    return {system};
+}
+
+std::vector<Device> platform::processors(const std::string& root) {
+    const std::string all = contentOf(root + "/proc/cpuinfo");
+    std::vector<Device> found;
+    std::set<std::string> sockets;
+    for (std::size_t start = 0, end; start < all.size(); start = end + 2) {
+        end = std::min(all.find("\n\n", start), all.size());
+        const std::string core = all.substr(start, end - start);
+        if (!sockets.insert(valueOf(core, "physical id\t: ")).second) continue;
+        const std::string folder = root + "/sys/devices/system/cpu/cpu" + valueOf(core, "processor\t: ");
+        const std::string mostKilohertz = firstLineOf(folder + "/cpufreq/cpuinfo_max_freq");
+        const std::string speed = valueOf(core, "cpu MHz\t\t: ");
+        Device processor;
+        add(processor, "CurrentClockSpeed", speed.substr(0, speed.find('.')));
+        add(processor, "Family", valueOf(core, "cpu family\t: "));
+        add(processor, "L2CacheSize", firstLineOf(folder + "/cache/index2/size"));
+        add(processor, "Manufacturer", valueOf(core, "vendor_id\t: "));
+        if (!mostKilohertz.empty())
+            add(processor, "MaxClockSpeed", std::to_string(std::atoi(mostKilohertz.c_str()) / 1000));
+        add(processor, "Name", valueOf(core, "model name\t: "));
+        add(processor, "Revision", valueOf(core, "model\t\t: "));
+        add(processor, "Stepping", valueOf(core, "stepping\t: "));
+        found.push_back(processor);
+    }
+    return found;
+}
+
+std::vector<Device> platform::videoControllers(const std::string& root) {
+    const std::filesystem::path folder = root + "/sys/class/drm";
+    std::vector<Device> found;
+    std::error_code none;
+    std::set<std::filesystem::path> entries;
+    for (const auto& entry : std::filesystem::directory_iterator(folder, none)) entries.insert(entry.path());
+    for (const std::filesystem::path& entry : entries) {
+        // "card0" is an adapter, "card0-DP-1" one of its connectors
+        const std::string name = entry.filename();
+        if (!name.starts_with("card")) continue;
+        if (name.find('-') != name.npos) {
+            if (firstLineOf(entry / "status") == "connected" && !found.empty())
+                add(found.back(), "VideoModeDescription", firstLineOf(entry / "modes"));
+            continue;
+        }
+        const std::string events = contentOf(entry / "device/uevent");
+        const std::string driver = valueOf(events, "DRIVER=");
+        Device adapter;
+        add(adapter, "AdapterRAM", firstLineOf(entry / "device/mem_info_vram_total"));
+        add(adapter, "DriverVersion", firstLineOf(root + "/sys/module/" + driver + "/version"));
+        const std::string id = valueOf(events, "PCI_ID=");
+        add(adapter, "Name", id.empty() ? driver : driver + " " + id);
+        found.push_back(adapter);
+    }
+    return found;
+}
+
+// The printing service keeps this list for programs that do not ask it: "name|description:...".
+std::vector<Device> platform::printers(const std::string& root) {
+    std::istringstream list(contentOf(root + "/etc/printcap"));
+    std::vector<Device> found;
+    for (std::string line; std::getline(list, line);) {
+        const std::string names = line.substr(0, line.find(':'));
+        if (names.empty() || names[0] == '#') continue;
+        const std::size_t bar = names.find('|');
+        Device printer;
+        if (bar != names.npos) add(printer, "Caption", names.substr(bar + 1));
+        add(printer, "Name", names.substr(0, bar));
+        found.push_back(printer);
+    }
+    return found;
+}

@@ -1,0 +1,21 @@
+// What the machine consists of: each device as the names and values of its properties, in the order of their
+// names. What the system does not tell is left out.
+#pragma once
+
+#include "Platform/Base/Text.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace platform {
+
+using Device = std::vector<std::pair<const char*, CString>>;
+
+// `root` stands for the root of the file system in tests.
+std::vector<Device> operatingSystems(const std::string& root = {});
+std::vector<Device> processors(const std::string& root = {}); // one for each socket
+std::vector<Device> videoControllers(const std::string& root = {});
+std::vector<Device> printers(const std::string& root = {});
+
+} // namespace platform
