@@ -27,7 +27,6 @@ namespace {
 
 const TCHAR* const s_file = u"Managers\\ManageSystemHooks";
 constexpr DWORD ManagedRuntimeException = 0xE0434352;
-constexpr UINT SecondsToEnd = 20;
 constexpr DWORD MillisecondsForMainThread = 5000;
 
 constinit std::atomic<bool> g_protectWithoutUI = false;
@@ -40,8 +39,10 @@ bool isActive() {
 
 void comment(const AString& text) { FYI::fyiComment(text, true); }
 
-// The crash may have hit while its thread held a lock that the handling needs.
-void endWithin(UINT seconds) {
+// Ends the process when the handling of a crash takes too long: the crash may have hit while its thread held
+// a lock that is needed. A dump of the whole memory may take its time.
+void limitTime(bool on) {
+    const UINT seconds = !on ? 0 : DebugModes::MaxiDump.isSet() ? 600 : 20;
     platform::endProcessWithin(seconds, [] { return SystemHooks::latchExitCode(SystemHooks::Crash); });
 }
 
@@ -55,11 +56,11 @@ public:
             if (other == self) endProcess();
             s_thread.wait(other);
         }
-        endWithin(SecondsToEnd);
+        limitTime(true);
         SystemHooks::inMiddleOfCrashProtection(true);
     }
     ~CrashSequence() {
-        endWithin(m_isHandedOver ? SecondsToEnd : 0);
+        limitTime(m_isHandedOver);
         SystemHooks::inMiddleOfCrashProtection(false);
         s_thread = 0;
         s_thread.notify_all();
@@ -133,7 +134,7 @@ LONG topLevelExceptionFilter(EXCEPTION_POINTERS* exception) noexcept {
 
 void purecallHandler() {
     comment("Pure Virtual Function Call!!! Go to crash protection.");
-    systemHooks().unhandledExceptionFilter(nullptr);
+    topLevelExceptionFilter(nullptr);
 }
 
 void invalidParameterHandler(const TCHAR* expression, const TCHAR* function, const TCHAR* file, UINT line,
@@ -152,7 +153,7 @@ LONG dumpFirstAccessViolation(EXCEPTION_POINTERS* exception) {
     if (exception->ExceptionRecord->ExceptionCode == EXCEPTION_ACCESS_VIOLATION &&
         !hasDumped.exchange(true)) {
         AString path;
-        ManageDumpFiles::createMiniDump(path, 0, exception);
+        ManageDumpFiles::createMiniDump(path, MiniDumpNormal, exception);
     }
     return EXCEPTION_CONTINUE_SEARCH;
 }
@@ -199,6 +200,8 @@ LONG ManageSystemHooks::unhandledExceptionFilter(EXCEPTION_POINTERS* exception) 
             return EXCEPTION_CONTINUE_SEARCH;
     }
     SystemHooks::latchExitCode(SystemHooks::Crash);
+    // First of all: who is told may crash as well. The stack that shows what happened is this thread's.
+    dumpFiles().capturePrimaryMiniDumpUnlessExistsAlready(exception);
     RestrictedCleanup cleanup(SystemHooks::Crash, exception, managedText.isEmpty() ? nullptr : &managedText);
     doAbortProgramNotifications(cleanup);
 
@@ -212,8 +215,6 @@ LONG ManageSystemHooks::unhandledExceptionFilter(EXCEPTION_POINTERS* exception) 
             return EXCEPTION_EXECUTE_HANDLER;
         }
         if (isInteractive && threads.getMainWnd()) {
-            // The stack that tells what happened is this thread's.
-            dumpFiles().capturePrimaryMiniDumpUnlessExistsAlready(exception);
             sequence->handOver();
             sequence.reset();
             if (GoToCrashProtection::post()) return EXCEPTION_EXECUTE_HANDLER;
@@ -245,9 +246,9 @@ void ManageSystemHooks::doAbortProgramNotifications(RestrictedCleanup& cleanup) 
 int ManageSystemHooks::doFatalTerminateProgram() {
     broadcastCrashStatus(CrashStatus::Terminating, CrashSeverity::Plain);
     broadcastCrashStatus(CrashStatus::AskingHooks, CrashSeverity::Fatal);
-    if (ManageDumpFiles::isInteractive()) endWithin(0); // the user is asked, and may take long
+    if (ManageDumpFiles::isInteractive()) limitTime(false); // the user is asked, and may take long
     const int answer = Hook::onTerminateProgram(CrashSeverity::Fatal);
-    if (SystemHooks::inMiddleOfCrashProtection()) endWithin(SecondsToEnd);
+    if (SystemHooks::inMiddleOfCrashProtection()) limitTime(true);
     broadcastCrashStatus(CrashStatus::Ending, CrashSeverity::Fatal);
     return answer;
 }

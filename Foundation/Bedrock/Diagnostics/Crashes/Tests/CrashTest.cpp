@@ -112,6 +112,7 @@ TEST_F(CrashesDeathTest, OfTheCrashHandlingItselfEndTheProcess) {
         readNull();
     };
     EXPECT_EXIT(throwing(), testing::ExitedWithCode(106), "");
+    EXPECT_EQ(countDumps(), 2) << "of the first crash each";
 }
 
 TEST_F(CrashesDeathTest, OfAWorkerGoOnOnTheMainThreadWhenAUserIsThere) {
