@@ -71,6 +71,9 @@ HRESULT numberOf(const VARIANT& value, double& number) {
     case VT_EMPTY:
         number = 0;
         return S_OK;
+    case VT_I2:
+        number = value.iVal;
+        return S_OK;
     case VT_I4:
         number = value.lVal;
         return S_OK;
@@ -95,6 +98,9 @@ HRESULT textOf(const VARIANT& value, BSTR& text) {
     switch (value.vt) {
     case VT_EMPTY:
         text = SysAllocString(u"");
+        break;
+    case VT_I2:
+        text = SysAllocString(formatText("%d", value.iVal));
         break;
     case VT_I4:
         text = SysAllocString(formatText("%d", value.lVal));

@@ -33,12 +33,13 @@ private:
 
 using VARTYPE = WORD;
 using VARIANT_BOOL = std::int16_t; // true is -1
-enum : VARTYPE { VT_EMPTY = 0, VT_I4 = 3, VT_R8 = 5, VT_BSTR = 8, VT_BOOL = 11 };
+enum : VARTYPE { VT_EMPTY = 0, VT_I2 = 2, VT_I4 = 3, VT_R8 = 5, VT_BSTR = 8, VT_BOOL = 11 };
 
 struct VARIANT {
     VARTYPE vt = VT_EMPTY;
     union {
         UInt64 bits = 0;
+        std::int16_t iVal;
         LONG lVal;
         double dblVal;
         VARIANT_BOOL boolVal;
@@ -46,8 +47,9 @@ struct VARIANT {
     };
 };
 HRESULT VariantClear(VARIANT* value);
-// Each type into each other. A text that is no number or truth value is DISP_E_TYPEMISMATCH, a number that
-// does not fit DISP_E_OVERFLOW; the target is then as it was.
+// Each type into each other, but none into a VT_I2, which is what scripts give small integers as. A text that
+// is no number or truth value is DISP_E_TYPEMISMATCH, a number that does not fit DISP_E_OVERFLOW; the target
+// is then as it was.
 HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, VARTYPE type);
 
 // A `VARIANT` that owns its text.
@@ -56,6 +58,7 @@ public:
     _variant_t() = default;
     _variant_t(LONG value) { vt = VT_I4, lVal = value; }
     _variant_t(double value) { vt = VT_R8, dblVal = value; }
+    template <std::same_as<std::int16_t> T> _variant_t(T value) { vt = VT_I2, iVal = value; }
     // Exactly these types: else any pointer would become a truth value.
     template <std::same_as<bool> T> _variant_t(T value) { vt = VT_BOOL, boolVal = value ? -1 : 0; }
     template <std::same_as<const TCHAR*> T> _variant_t(T value) {

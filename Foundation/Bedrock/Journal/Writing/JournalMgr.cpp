@@ -1,7 +1,7 @@
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Diagnostics/Reports/JournalError.h"
+#include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
 #include "Bedrock/Journal/Usage/ZQHEntryWrapperInterface.h"
 #include "Platform/Faults/Faults.h"
 #include "Platform/Files/CFile.h"
@@ -41,6 +41,10 @@ Owner<ZQHEntryWrapperInterface> JournalMgrBase::createZQHEntryWrapperInterface(J
     return {};
 }
 Owner<ZQHEntryWrapperInterface> JournalMgrBase::createZQHEntryWrapperInterface(bool) { return {}; }
+
+void JournalMgrBase::reportSessionDiagnostics(int* firstErrorLine) {
+    ManageDiagnostics::singleton().reportSessionDiagnostics(firstErrorLine);
+}
 
 JournalMgrBase::Mute::Mute(int amount) : m_amount(amount) { getJournalMgr()->m_muteCount += amount; }
 JournalMgrBase::Mute::~Mute() { getJournalMgr()->m_muteCount -= m_amount; }

@@ -55,6 +55,8 @@ public:
     void fileRecording(JournalFile* file) { m_fileRecording = file; }
     bool isInRegressionOrPlayback() const { return m_filePlaying || m_apiRegression; }
     bool isMute() const { return m_muteCount > 0; }
+    // Writes the errors of the run into the journal, and answers the line that the first came from, or -1.
+    void reportSessionDiagnostics(int* firstErrorLine);
 
     // Mutes the current manager while it lives.
     class Mute {

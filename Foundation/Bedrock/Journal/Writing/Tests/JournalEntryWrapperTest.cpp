@@ -2,7 +2,9 @@
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Playback/JournalFilter.h"
+#include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
+#include "Platform/Values/Com.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
@@ -122,6 +124,14 @@ TEST(JournalEntryWrapper, QuotesTheValuesOfRecords) {
                   std::string("Jrn.Command") + written + "\n");
 }
 
+TEST(JournalEntryWrapper, ReportsOnlyCommentsThatAreMeantForUsageData) {
+    const UsageMgr mgr;
+    Logging::writeCommentEntry(u"opened C:\\plans\\house.ozn", true, JournalCommentOutput::Always);
+    EXPECT_THAT(s_usage, ElementsAre("start", "end"));
+    Logging::writeCommentEntry(u"opened a plan", true, JournalCommentOutput::ToAttribute);
+    EXPECT_THAT(s_usage, ElementsAre("start", "end", "start", "text opened a plan", "end"));
+}
+
 TEST(JournalEntryWrapper, PutsNewGuidsByTheirOrder) {
     const UsageMgr mgr;
     DebugModes::DebugModeManager::getInstance().setMode(u"RegressionTestCloudBasedWorkflow", true);
@@ -136,6 +146,7 @@ TEST(JournalEntryWrapper, PutsNewGuidsByTheirOrder) {
     EXPECT_EQ(s_usage[1], "text " + platform::utf8(text.astr()));
     const AString original = text;
     EXPECT_EQ(JournalFilter::decodeGUIDs(JournalFilter::encodeGUIDs(text)), original);
+    EXPECT_EQ(JournalFilter::convert_variant_string(_variant_t(u"|11|")), u"{guid-11}");
 }
 
 TEST(JournalEntryWrapper, PutsHashesForPaths) {
