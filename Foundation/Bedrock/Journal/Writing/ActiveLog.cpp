@@ -32,29 +32,31 @@ public:
 
     // True on the comment that shows a run to be out of hand.
     bool write(const AString& text, bool bare, JournalCommentOutput output) {
+        if (text.isEmpty()) return false;
         const int previous = m_consecutive++;
-        if (!Logging::keepsAllComments()) {
-            if (previous < s_ringSize)
-                writeNow(text, bare, output);
-            else
-                buffer(u"' " + Logging::formatCommentText(text, bare));
-            return false;
+        const bool keepsAll = Logging::keepsAllComments();
+        if (m_archive.isEntryOpen() || (previous >= s_ringSize && !keepsAll)) {
+            buffer(u"' " + Logging::formatCommentText(text, bare));
+        } else {
+            flushBuffered();
+            m_archive.writeIfPossible([&] { Logging::writeCommentEntry(text, bare, output); });
         }
-        flushBuffered();
-        writeNow(text, bare, output);
-        return previous == s_runawayCount;
+        return keepsAll && previous == s_runawayCount;
     }
 
-    void writeLine(const AString& line) {
-        try {
-            m_archive.beginLine();
-            m_archive.jdcPrintf("%s\n", line);
-            m_archive.jdcFlush();
-        } catch (CException* exception) { // a full disk
-            exception->Delete();
-            m_archive.lineFailed();
+    bool writeStamped(const AString& prefix, const AString& text, bool bare, JournalCommentOutput output) {
+        bool isRunaway = false;
+        if (includes(output, JournalCommentOutput::ToAttribute)) {
+            isRunaway = write(text, true, JournalCommentOutput::ToAttribute);
+            output = JournalCommentOutput(int(output) & ~int(JournalCommentOutput::ToAttribute));
         }
+        AString line = prefix + u" " + Logging::getTimeStamp();
+        if (!bare) line += u" " + BlockTimerToJournal::formatNestingLevel();
+        if (!text.isEmpty()) line += u" " + text;
+        return write(line, true, output) || isRunaway;
     }
+
+    void writeSpyMessage(const AString& line) { m_archive.isEntryOpen() ? buffer(line) : writeLine(line); }
 
     void flushComments() {
         flushBuffered();
@@ -62,13 +64,12 @@ public:
     }
 
 private:
-    void writeNow(const AString& text, bool bare, JournalCommentOutput output) {
-        try {
-            Logging::writeCommentEntry(text, bare, output);
-        } catch (CException* exception) {
-            exception->Delete();
-            m_archive.lineFailed();
-        }
+    void writeLine(const AString& line) {
+        m_archive.writeIfPossible([&] {
+            m_archive.beginLine();
+            m_archive.jdcPrintf("%s\n", line);
+            m_archive.jdcFlush();
+        });
     }
 
     void buffer(const AString& line) {
@@ -88,14 +89,19 @@ private:
     }
 
     bool m_hasFile;
+    DWORD m_memoryReadAt = 0;
     JournalFileArchive m_archive;
     int m_consecutive = 0;
-    DWORD m_memoryReadAt = 0;
-    int m_buffered = 0;
+    int m_buffered = 0; // since the ring was last written, also those that it has lost
     std::vector<AString> m_ring;
 };
 
 constinit Log* g_log = nullptr;
+
+JournalFileArchive& currentArchive() {
+    static JournalFileArchive& none = *new JournalFileArchive({}); // outlives every writer
+    return g_log ? g_log->archive() : none;
+}
 
 bool notesMemory() {
     const Lock lock(g_lock);
@@ -111,38 +117,34 @@ void warnOfRunaway() {
                          s_runawayCount));
 }
 
+// Notes and warnings come without the lock: whoever shows or measures may wait for a thread that comments.
+template <class Write> void writeToLog(const Write& write) {
+    if (notesMemory()) SysUtil::checkMemoryDeltas(false);
+    bool isRunaway;
+    {
+        const Lock lock(g_lock);
+        isRunaway = g_log && write(*g_log);
+    }
+    if (isRunaway) warnOfRunaway();
+}
+
 } // namespace
 
 void ActiveLog::writeComment(const AString& text, bool timeStamped, bool bare, JournalCommentOutput output) {
     if (timeStamped) return emitTimeStampComment(u"C", text, bare, output);
-    if (text.isEmpty()) return;
-    if (notesMemory()) SysUtil::checkMemoryDeltas(false); // may write a comment first
-    bool isRunaway;
-    {
-        const Lock lock(g_lock);
-        isRunaway = g_log && g_log->write(text, bare, output);
-    }
-    if (isRunaway) warnOfRunaway(); // who shows it may hold a lock under which others comment
+    if (!text.isEmpty()) writeToLog([&](Log& log) { return log.write(text, bare, output); });
 }
 
 void ActiveLog::emitTimeStampComment(const AString& prefix, const AString& text, bool bare,
                                      JournalCommentOutput output) {
-    const Lock lock(g_lock); // so that the stamps rise
-    if (includes(output, JournalCommentOutput::ToAttribute)) {
-        writeComment(text, false, true, JournalCommentOutput::ToAttribute);
-        output = JournalCommentOutput(int(output) & ~int(JournalCommentOutput::ToAttribute));
-    }
-    AString line = prefix + u" " + Logging::getTimeStamp();
-    if (!bare) line += u" " + BlockTimerToJournal::formatNestingLevel();
-    if (!text.isEmpty()) line += u" " + text;
-    writeComment(line, false, true, output);
+    writeToLog([&](Log& log) { return log.writeStamped(prefix, text, bare, output); });
 }
 
 void ActiveLog::emitSpyMessage(const AString& text, bool timeStamped) {
     const Lock lock(g_lock);
     if (!g_log) return;
     const AString stamp = timeStamped ? Logging::getTimeStamp() + u" " : AString();
-    g_log->writeLine(u"' " + stamp + Logging::formatCommentText(text, true));
+    g_log->writeSpyMessage(u"' " + stamp + Logging::formatCommentText(text, true));
 }
 
 void ActiveLog::flushComments() {
@@ -160,13 +162,6 @@ void ActiveLog::close() {
     const Lock lock(g_lock);
     const Owner<Log> last(std::exchange(g_log, nullptr));
 }
-
-namespace {
-JournalFileArchive& currentArchive() {
-    static JournalFileArchive& none = *new JournalFileArchive({}); // outlives every writer
-    return g_log ? g_log->archive() : none;
-}
-} // namespace
 
 SafeArchiveScope::SafeArchiveScope() : m_lock(g_lock), m_archive(currentArchive()) {}
 

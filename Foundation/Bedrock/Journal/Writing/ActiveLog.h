@@ -1,6 +1,7 @@
 // The journal's current place for comments. Any thread may write them; each comes out whole, also while the
-// log is replaced. Before there is a log, and when none is left, comments are dropped. So is one that cannot
-// be written: a full disk stops nobody.
+// log is replaced, and those that come while an entry is being written wait for its end. Before there is a
+// log, and when none is left, comments are dropped. So is one that cannot be written: a full disk stops
+// nobody.
 #pragma once
 
 #include "Bedrock/Journal/Writing/JournalArchive.h"

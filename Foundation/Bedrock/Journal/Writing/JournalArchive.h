@@ -23,10 +23,22 @@ public:
     template <class... A> void jdcPrintf(Fmt<std::type_identity_t<A>...> format, const A&... values) {
         jdc().print(AString().format(format, values...));
     }
-    // What is left of a line that did not reach its file whole is ended before the next line begins.
-    void lineFailed() { m_isLineTorn = true; }
+    // Between the start of an entry and its end nothing else may be written.
+    bool isEntryOpen() const { return m_isEntryOpen; }
+
+    // Writes a line, or the rest of one. A full disk costs that line alone: what is left of it is ended
+    // before the next line begins.
+    template <class Write> void writeIfPossible(const Write& write) {
+        try {
+            write();
+        } catch (CException* exception) {
+            exception->Delete();
+            m_isLineTorn = true;
+        }
+    }
     void beginLine() {
-        if (std::exchange(m_isLineTorn, false)) jdcPrintf("\n");
+        if (m_isLineTorn) jdcPrintf("\n");
+        m_isLineTorn = false;
     }
     void jdcChangeIndent(int delta);
     void jdcSetIndent(int indent);
@@ -66,6 +78,7 @@ protected:
 private:
     bool m_isStoring = false;
     bool m_muted = false;
+    bool m_isEntryOpen = false;
     bool m_isLineTorn = false;
 };
 

@@ -33,14 +33,14 @@ JournalEntryWrapper::JournalEntryWrapper(JournalArchiveBase& archive, Involvemen
 
 JournalEntryWrapper::~JournalEntryWrapper() {
     if (!m_isStarted) return;
+    m_archive.m_isEntryOpen = false;
     try {
-        write(u"\n");
-        m_archive.jdcFlush();
+        m_archive.writeIfPossible([this] {
+            write(u"\n");
+            m_archive.jdcFlush();
+        });
         if (m_usage) m_usage->endEntry();
-    } catch (CException* exception) { // a full disk; the program goes on
-        exception->Delete();
-        m_archive.lineFailed();
-    } catch (...) {
+    } catch (...) { // the application's usage data
     }
 }
 
@@ -55,16 +55,19 @@ void JournalEntryWrapper::initialize(InvolvementWaypoints waypoint, CoreId id, b
     start(waypoint, id, spaceAfter);
 }
 
-void JournalEntryWrapper::start(InvolvementWaypoints waypoint, const AString& name, bool spaceAfter) {
+void JournalEntryWrapper::open() {
     m_archive.beginLine();
-    m_isStarted = true;
+    m_archive.m_isEntryOpen = m_isStarted = true;
+}
+
+void JournalEntryWrapper::start(InvolvementWaypoints waypoint, const AString& name, bool spaceAfter) {
+    open();
     if (m_toJournal) write(InvolvementDataAccess::getGenericJournalString(name) + (spaceAfter ? u" " : u""));
     if (m_usage) m_usage->startGenericEntry(waypoint, name);
 }
 
 void JournalEntryWrapper::start(InvolvementWaypoints waypoint, CoreId id, bool spaceAfter) {
-    m_archive.beginLine();
-    m_isStarted = true;
+    open();
     const AString name = InvolvementDataAccess::getJournalString(waypoint);
     if (m_toJournal && !m_isComment)
         write(name + (spaceAfter ? u" " : u""));

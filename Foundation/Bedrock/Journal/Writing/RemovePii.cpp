@@ -1,6 +1,6 @@
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
 
-#include <string_view>
+#include <string>
 
 namespace {
 
@@ -47,24 +47,21 @@ UInt64 hashOf(Text text) {
 } // namespace
 
 AString JournalEntryWrapper::removePII(const AString& text) {
-    AString result;
-    Text rest(text, std::size_t(text.getLength()));
-    std::size_t kept = 0;
-    const auto keep = [&] { result.append(CString(rest.data(), int(kept))); };
-    while (kept < rest.size()) {
-        const Text path = rest.substr(kept, lengthOfPath(rest.substr(kept)));
+    std::u16string result(text, std::size_t(text.getLength()));
+    for (std::size_t at = 0; at < result.size();) {
+        const Text rest = Text(result).substr(at);
+        const Text path = rest.substr(0, lengthOfPath(rest));
         if (path.empty()) {
-            ++kept;
+            ++at;
             continue;
         }
-        keep();
         const char* const tag = path.ends_with(u"_backup") ? "Backup Folder["
                                 : path.ends_with(u".ozn")  ? "OZN["
                                                            : "Backup File[";
-        result.append(tag).append(hashOf(path)).append(u']');
-        rest.remove_prefix(kept + path.size());
-        kept = 0;
+        result.replace(at, path.size(), AString(tag).append(hashOf(path)).append(u']').astr());
+        // The tag may complete an ending, and so a path, that began before it.
+        for (std::size_t back = 1; back <= 3 && back <= at; ++back)
+            if (lengthOfEnding(Text(result).substr(at - back))) at = 0;
     }
-    keep();
-    return result;
+    return result.c_str();
 }

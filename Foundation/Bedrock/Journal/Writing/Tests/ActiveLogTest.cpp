@@ -61,6 +61,19 @@ TEST(ActiveLog, WritesComments) {
                 MatchesRegex("' 0:< one\n'two \n'bare \n' spy\n'Jrn.Command\n'C " + stamp + "  0:< now \n"));
 }
 
+TEST(ActiveLog, HoldsCommentsBackWhileAnEntryIsWritten) {
+    logTo(u"journal.txt");
+    {
+        const SafeArchiveScope archive;
+        JournalEntryWrapper entry(archive(), InvolvementWaypoints::Command, true, false);
+        comment("during");
+        ActiveLog::emitSpyMessage("spy", false);
+        entry.addQuote();
+    }
+    comment("after");
+    EXPECT_EQ(journal(), "Jrn.Command \"\n' during\n' spy\n'after \n");
+}
+
 TEST(ActiveLog, KeepsTheFirstAndTheLastOfALongRun) {
     logTo(u"journal.txt");
     for (int i = 0; i < 10'003; ++i) comment(AString().format("%d", i));
