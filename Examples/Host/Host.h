@@ -12,6 +12,7 @@ void showCrash();
 void crash();
 // Makes a picture when the path is empty.
 void showPictures(const std::string& path);
+void showTasks();
 void showLifeCycle();
 
 // Shows a text file that the host has written.

@@ -20,5 +20,6 @@ int main(int argc, char** argv) {
     showDiagnostics();
     showCrash();
     showPictures(argc > 1 ? argv[1] : "");
+    showTasks();
     showLifeCycle();
 }

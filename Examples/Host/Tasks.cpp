@@ -1,0 +1,131 @@
+// Work on other threads: tasks on the worker pool, one of which fails; and a pipeline whose stages work at
+// the same time.
+#include "Host.h"
+
+#include "Bedrock/Core/Text/StringUtil.h"
+#include "Bedrock/Managers/Life/Broadcasts.h"
+#include "Bedrock/Tasks/Parallel/PipelineController.h"
+#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
+#include "Bedrock/Tasks/Pool/Task.h"
+#include "Bedrock/Tasks/Timing/CostAccumulation.h"
+#include "Platform/Files/CFile.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+int countZeroes(const Bytes& bytes) { return int(std::count(bytes.begin(), bytes.end(), 0)); }
+
+// Counts the zeroes in a file on a worker. An exception there waits for whoever asks for the result.
+class CountZeroes final : public Task {
+public:
+    explicit CountZeroes(const fs::path& path) : m_path(path) {
+        m_exceptions->propagationPolicy(ExceptionPropagationPolicy::Record);
+        launchAnywhere();
+    }
+    ~CountZeroes() override { awaitResults(); }
+
+    int result() {
+        awaitResults();
+        m_exceptions->xcache().propagateExceptions(nullptr);
+        return m_count;
+    }
+    const fs::path& path() const { return m_path; }
+
+private:
+    unsigned produceResults() override {
+        const auto count = [this] {
+            CFile file(m_path.u16string().c_str(), CFile::modeRead | CFile::shareDenyNone);
+            Bytes bytes(file.GetLength());
+            file.Read(bytes.data(), UINT(bytes.size()));
+            m_count = countZeroes(bytes);
+        };
+        m_exceptions->structuredTry(count, {}, Err::Success);
+        return 0;
+    }
+    CostAccumulator& getCostAccumulator() const override { return costAccumulator<"fCountZeroes">(); }
+
+    const fs::path m_path;
+    const std::shared_ptr<ExceptionPropagation> m_exceptions = std::make_shared<ExceptionPropagation>();
+    int m_count = 0;
+};
+
+void runTasks(const fs::path& folder) {
+    CountZeroes tasks[] = {CountZeroes(folder / "Bedrock.so"), CountZeroes(folder / "Pictor.so"),
+                           CountZeroes(folder / "Curtains.so")};
+    for (CountZeroes& task : tasks) {
+        const std::string name = task.path().filename();
+        try {
+            std::printf("  %s has %d zeroes\n", name.c_str(), task.result());
+        } catch (CException* exception) {
+            TCHAR message[200];
+            exception->GetErrorMessage(message, 200);
+            std::printf("  %s failed on its worker, and we hear of it here: %s\n", name.c_str(),
+                        StringUtil::toUtf8(message).c_str());
+            exception->Delete();
+        }
+    }
+}
+
+// Reads a file piece by piece, while earlier pieces are being counted.
+class CountInPieces final : public PipelineController {
+public:
+    CountInPieces() : PipelineController(s_monitor) {}
+
+    void run(const fs::path& path) {
+        struct Piece {
+            Bytes bytes;
+            int zeroes = 0;
+        };
+        CFile file(path.u16string().c_str(), CFile::modeRead | CFile::shareDenyNone);
+        int pieces = 0, zeroes = 0;
+        const auto read = [&](void*) -> void* {
+            auto piece = std::make_unique<Piece>(Piece{Bytes(64 * 1024)});
+            piece->bytes.resize(file.Read(piece->bytes.data(), UINT(piece->bytes.size())));
+            return piece->bytes.empty() ? nullptr : piece.release();
+        };
+        const auto count = [](void* item) {
+            auto& piece = *static_cast<Piece*>(item);
+            piece.zeroes = countZeroes(piece.bytes);
+            return item;
+        };
+        const auto addUp = [&](void* item) {
+            const std::unique_ptr<Piece> piece(static_cast<Piece*>(item));
+            ++pieces;
+            zeroes += piece->zeroes;
+            return nullptr;
+        };
+        PipelineSpec spec(*this);
+        spec.stagespecs() = {
+            {PipelineFilterMode::SerialInOrder, costAccumulator<"fRead">(), read},
+            {PipelineFilterMode::ParallelIfAllowed, costAccumulator<"fCount">(), count},
+            {PipelineFilterMode::SerialInOrder, costAccumulator<"fAddUp">(), addUp},
+        };
+        runPipelineFromSpec(spec);
+        std::printf("  a pipeline finds %d zeroes in %d pieces of it\n", zeroes, pieces);
+    }
+
+private:
+    static inline ThreadMonitor s_monitor{u"CountInPieces"};
+};
+
+} // namespace
+
+void showTasks() {
+    std::puts("The libraries beside this program are read on other threads");
+    ManageThreadPool::singleton().onApplicationOpen();
+    const fs::path folder = fs::read_symlink("/proc/self/exe").parent_path();
+    runTasks(folder);
+    CountInPieces().run(folder / "Bedrock.so");
+
+    broadcastPulseDetectEcho(0); // the main thread adds up what the others have measured
+    for (const CostAccumulator* cost : {&costAccumulator<"fCountZeroes">(), &costAccumulator<"fCount">()})
+        std::printf("  %s: %s\n", cost->getTaskName(),
+                    StringUtil::toUtf8(cost->getExecutionSummary()).c_str());
+}
