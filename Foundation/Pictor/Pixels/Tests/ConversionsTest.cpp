@@ -246,13 +246,13 @@ TEST_F(ConversionsTest, DoNotExistWhereTheyWouldLoseColour) {
 
 // The brightness between two levels decides how many pixels of a pattern of 4 x 4 get the higher one.
 TEST_F(ConversionsTest, DitherForDisplay) {
-    const Bytes white = halves({1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1});
-    const auto provider = convert(RgbModel16f(), 4, {white, white, white, white, white}, RgbModel());
+    const Bytes white = halves({1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1});
+    const auto provider = convert(RgbModel16f(), 5, {white, white, white, white, white}, RgbModel());
     std::vector<Bytes> reds;
-    for (const Bytes& row : readRows(*provider)) reds.push_back({row[0], row[4], row[8], row[12]});
-    EXPECT_THAT(reds, testing::ElementsAre(Bytes{164, 164, 164, 164}, Bytes{165, 164, 165, 164},
-                                           Bytes{164, 165, 164, 164}, Bytes{165, 164, 165, 164},
-                                           Bytes{164, 164, 164, 164}));
+    for (const Bytes& row : readRows(*provider)) reds.push_back({row[0], row[4], row[8], row[12], row[16]});
+    EXPECT_THAT(reds, testing::ElementsAre(Bytes{164, 164, 164, 164, 164}, Bytes{165, 164, 165, 164, 165},
+                                           Bytes{164, 165, 164, 164, 164}, Bytes{165, 164, 165, 164, 165},
+                                           Bytes{164, 164, 164, 164, 164}));
 }
 
 TEST_F(ConversionsTest, ToRgbForSavingServeEveryModelWithColour) {
