@@ -2,9 +2,9 @@
 
 #include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Files/FileReadDescriptor.h"
+#include "Pictor/Files/SourcePaging.h"
 #include "Pictor/Images/ImageContext.h"
 #include "Pictor/Session/Exceptions.h"
-#include "Pictor/Session/SourcePaging.h"
 
 #include <algorithm>
 

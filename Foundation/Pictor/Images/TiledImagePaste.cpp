@@ -1,6 +1,7 @@
 // How rows get into a tiled image and out of it.
 #include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Files/FileReadDescriptor.h"
+#include "Pictor/Files/SourcePaging.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageContext.h"
 #include "Pictor/Images/PasteSource.h"
@@ -9,7 +10,6 @@
 #include "Pictor/Rows/RowComposers.h"
 #include "Pictor/Rows/RowDecomposers.h"
 #include "Pictor/Session/Exceptions.h"
-#include "Pictor/Session/SourcePaging.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "Pictor/Session/Session.h"
 
 #include "Pictor/Codecs/CodecInterfaces.h"
+#include "Pictor/Files/SourcePaging.h"
 #include "Pictor/Images/ImageRep.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/PagingManager.h"
-#include "Pictor/Session/SourcePaging.h"
 #include "Pictor/Session/WindowsRunTime.h"
 
 #include <new>

@@ -8,12 +8,9 @@
 #include "Pictor/Codecs/DataStream.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Files/FileWriteDescriptor.h"
-#include "Pictor/Pixels/DataBuffer.h"
-#include "Pictor/Session/Exceptions.h"
-#include "Pictor/Session/Session.h"
+#include "Pictor/Pixels/Tests/RowsInMemory.h"
 
 #include <chrono>
-#include <cstdlib>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <iterator>
@@ -21,9 +18,6 @@
 #include <unistd.h>
 
 namespace Pictor {
-
-using Bytes = std::vector<std::uint8_t>;
-using Rows = std::vector<Bytes>;
 
 inline std::string testPath(const std::string& name) {
     return std::string(std::getenv("TMPDIR")) + "/" + name;
@@ -91,50 +85,7 @@ public:
     std::size_t position = 0;
 };
 
-// The rows of a provider as they are, without their padding.
-inline Rows rowsOf(RowProviderPtr rows) {
-    Rows all;
-    if (!rows) return all;
-    const std::size_t bytes =
-        (std::size_t(rows->size().width) * std::size_t(rows->dataModel()->bitsPerPixel()) + 7) / 8;
-    DataBuffer row(int(rows->rowBytes()));
-    while (rows->rowsLeft() > 0) {
-        rows->nextRow(row);
-        all.emplace_back(row.as<std::uint8_t>(), row.as<std::uint8_t>() + bytes);
-    }
-    return all;
-}
-
-class KnownRows : public RowProviderInterface {
-public:
-    KnownRows(const DataModel& model, int width, Rows rows)
-        : m_model(model.clone()), m_width(width), m_rows(std::move(rows)) {}
-    void nextRow(DataBuffer& row) override {
-        const Bytes& bytes = m_rows[std::size_t(m_next++)];
-        std::copy(bytes.begin(), bytes.end(), row.as<std::uint8_t>());
-    }
-    int rowsLeft() const override { return int(m_rows.size()) - m_next; }
-    Size2i size() const override { return {m_width, int(m_rows.size())}; }
-    const DataModel* dataModel() const override { return m_model.get(); }
-
-private:
-    std::unique_ptr<DataModel> m_model;
-    int m_width;
-    Rows m_rows;
-    int m_next = 0;
-};
-
-// The code of the exception that the call throws, -1 for none.
-template <class Exception, class Call> int codeThrownBy(Call call) {
-    try {
-        call();
-        return -1;
-    } catch (Exception* exception) {
-        const int code = int(exception->code());
-        delete exception;
-        return code;
-    }
-}
+inline Rows rowsOf(const RowProviderPtr& rows) { return rows ? readRows(*rows) : Rows(); }
 
 // Opens and reads the bytes, and reads all rows, whatever is in them. Answers whether there was an image.
 inline bool readsAnImage(const Bytes& bytes, int codecKind) {

@@ -35,7 +35,7 @@ TEST_F(PromoteDataModel, OnlyPromotionsConvert) {
     for (const auto& test : cases) {
         SCOPED_TRACE(testing::Message() << test.source->kind() << " to " << test.target->kind());
         auto filter = std::make_unique<PictorFilters::PromoteDataModel>(
-            std::make_unique<KnownRows>(*test.source, 3, Rows{test.row}), *test.target);
+            std::make_unique<RowsInMemory>(*test.source, 3, Rows{test.row}), *test.target);
         EXPECT_TRUE(filter->isValid());
         EXPECT_EQ(filter->dataModel()->kind(), test.kind);
         EXPECT_EQ(rowsOf(std::move(filter)), Rows{test.promoted});

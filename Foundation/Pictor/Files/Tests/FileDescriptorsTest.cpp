@@ -162,7 +162,8 @@ TEST_F(FileDescriptors, WritingReportsProgressEveryHundredthAndPassesTheAnswerOn
         PICTORSession::instance().setProgressCallback(&progress);
         FileWriteDescriptor writer(&fake);
         writer.createImageFrame(RgbGrayModel(), {1, height});
-        writer.writeRows(std::make_unique<KnownRows>(RgbGrayModel(), 1, Rows(std::size_t(height), Bytes{1})));
+        writer.writeRows(
+            std::make_unique<RowsInMemory>(RgbGrayModel(), 1, Rows(std::size_t(height), Bytes{1})));
         PICTORSession::instance().setProgressCallback(nullptr);
         EXPECT_EQ(std::vector(progress.reports.begin(), progress.reports.begin() + 3), first);
         // The second report asks to stop, until the third.
@@ -175,8 +176,8 @@ TEST_F(FileDescriptors, WritingReportsProgressEveryHundredthAndPassesTheAnswerOn
 
 TEST_F(FileDescriptors, AFailingCodecLeavesNoProviderBehind) {
     static int alive = 0;
-    struct Counted : KnownRows {
-        Counted() : KnownRows(RgbGrayModel(), 1, {{1}, {2}}) { ++alive; }
+    struct Counted : RowsInMemory {
+        Counted() : RowsInMemory(RgbGrayModel(), 1, {{1}, {2}}) { ++alive; }
         ~Counted() override { --alive; }
     };
     FakeWriteFile::failsLate = true;

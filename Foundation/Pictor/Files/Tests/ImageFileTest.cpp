@@ -23,7 +23,7 @@ Rows photograph(int width, int height) {
 TEST_F(ImageFile, KeepsItsPixelsThroughTilesAndFormats) {
     const int width = 1501, height = 803;
     const Rows picture = photograph(width, height);
-    RowProviderPtr rows = std::make_unique<KnownRows>(RgbModel(24), width, picture);
+    RowProviderPtr rows = std::make_unique<RowsInMemory>(RgbModel(24), width, picture);
     std::unique_ptr<Image> image; // outlives the rows that are read from it
     int number = 0;
     for (const int kind : {CodecKind::Bmp, CodecKind::Png, CodecKind::Bmp}) {
@@ -50,7 +50,7 @@ TEST_F(ImageFile, MayGoWhileItsImageIsCopied) {
         FileWriteDescriptor writer(codecByKind(CodecKind::Bmp));
         writer.setFileSpecifier(file);
         writer.createImageFrame(RgbModel(24), size);
-        writer.writeRows(std::make_unique<KnownRows>(RgbModel(24), size.width, picture));
+        writer.writeRows(std::make_unique<RowsInMemory>(RgbModel(24), size.width, picture));
         const Image image{FileReadDescriptor(file)};
         unlink(testPath("gone").c_str());
         const Image copy(image);
@@ -70,7 +70,7 @@ TEST_F(ImageFile, BitsKeepTheirColors) {
             FileWriteDescriptor writer(codecByKind(kind));
             writer.setOutputStream(&stream);
             writer.createImageFrame(model, {2, 1});
-            ASSERT_EQ(writer.writeRows(std::make_unique<KnownRows>(model, 2, Rows{{0x40}})), 1);
+            ASSERT_EQ(writer.writeRows(std::make_unique<RowsInMemory>(model, 2, Rows{{0x40}})), 1);
             const FileReadDescriptor reader(&stream, codecByKind(kind));
             EXPECT_EQ(reader.dataModel()->kind(), ModelKind::Bitonal);
             const Rows rgb = rowsOf(createRgbConversion(reader.createRowProvider()));

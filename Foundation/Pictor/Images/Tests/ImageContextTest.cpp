@@ -21,16 +21,6 @@ Image blank(const Size2i& size, std::uint8_t value = 0) {
     return Image(size, bytes, color, 1);
 }
 
-template <class Call> int codeOf(Call call) {
-    try {
-        call();
-    } catch (ImageContextException* exception) {
-        const std::unique_ptr<ImageContextException> owner(exception);
-        return int(exception->code());
-    }
-    return -1;
-}
-
 } // namespace
 
 TEST_F(Contexts, ReadAnyWidth) {
@@ -67,17 +57,17 @@ TEST_F(Contexts, KeepWhatWasWrittenWhenTilesAreEvicted) {
 TEST_F(Contexts, GuardTheirRegion) {
     const Image image = blank({200, 200}, 9);
     const auto context = image.createContext(0, {50, 50}, {100, 100}, 1);
-    EXPECT_EQ(codeOf([&] { context->get8Bit(99, 100); }), 2);
-    EXPECT_EQ(codeOf([&] { context->put8Bit(99, 100, 1); }), 2);
-    EXPECT_EQ(codeOf([&] { context->put8Bit(100, 100, 1); }), 1);
-    EXPECT_EQ(codeOf([&] { context->put32Bit(25, 100, 1); }), 1);
+    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->get8Bit(99, 100); }), 2);
+    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->put8Bit(99, 100, 1); }), 2);
+    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->put8Bit(100, 100, 1); }), 1);
+    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->put32Bit(25, 100, 1); }), 1);
     ImagePixel outside(bytes.dataType());
     outside.value[0] = 77;
     context->setOutOfBoundsPolicy(false);
     context->setOutsidePixel(outside);
     EXPECT_EQ(context->get8Bit(99, 100), 77);
     EXPECT_EQ(context->get8Bit(100, 100), 9);
-    EXPECT_EQ(codeOf([&] { context->put8Bit(99, 100, 1); }), 2);
+    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->put8Bit(99, 100, 1); }), 2);
 }
 
 TEST_F(Contexts, MoveRowsAcrossTiles) {
@@ -102,7 +92,7 @@ TEST_F(Contexts, LendWholeTiles) {
     void* data = nullptr;
     EXPECT_TRUE(context->commitCell());
     context->acquireCell(1, 1, data);
-    EXPECT_EQ(codeOf([&] { context->acquireCell(0, 0, data); }), 0);
+    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->acquireCell(0, 0, data); }), 0);
     EXPECT_EQ(*static_cast<std::uint8_t*>(data), 9);
     *static_cast<std::uint8_t*>(data) = 1;
     EXPECT_FALSE(context->isCellAllocated(1, 1));

@@ -19,18 +19,8 @@ const DataModel bits(SampleFormat::Unsigned, PixelSize::Bits1, 1);
 const DataModel bytes(SampleFormat::Unsigned, PixelSize::Bits8, 8);
 const DataModel words(SampleFormat::Unsigned, PixelSize::Bits32, 32);
 
-RowProviderPtr rowsOf(const DataModel& model, int width, std::vector<Bytes> rows) {
+RowProviderPtr rowsOf(const DataModel& model, int width, Rows rows) {
     return std::make_unique<RowsInMemory>(model, width, std::move(rows));
-}
-
-template <class Exception, class Call> int codeOf(Call call) {
-    try {
-        call();
-    } catch (Exception* exception) {
-        const std::unique_ptr<Exception> owner(exception);
-        return int(exception->code());
-    }
-    return -1;
 }
 
 struct Reports : ProgressCallbackInterface {
@@ -57,7 +47,8 @@ TEST_F(StaticImages, CheckTheirBuffer) {
         {buffer, 400, 40, {0, 10}, 2},   {buffer, 0, 1 << 18, {1 << 16, 1 << 16}, 5},
     };
     for (const auto& [data, size, stride, image, code] : cases)
-        EXPECT_EQ(codeOf<ImageConstructionException>([&] { Image(data, size, stride, image, words); }), code);
+        EXPECT_EQ(codeThrownBy<ImageConstructionException>([&] { Image(data, size, stride, image, words); }),
+                  code);
 }
 
 TEST_F(StaticImages, TakeNarrowRowsWithoutTouchingTheirNeighbours) {
@@ -79,11 +70,11 @@ TEST_F(StaticImages, DrawBottomUpInsideTheirBuffer) {
 TEST_F(StaticImages, DropWhatLiesOutside) {
     std::uint8_t pixels[4][4] = {};
     StaticImage image(pixels, 16, 4, {4, 4}, bytes);
-    image.paste(rowsOf(bytes, 5, std::vector<Bytes>(5, {1, 2, 3, 4, 5})), {-2, -2}, false);
+    image.paste(rowsOf(bytes, 5, Rows(5, {1, 2, 3, 4, 5})), {-2, -2}, false);
     EXPECT_THAT(pixels[2], ElementsAre(3, 4, 5, 0));
     EXPECT_THAT(pixels[3], ElementsAre(0, 0, 0, 0));
     int deleted = 0;
-    auto outside = std::make_unique<RowsInMemory>(bytes, 1, std::vector<Bytes>{{9}});
+    auto outside = std::make_unique<RowsInMemory>(bytes, 1, Rows{{9}});
     outside->deleted = &deleted;
     image.paste(std::move(outside), {4, 0}, false);
     EXPECT_EQ(deleted, 1);
@@ -110,7 +101,7 @@ TEST_F(StaticImages, TurnRowsIntoColumns) {
 TEST_F(StaticImages, ReportProgressAndStopWhenAsked) {
     std::uint8_t pixels[250] = {};
     StaticImage image(pixels, 250, 1, {1, 250}, bytes);
-    const auto ones = [] { return rowsOf(bytes, 1, std::vector<Bytes>(250, {1})); };
+    const auto ones = [] { return rowsOf(bytes, 1, Rows(250, {1})); };
     {
         const Reports reports(true);
         image.paste(ones(), {0, 0}, false);
@@ -147,7 +138,7 @@ TEST_F(StaticImages, AreCopiedIntoTiles) {
 TEST_F(StaticImages, NothingIsPastedIntoNoImage) {
     Image none;
     RowProviderPtr rows = rowsOf(bytes, 1, {{1}});
-    EXPECT_EQ(codeOf<ImageException>([&] { none.paste(std::move(rows), {0, 0}, false); }), 5);
+    EXPECT_EQ(codeThrownBy<ImageException>([&] { none.paste(std::move(rows), {0, 0}, false); }), 5);
     EXPECT_TRUE(rows);
     EXPECT_FALSE(Image(none).rep()->isConstructed());
 }

@@ -60,16 +60,6 @@ std::vector<std::uint32_t> wordsOf(const Image& image) {
     return pixels;
 }
 
-template <class Exception, class Call> int codeOf(Call call) {
-    try {
-        call();
-    } catch (Exception* exception) {
-        const std::unique_ptr<Exception> owner(exception);
-        return int(exception->code());
-    }
-    return -1;
-}
-
 } // namespace
 
 TEST_F(Images, ChooseTheirTilesBySize) {
@@ -90,7 +80,7 @@ TEST_F(Images, ChooseTheirTilesBySize) {
 TEST_F(Images, RefuseWhatCannotBeTiled) {
     const ImagePixel zero(words.dataType());
     const auto codeFor = [&](const Size2i& size, const ImagePixel& color, unsigned policy) {
-        return codeOf<ImageConstructionException>([&] { Image(size, words, color, policy); });
+        return codeThrownBy<ImageConstructionException>([&] { Image(size, words, color, policy); });
     };
     EXPECT_EQ(codeFor({5'000'000, 50}, zero, 0), -1);
     EXPECT_EQ(codeFor({8'388'480, 8'388'480}, zero, 0), 2);
@@ -185,8 +175,8 @@ TEST_F(Images, DropWhatLiesOutsideOfThem) {
                 << orientation << " at " << corner.width;
         }
     Image image(size, words, ImagePixel(words.dataType()), 0);
-    EXPECT_EQ(codeOf<ImageException>([&] { image.rep()->read(size, {0, 1}); }), 0);
-    EXPECT_EQ(codeOf<ImageException>([&] { image.createContext(0, size, {-1, 0}, 1); }), 0);
+    EXPECT_EQ(codeThrownBy<ImageException>([&] { image.rep()->read(size, {0, 1}); }), 0);
+    EXPECT_EQ(codeThrownBy<ImageException>([&] { image.createContext(0, size, {-1, 0}, 1); }), 0);
 }
 
 TEST_F(Images, TellReactorsWhichTilesWereWritten) {
@@ -206,7 +196,7 @@ TEST_F(Images, LiveOnWithoutTheirSession) {
     const auto context = image->createContext(1, {10, 10}, {0, 0}, 1);
     context->put32Bit(0, 0, 5);
     destroySession();
-    EXPECT_EQ(codeOf<ImageContextException>([&] { context->get32Bit(0, 0); }), 2);
+    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->get32Bit(0, 0); }), 2);
     SetUpTestSuite();
     const Image later(filled({300, 300}, 2), 0);
     image.reset();
@@ -220,7 +210,7 @@ TEST_F(Images, AFullDiskIsAnError) {
     signal(SIGXFSZ, SIG_IGN);
     const rlimit limit = {64 * 64 * 4, RLIM_INFINITY};
     setrlimit(RLIMIT_FSIZE, &limit);
-    EXPECT_EQ(codeOf<SystemException>([&] { image.paste(filled({64, 64}, 2), {0, 0}, false); }), 4);
+    EXPECT_EQ(codeThrownBy<SystemException>([&] { image.paste(filled({64, 64}, 2), {0, 0}, false); }), 4);
     EXPECT_THAT(wordsOf(image), Each(1u));
     EXPECT_THAT(wordsOf(copy), Each(1u));
 }

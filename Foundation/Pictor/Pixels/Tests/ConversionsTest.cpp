@@ -47,8 +47,7 @@ struct Conversion {
 
 class ConversionsTest : public SessionTest {
 protected:
-    static RowProviderPtr convert(const DataModel& from, int width, std::vector<Bytes> rows,
-                                  const DataModel& to) {
+    static RowProviderPtr convert(const DataModel& from, int width, Rows rows, const DataModel& to) {
         RowProviderPtr provider = std::make_unique<RowsInMemory>(from, width, std::move(rows));
         if (!insertConversion(provider, to)) ADD_FAILURE() << "no conversion";
         return provider;
@@ -230,7 +229,7 @@ TEST_F(ConversionsTest, CarryOpacitiesToTheOutputModel) {
 
 TEST_F(ConversionsTest, DoNotExistWhereTheyWouldLoseColour) {
     const auto exists = [](const DataModel& from, const DataModel& to) {
-        RowProviderPtr provider = std::make_unique<RowsInMemory>(from, 1, std::vector<Bytes>());
+        RowProviderPtr provider = std::make_unique<RowsInMemory>(from, 1, Rows());
         return insertConversion(provider, to);
     };
     const std::uint32_t colours[] = {1, 2};
@@ -248,7 +247,7 @@ TEST_F(ConversionsTest, DoNotExistWhereTheyWouldLoseColour) {
 TEST_F(ConversionsTest, DitherForDisplay) {
     const Bytes white = halves({1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1});
     const auto provider = convert(RgbModel16f(), 5, {white, white, white, white, white}, RgbModel());
-    std::vector<Bytes> reds;
+    Rows reds;
     for (const Bytes& row : readRows(*provider)) reds.push_back({row[0], row[4], row[8], row[12], row[16]});
     EXPECT_THAT(reds, testing::ElementsAre(Bytes{164, 164, 164, 164, 164}, Bytes{165, 164, 165, 164, 165},
                                            Bytes{164, 165, 164, 164, 164}, Bytes{165, 164, 165, 164, 165},
@@ -257,8 +256,7 @@ TEST_F(ConversionsTest, DitherForDisplay) {
 
 TEST_F(ConversionsTest, ToRgbForSavingServeEveryModelWithColour) {
     const auto convertedKind = [](const DataModel& from) {
-        const auto provider =
-            createRgbConversion(std::make_unique<RowsInMemory>(from, 1, std::vector<Bytes>{Bytes(16)}));
+        const auto provider = createRgbConversion(std::make_unique<RowsInMemory>(from, 1, Rows{Bytes(16)}));
         return provider->dataModel()->kind();
     };
     const std::unique_ptr<DataModel> models[] = {RgbModel(1, Order::BlueFirst).clone(),

@@ -10,8 +10,8 @@ using testing::ElementsAre;
 using DisplayFiltersTest = SessionTest;
 
 TEST_F(DisplayFiltersTest, KeyStandsForAllTransparentPixels) {
-    KeyColorMapper rgb(std::make_unique<RowsInMemory>(
-        RgbModel(), 3, std::vector<Bytes>{{10, 20, 30, 0, 0, 1, 0, 7, 5, 5, 5, 128}}));
+    KeyColorMapper rgb(
+        std::make_unique<RowsInMemory>(RgbModel(), 3, Rows{{10, 20, 30, 0, 0, 1, 0, 7, 5, 5, 5, 128}}));
     EXPECT_THAT(readRows(rgb), ElementsAre(Bytes{0, 1, 0, 0, 0, 0, 0, 255, 5, 5, 5, 255}));
     EXPECT_EQ(rgb.keyColor().get<std::uint32_t>(), 0x00000100U);
 
@@ -20,13 +20,13 @@ TEST_F(DisplayFiltersTest, KeyStandsForAllTransparentPixels) {
     gray.setTableEntry(3, 0);
     gray.setTableEntry(9, 0);
     EXPECT_TRUE(needsKeyColorMapping(gray));
-    KeyColorMapper levels(std::make_unique<RowsInMemory>(gray, 4, std::vector<Bytes>{{3, 9, 10, 0}}));
+    KeyColorMapper levels(std::make_unique<RowsInMemory>(gray, 4, Rows{{3, 9, 10, 0}}));
     EXPECT_THAT(readRows(levels), ElementsAre(Bytes{3, 3, 10, 0}));
     EXPECT_EQ(levels.keyColor().value[0], 3);
 }
 
 TEST_F(DisplayFiltersTest, ClipDeliversWhatLiesInsideOfTheBounds) {
-    std::vector<Bytes> rows;
+    Rows rows;
     for (int y = 0; y < 50; ++y) {
         rows.emplace_back(100);
         for (int x = 0; x < 100; ++x) rows[y][x] = x + y;
@@ -35,7 +35,7 @@ TEST_F(DisplayFiltersTest, ClipDeliversWhatLiesInsideOfTheBounds) {
     InputClipFilter clip({0, 0, 63, 63}, std::make_unique<RowsInMemory>(RgbGrayModel(), 100, rows), region);
     EXPECT_EQ(region, Rectangle2i(0, 0, 63, 44));
     ASSERT_TRUE(clip.isValid());
-    const std::vector<Bytes> clipped = readRows(clip);
+    const Rows clipped = readRows(clip);
     ASSERT_EQ(clipped.size(), 45U);
     EXPECT_EQ(clipped[44], Bytes(rows[49].begin() + 10, rows[49].begin() + 74));
 
@@ -48,8 +48,7 @@ TEST_F(DisplayFiltersTest, ClipDeliversWhatLiesInsideOfTheBounds) {
 
 TEST_F(DisplayFiltersTest, ClippedBitsAreFollowedByZeros) {
     Rectangle2i region(Size2i{-3, 0}, Size2i{16, 1});
-    InputClipFilter clip({0, 0, 9, 9},
-                         std::make_unique<RowsInMemory>(BitonalModel(), 16, std::vector<Bytes>{{0x1F, 0xFF}}),
+    InputClipFilter clip({0, 0, 9, 9}, std::make_unique<RowsInMemory>(BitonalModel(), 16, Rows{{0x1F, 0xFF}}),
                          region);
     EXPECT_THAT(readRows(clip), ElementsAre(Bytes{0xFF, 0xC0}));
 }

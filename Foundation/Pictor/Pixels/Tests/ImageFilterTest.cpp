@@ -20,19 +20,9 @@ public:
 class ImageFilterTest : public SessionTest {
 protected:
     static RowProviderPtr grayRows(int* deleted = nullptr) {
-        auto rows = std::make_unique<RowsInMemory>(RgbGrayModel(), 2, std::vector<Bytes>{{10, 200}});
+        auto rows = std::make_unique<RowsInMemory>(RgbGrayModel(), 2, Rows{{10, 200}});
         rows->deleted = deleted;
         return rows;
-    }
-
-    template <class Action> static int codeOf(const Action& action) {
-        try {
-            action();
-        } catch (ImageFilterException* exception) {
-            const std::unique_ptr<ImageFilterException> owner(exception);
-            return static_cast<int>(exception->code());
-        }
-        return -1;
     }
 };
 
@@ -68,13 +58,13 @@ TEST_F(ImageFilterTest, OwnsItsInputs) {
 
 TEST_F(ImageFilterTest, TellsMisuseByItsCode) {
     Filter filter;
-    EXPECT_EQ(codeOf([&] { filter.rowBytes(); }), 0);
-    EXPECT_EQ(codeOf([&] { filter.init({1, 1}); }), 1);
+    EXPECT_EQ(codeThrownBy<ImageFilterException>([&] { filter.rowBytes(); }), 0);
+    EXPECT_EQ(codeThrownBy<ImageFilterException>([&] { filter.init({1, 1}); }), 1);
     filter.connectInput(grayRows());
     filter.connectInput(grayRows());
-    EXPECT_EQ(codeOf([&] { filter.init({1, 1}); }), 3);
+    EXPECT_EQ(codeThrownBy<ImageFilterException>([&] { filter.init({1, 1}); }), 3);
     filter.init({1, 1}, RgbModel());
-    EXPECT_EQ(codeOf([&] { filter.init({1, 1}); }), 4);
+    EXPECT_EQ(codeThrownBy<ImageFilterException>([&] { filter.init({1, 1}); }), 4);
 }
 
 TEST_F(ImageFilterTest, PassesSpansOnOnlyForTheSameSize) {
@@ -86,7 +76,7 @@ TEST_F(ImageFilterTest, PassesSpansOnOnlyForTheSameSize) {
     };
     for (const int width : {2, 3}) {
         Filter filter;
-        filter.connectInput(std::make_unique<Spans>(RgbGrayModel(), 2, std::vector<Bytes>{{1, 2}}));
+        filter.connectInput(std::make_unique<Spans>(RgbGrayModel(), 2, Rows{{1, 2}}));
         filter.init({width, 1});
         int first = -1, count = -1;
         EXPECT_EQ(filter.queryFlag(), width == 2);

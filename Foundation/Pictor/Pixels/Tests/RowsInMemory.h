@@ -1,8 +1,10 @@
-// What tests of rows need: a session, rows of known bytes as a provider, and the bytes of a provider's rows.
+// What tests of rows need: a session, rows of known bytes as a provider, the bytes of a provider's rows, and
+// the code of a refusal.
 #pragma once
 
 #include "Pictor/Pixels/DataBuffer.h"
 #include "Pictor/Pixels/RowProvider.h"
+#include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/Session.h"
 #include "Pictor/Session/StringBuffer.h"
 
@@ -24,6 +26,7 @@ protected:
 };
 
 using Bytes = std::vector<std::uint8_t>;
+using Rows = std::vector<Bytes>;
 
 template <class Value> Bytes bytesOf(std::initializer_list<Value> values) {
     Bytes bytes(sizeof(Value) * values.size());
@@ -34,7 +37,7 @@ template <class Value> Bytes bytesOf(std::initializer_list<Value> values) {
 // Delivers the given rows; a row shorter than `rowBytes` is filled up with ones, which nobody may look at.
 class RowsInMemory : public RowProviderInterface {
 public:
-    RowsInMemory(const DataModel& model, int width, std::vector<Bytes> rows)
+    RowsInMemory(const DataModel& model, int width, Rows rows)
         : m_model(model.clone()), m_width(width), m_rows(std::move(rows)) {}
     ~RowsInMemory() override {
         if (deleted) ++*deleted;
@@ -54,13 +57,13 @@ public:
 private:
     std::unique_ptr<DataModel> m_model;
     int m_width;
-    std::vector<Bytes> m_rows;
+    Rows m_rows;
     int m_next = 0;
 };
 
 // All rows of a provider, without the bytes behind the last pixel.
-inline std::vector<Bytes> readRows(RowProviderInterface& provider) {
-    std::vector<Bytes> rows;
+inline Rows readRows(RowProviderInterface& provider) {
+    Rows rows;
     DataBuffer row(static_cast<int>(provider.rowBytes()));
     const int bits = provider.size().width * provider.dataModel()->bitsPerPixel();
     while (provider.rowsLeft() > 0) {
@@ -69,6 +72,17 @@ inline std::vector<Bytes> readRows(RowProviderInterface& provider) {
         rows.emplace_back(bytes, bytes + (bits + 7) / 8);
     }
     return rows;
+}
+
+// The code of the exception that the call throws, -1 for none.
+template <class Exception, class Call> int codeThrownBy(Call call) {
+    try {
+        call();
+        return -1;
+    } catch (Exception* exception) {
+        const std::unique_ptr<Exception> owner(exception);
+        return int(exception->code());
+    }
 }
 
 } // namespace Pictor

@@ -14,7 +14,7 @@ namespace {
 struct Picture {
     Size2i size;
     int pixelBits;
-    std::vector<Bytes> rows; // a byte, or a pixel's bytes, each
+    Rows rows; // a byte, or a pixel's bytes, each
 
     static Picture random(const Size2i& size, const DataModel& model) {
         static std::minstd_rand random(1);
@@ -89,7 +89,7 @@ protected:
     static void write(TiledImage& image, const Picture& picture, const Size2i& origin, int orientation) {
         TiledImageDecomposer(image, rowsOf(image, picture), origin, orientation).run();
     }
-    static std::vector<Bytes> read(const TiledImage& image) {
+    static Rows read(const TiledImage& image) {
         return readRows(*createTiledRowComposer(image, image.size(), {0, 0}, 0));
     }
     static void grantTiles(int count, const TiledImage& image) {
@@ -133,7 +133,7 @@ TEST_F(TiledRowsTest, SkippedRowsAreLeftOut) {
     const Picture picture = Picture::random({100, 200}, RgbModel());
     const auto image = imageOf(RgbModel(), 0, picture);
     for (const int orientation : {0, 4}) {
-        const std::vector<Bytes> expected = picture.read(picture.size, {0, 0}, orientation).rows;
+        const Rows expected = picture.read(picture.size, {0, 0}, orientation).rows;
         const RowProviderPtr provider = createTiledRowComposer(*image, picture.size, {0, 0}, orientation);
         auto& composer = dynamic_cast<RowComposer&>(*provider);
         DataBuffer row(static_cast<int>(provider->rowBytes()));
@@ -169,9 +169,8 @@ TEST_F(TiledRowsTest, OnlyTheSpansOfALineAreWritten) {
         int m_taken = 0;
     };
     for (const int orientation : {0, 1, 4}) {
-        const auto image = imageOf(RgbGrayModel(), 1, {{200, 200}, 8, std::vector<Bytes>(200, Bytes(200))});
-        TiledImageDecomposer(*image,
-                             std::make_unique<Spans>(RgbGrayModel(), 80, std::vector<Bytes>{Bytes(80, 7)}),
+        const auto image = imageOf(RgbGrayModel(), 1, {{200, 200}, 8, Rows(200, Bytes(200))});
+        TiledImageDecomposer(*image, std::make_unique<Spans>(RgbGrayModel(), 80, Rows{Bytes(80, 7)}),
                              {100, 100}, orientation)
             .run();
         Bytes expected(80);
@@ -191,7 +190,7 @@ TEST_F(TiledRowsTest, StopAfterTheBandInHand) {
     PICTORSession::instance().setProgressCallback(&stop);
     const auto image = imageOf(RgbModel(), 0, picture);
     PICTORSession::instance().setProgressCallback(nullptr);
-    std::vector<Bytes> expected(picture.rows.begin(), picture.rows.begin() + 64);
+    Rows expected(picture.rows.begin(), picture.rows.begin() + 64);
     expected.resize(150, Bytes(4 * 70));
     EXPECT_EQ(read(*image), expected);
 }

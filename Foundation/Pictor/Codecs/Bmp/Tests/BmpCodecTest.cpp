@@ -209,7 +209,7 @@ TEST_F(BmpCodec, WhatIsWrittenReadsTheSame) {
         writer.setOutputStream(&stream);
         writer.createImageFrame(*test.model, {3, 2});
         EXPECT_TRUE(writer.setProperty(FormatCodecDensity(96, 96, DensityUnits::PerInch)));
-        EXPECT_EQ(writer.writeRows(std::make_unique<KnownRows>(*test.model, 3, test.rows)), 1);
+        EXPECT_EQ(writer.writeRows(std::make_unique<RowsInMemory>(*test.model, 3, test.rows)), 1);
 
         const FileReadDescriptor reader(&stream, codec);
         EXPECT_EQ(reader.dataModel()->kind(), test.model->kind());

@@ -52,7 +52,7 @@ protected:
         writer.setOutputStream(&stream);
         writer.createImageFrame(model, {width, int(rows.size())});
         for (const auto* property : properties) EXPECT_TRUE(writer.setProperty(*property));
-        EXPECT_EQ(writer.writeRows(std::make_unique<KnownRows>(model, width, std::move(rows))), 1);
+        EXPECT_EQ(writer.writeRows(std::make_unique<RowsInMemory>(model, width, std::move(rows))), 1);
         return stream.bytes;
     }
 };
@@ -148,10 +148,10 @@ TEST_F(PngCodec, AWriterRefusesRowsOfAnotherSize) {
     FileWriteDescriptor writer(codec);
     writer.setFileSpecifier(target);
     writer.createImageFrame(RgbGrayModel(), {3, 1});
-    EXPECT_EQ(writer.writeRows(std::make_unique<KnownRows>(RgbGrayModel(), 2, Rows{Bytes{1, 2}})), 0);
+    EXPECT_EQ(writer.writeRows(std::make_unique<RowsInMemory>(RgbGrayModel(), 2, Rows{Bytes{1, 2}})), 0);
     EXPECT_NE(access(testPath("narrow.png").c_str(), F_OK), 0);
-    EXPECT_EQ(writer.writeRows(std::make_unique<KnownRows>(RgbGrayModel(), 3, Rows{Bytes{1, 2, 3}})), 1);
-    EXPECT_EQ(writer.writeRows(std::make_unique<KnownRows>(RgbGrayModel(), 3, Rows{Bytes{1, 2, 3}})), 0);
+    EXPECT_EQ(writer.writeRows(std::make_unique<RowsInMemory>(RgbGrayModel(), 3, Rows{Bytes{1, 2, 3}})), 1);
+    EXPECT_EQ(writer.writeRows(std::make_unique<RowsInMemory>(RgbGrayModel(), 3, Rows{Bytes{1, 2, 3}})), 0);
     EXPECT_EQ(codec->testFile(target, nullptr), FileReadable);
 }
 

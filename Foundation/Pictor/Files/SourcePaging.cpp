@@ -1,4 +1,4 @@
-#include "Pictor/Session/SourcePaging.h"
+#include "Pictor/Files/SourcePaging.h"
 
 #include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Pixels/DataBuffer.h"

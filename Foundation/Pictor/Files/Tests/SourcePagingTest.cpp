@@ -155,8 +155,7 @@ TEST_F(SourcePaging, ImagesLeaveTheirFileTogether) {
         const Codec codec(access);
         Image image = open(codec);
         const Image copy(image);
-        image.paste(std::make_unique<RowsInMemory>(*image.rep()->dataModel(), 1, std::vector<Bytes>{{77}}),
-                    {5, 5}, false);
+        image.paste(std::make_unique<RowsInMemory>(*image.rep()->dataModel(), 1, Rows{{77}}), {5, 5}, false);
         PICTORSession::instance().refreshSharedImages(image);
         g_isDeleted = true;
         expectPixels(copy, imageSize, {0, 0});
