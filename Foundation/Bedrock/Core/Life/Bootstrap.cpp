@@ -105,9 +105,13 @@ public:
         publishBootstrapInfo(&m_info);
         try {
             m_info.run();
-        } catch (const ApplicationException& exception) { // the process is about to end without a word
-            dbg::printToStderr(u"Bedrock cannot start: " + exception.getClassName() + u": " +
-                               exception.getMessage() + u"\n");
+        } catch (const ApplicationException& exception) {
+            tellWhy(exception.getClassName() + u": " + exception.getMessage());
+            throw;
+        } catch (CException* exception) {
+            TCHAR reason[256] = u"";
+            exception->GetErrorMessage(reason, 256);
+            tellWhy(reason);
             throw;
         }
         SessionMetrics::onStartedSession();
@@ -121,6 +125,11 @@ public:
     }
 
 private:
+    // An exception that leaves an initialiser ends the process without a word.
+    static void tellWhy(const AString& reason) {
+        dbg::printToStderr(u"Bedrock cannot start: " + reason + u"\n");
+    }
+
     BootstrapInfo m_info;
 };
 

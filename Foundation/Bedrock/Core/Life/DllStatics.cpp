@@ -16,11 +16,11 @@ int DllStatics::DllMainFunc(HMODULE module, unsigned reason) {
         if (!deferLinkLibrary) makeNewLinkLibrary();
         break;
     case ProcessDetach:
-        ThreadLocalSingleton::detachAllFromThread(roots, true);
+        detachThreadLocals(true);
         termExtensionModule();
         break;
     case ThreadDetach:
-        ThreadLocalSingleton::detachAllFromThread(roots, false);
+        detachThreadLocals(false);
         break;
     }
     return 1;
@@ -33,6 +33,8 @@ void DllStatics::ThreadFunc(unsigned reason) {
     }
     if (reason == ThreadDetach) getThreadIdToTagMap().removeFromThreadTagMap(GetCurrentThreadId());
 }
+
+void DllStatics::detachThreadLocals(bool isLast) { ThreadLocalSingleton::detachAllFromThread(roots, isLast); }
 
 int DllStatics::initExtensionModule(HMODULE module) {
     if (FYI::g_FyiFilter & FYI::VerboseNotes)

@@ -22,6 +22,8 @@ struct DllStatics {
     int DllMainFunc(HMODULE module, unsigned reason); // 0: the library cannot be used
     static void ThreadFunc(unsigned reason);
     void makeNewLinkLibrary();
+    // Drops what the thread-local singletons keep for the calling thread.
+    void detachThreadLocals(bool isLast);
 
 private:
     int initExtensionModule(HMODULE module);
