@@ -10,6 +10,7 @@
 #include "Bedrock/Diagnostics/Reports/WDMError.h"
 #include "Bedrock/Diagnostics/Stacks/CallStackUtil.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Playback/ManageWorkstationInput.h"
 #include "Bedrock/Managers/Events/EventDispatcherManager.h"
 #include "Bedrock/Managers/Libraries/ADynamicLinkLibraryMap.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
@@ -69,6 +70,7 @@ void makeManagers() {
     ManageTasking::singleton();
     ManageCostAccumulation::singleton();
     ProgressTracking::singleton();
+    ManageWorkstationInput::singleton();
     ReceiverForMarshalling::singleton();
     ManageJournals::singleton();
     ManageProgressiveDisplay::singleton();
@@ -137,6 +139,7 @@ struct Attachment {
         platform::onThreadEnd(detachThread);
     }
     ~Attachment() {
+        workstationInput().releaseScript(); // its engine waits for this thread
         // A library that is unloaded while the process goes on takes along the code that its workers run.
         if (ManageThreadPool::singleton().fireAllWorkers(isProcessEnding() ? 500 : INFINITE))
             getThreadPoolMonitor().finishTaskScheduler();
@@ -148,8 +151,8 @@ struct Attachment {
     }
 } const g_attachment;
 
-// Registered last, so that it comes before any destructor of a library that was loaded at run time, and in the
-// name of no library, so that it is not called when this one is unloaded.
+// Registered last, so that it comes before any destructor of a library that was loaded at run time, and in
+// the name of no library, so that it is not called when this one is unloaded.
 const int g_watch = abi::__cxa_atexit(
     reinterpret_cast<void (*)(void*)>(reinterpret_cast<void (*)()>(sem_post)), g_exitBegun, g_exitBegun);
 

@@ -11,6 +11,7 @@
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Playback/ManageWorkstationInput.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
@@ -27,7 +28,8 @@ bool isSensitive() { return getSensitiveDiagnosticScopeLevel() >= 256; }
 
 JournalError errorAtCurrentLine(const AString& text, JournalErrorSeverity severity) {
     JournalError error(text, severity);
-    if (const auto playingLine = ManageDiagnostics::s_playingLine.load()) error.setLineNumber(playingLine());
+    if (const auto* const input = ManageWorkstationInput::singletonIfExists())
+        error.setLineNumber(input->getCurrentlyPlayingLineNumber());
     return error;
 }
 

@@ -41,9 +41,6 @@ public:
     unsigned processBroadcastJournalExit(BroadcastJournalExit& notice);
     unsigned processRestrictedCleanup(RestrictedCleanup&);
 
-    // Tells the line of the journal that is played. The player sets it.
-    static inline constinit std::atomic<int (*)()> s_playingLine = nullptr;
-
 private:
     struct Decision {
         bool journal = false, show = false, defer = false;

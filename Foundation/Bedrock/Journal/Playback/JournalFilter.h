@@ -1,14 +1,28 @@
-// What the values of a journal go through on their way in and out. While the regression test of cloud-based
-// workflows runs, the GUIDs that are new in every run stand in the journal by the order in which they came:
-// "|0|" is the first one registered, in the process that writes as well as in the one that plays.
+// What takes the events of a journal, one operation for each kind that a statement may name. While a journal
+// is played, its script calls a stream (JournalFilterStream.h), which brings each event to the main thread
+// and calls the application's play filter there.
+//
+// Values go through the static functions on their way into a journal and out of it. While the regression test
+// of cloud-based workflows runs, the GUIDs that are new in every run stand in the journal by the order in
+// which they came: "|0|" is the first one registered, in the process that writes as well as in the one that
+// plays.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
 
+class _variant_t;
 struct VARIANT;
+template <class T> class Arr;
+
+using JournalValues = Arr<_variant_t>;
 
 class JournalFilter {
 public:
+    virtual ~JournalFilter() = default;
+
+#define JOURNAL_EVENT(kind, parameters, arguments) virtual void kind parameters = 0;
+#include "Bedrock/Journal/Playback/JournalEvents.def"
+
     static void registerNewGUIDForJournalSubstitution(const AString& guid);
     static AString& encodeGUIDs(AString& text);
     static AString& decodeGUIDs(AString& text);

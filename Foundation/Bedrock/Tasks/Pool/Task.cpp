@@ -3,6 +3,7 @@
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Bedrock/Journal/Playback/ManageWorkstationInput.h"
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
@@ -15,9 +16,6 @@
 namespace {
 
 const TCHAR* const s_file = u"Task";
-
-// Whether the application runs without a user and is to wait the same way each time.
-bool isRobotic() { return getMainThreadInfo().isNonInteractive() && DebugModes::Robotic.isSet(); }
 
 } // namespace
 
@@ -150,7 +148,7 @@ DWORD Task::awaitReadyOrJostled(DWORD timeout, DWORD wakeMask) {
 void Task::signalEvent(CEvent& event, bool on) { on ? event.SetEvent() : event.ResetEvent(); }
 
 WaitDisposition Task::peekAndWaitForProgress(DWORD timeout) {
-    const bool robotic = isRobotic();
+    const bool robotic = ManageWorkstationInput::robotic();
     const DWORD result = robotic ? awaitResults() : awaitResults(timeout, QS_SENDMESSAGE);
     if (result == WAIT_FAILED) return WaitDisposition::Failed;
     if (result == WAIT_OBJECT_0) return WaitDisposition::Finished;

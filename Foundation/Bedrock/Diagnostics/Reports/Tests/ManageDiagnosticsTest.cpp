@@ -5,6 +5,7 @@
 #include "Bedrock/Diagnostics/Reports/JournalDiagnostics.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Bedrock/Journal/Playback/ScriptDef.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
 #include "Bedrock/Journal/Records/JournalDataClass.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
@@ -12,6 +13,7 @@
 #include "Platform/Threads/Messages.h"
 #include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
+#include "Testing/RecordingPlayFilter.h"
 
 #include <gmock/gmock.h>
 #include <thread>
@@ -180,13 +182,14 @@ TEST_F(Application, ThreadsThatWarnAtOnceWriteEachDirectiveOnce) {
 TEST_F(Application, AHarnessGetsErrorsInTheReportOfTheRun) {
     const Recorder journal;
     getMainThreadInfo().isNonInteractive() = true;
-    static int s_line;
-    ManageDiagnostics::s_playingLine = [] { return s_line; };
+    Owner<RecordingPlayFilter> owned(new RecordingPlayFilter);
+    int& playingLine = owned->line;
+    workstationInput().setScriptForPlayback(std::move(owned), ScriptDef(u"journal.txt", true, false));
     for (const int line : {30, 10, 20}) {
-        s_line = line;
+        playingLine = line;
         warn(u"wall", line);
     }
-    s_line = 40;
+    playingLine = 40;
     FYI::reportError("DOOR", JournalErrorSeverity::Error);
     FYI::reportError("door", JournalErrorSeverity::Error);
     EXPECT_THAT(s_shown, IsEmpty());

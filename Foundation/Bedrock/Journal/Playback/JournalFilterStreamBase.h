@@ -1,0 +1,49 @@
+// What the script of a journal calls while it is played. Every event becomes an item, which is posted on the
+// script's thread and replayed into a play filter on the main thread.
+#pragma once
+
+#include "Bedrock/Core/Ownership/Owner.h"
+#include "Bedrock/Journal/Playback/JournalFilter.h"
+
+#include <atomic>
+
+// One event with copies of its arguments.
+class XItem {
+public:
+    virtual ~XItem() = default;
+    virtual void replay(JournalFilter& target) = 0;
+};
+
+// Thrown out of an event when the playback has been stopped. Who runs the script catches it and ends the
+// script.
+struct AbortScriptPlayback {};
+
+class JournalFilterStreamBase : public JournalFilter {
+public:
+    // True until the script has posted its first item.
+    bool starting() const { return m_starting; }
+    void starting(bool starting) { m_starting = starting; }
+    // True when the script has ended or is to end.
+    bool stopping() const { return m_stopping; }
+    void stopping(bool stopping) { m_stopping = stopping; }
+    // Ends the playback and wakes whoever waits for it. Any thread may call it.
+    void stop();
+
+#define JOURNAL_EVENT(kind, parameters, arguments) void kind parameters override;
+#include "Bedrock/Journal/Playback/JournalEvents.def"
+
+    // For the main thread. The next item is replayed when it is received; there is none when the script has
+    // ended.
+    virtual Owner<XItem> takeItem() = 0;
+    virtual XItem* peekItem() = 0; // stays in the stream
+    // For the script's thread. Returns when the main thread asks for the item after this one.
+    virtual void postItem(Owner<XItem> item) = 0;
+    virtual Owner<XItem> receiveItem() = 0;
+    // Without an item: the script has ended.
+    virtual void signalItemPosted() = 0;
+    virtual void signalReadyForItem() = 0;
+
+private:
+    std::atomic<bool> m_starting = true;
+    std::atomic<bool> m_stopping = false;
+};
