@@ -7,6 +7,7 @@
 void showValues();
 void showLibraries();
 void showJournal();
+void showTiming();
 void showDiagnostics();
 void showCrash();
 void crash();

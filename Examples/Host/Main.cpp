@@ -17,6 +17,7 @@ int main(int argc, char** argv) {
     showValues();
     showLibraries();
     showJournal();
+    showTiming();
     showDiagnostics();
     showCrash();
     showPictures(argc > 1 ? argv[1] : "");

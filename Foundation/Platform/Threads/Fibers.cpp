@@ -1,3 +1,4 @@
+#undef _FORTIFY_SOURCE // its check of longjmp takes another stack for an error
 #include "Platform/Threads/Fibers.h"
 
 #include "Platform/Base/Types.h"
@@ -7,9 +8,10 @@
 #include <cxxabi.h>
 #include <exception>
 #include <pthread.h>
+#include <setjmp.h>
 #include <sys/mman.h>
 #include <ucontext.h>
-#include <utility>
+#include <xmmintrin.h>
 
 #if defined(__SANITIZE_ADDRESS__)
 #include <sanitizer/asan_interface.h>
@@ -49,28 +51,40 @@ public:
     void arriveFrom(StackNotice& former) {
         __sanitizer_finish_switch_fiber(m_fakeStack, &former.m_memory, &former.m_size);
     }
-    ~StackNotice() { ASAN_UNPOISON_MEMORY_REGION(m_memory, m_size); }
+    void dropStack() {
+        if (m_fakeStack) freeFakeStack();
+        ASAN_UNPOISON_MEMORY_REGION(m_memory, m_size);
+    }
 
 private:
+    // The sanitizer frees the one of a fiber that is left for good: it is made to believe that for a moment.
+    __attribute__((no_sanitize("address"))) void freeFakeStack() {
+        void* current;
+        const void* memory;
+        std::size_t size;
+        __sanitizer_start_switch_fiber(&current, m_memory, m_size);
+        __sanitizer_finish_switch_fiber(m_fakeStack, &memory, &size);
+        __sanitizer_start_switch_fiber(nullptr, memory, size);
+        __sanitizer_finish_switch_fiber(current, nullptr, nullptr);
+    }
+
     void* m_fakeStack = nullptr;
     const void* m_memory = nullptr;
     std::size_t m_size = 0;
 #elif defined(__SANITIZE_THREAD__)
-    void setStack(void*, std::size_t) { m_fiber = m_own = __tsan_create_fiber(0); }
+    void setStack(void*, std::size_t) { m_fiber = __tsan_create_fiber(0); }
+    void dropStack() { __tsan_destroy_fiber(m_fiber); }
     void leaveFor(const StackNotice& next) {
         m_fiber = __tsan_get_current_fiber();
         __tsan_switch_to_fiber(next.m_fiber, 0);
     }
     void arriveFrom(StackNotice&) {}
-    ~StackNotice() {
-        if (m_own) __tsan_destroy_fiber(m_own);
-    }
 
 private:
     void* m_fiber = nullptr;
-    void* m_own = nullptr;
 #else
     void setStack(void*, std::size_t) {}
+    void dropStack() {}
     void leaveFor(const StackNotice&) {}
     void arriveFrom(StackNotice&) {}
 #endif
@@ -88,7 +102,10 @@ std::size_t threadStackSize() {
 } // namespace
 
 struct platform::Fiber {
-    ucontext_t context;
+    ucontext_t start; // until it is begun
+    jmp_buf position; // from then on
+    bool isBegun = true;
+    unsigned floatControl = _mm_getcsr();
     ExceptionState exceptions;
     FaultScope* faultScopes = nullptr;
     Fiber* former = nullptr; // ran before this one
@@ -113,7 +130,8 @@ void enterFiber() {
 } // namespace
 
 void platform::FiberDeleter::operator()(Fiber* fiber) const {
-    const stack_t stack = fiber->context.uc_stack;
+    const stack_t stack = fiber->start.uc_stack;
+    fiber->notice.dropStack();
     delete fiber;
     munmap(stack.ss_sp, stack.ss_size);
 }
@@ -129,13 +147,14 @@ platform::OwnedFiber CreateFiber(FiberEntry entry, void* argument) {
     }
     mprotect(stack, guard, PROT_NONE);
     platform::OwnedFiber fiber(new platform::Fiber);
+    fiber->isBegun = false;
     fiber->entry = entry;
     fiber->argument = argument;
     fiber->notice.setStack(stack, size);
-    getcontext(&fiber->context);
-    fiber->context.uc_stack = {.ss_sp = stack, .ss_flags = 0, .ss_size = size};
-    fiber->context.uc_link = nullptr;
-    makecontext(&fiber->context, enterFiber, 0);
+    getcontext(&fiber->start);
+    fiber->start.uc_stack = {.ss_sp = stack, .ss_flags = 0, .ss_size = size};
+    fiber->start.uc_link = nullptr;
+    makecontext(&fiber->start, enterFiber, 0);
     return fiber;
 }
 
@@ -150,9 +169,16 @@ void SwitchToFiber(platform::Fiber* fiber) {
     if (fiber == from) return;
     from->exceptions = ExceptionState::exchange(fiber->exceptions);
     from->faultScopes = platform::exchangeFaultScopes(fiber->faultScopes);
+    from->floatControl = _mm_getcsr();
+    _mm_setcsr(fiber->floatControl);
     fiber->former = from;
     t_current = fiber;
     from->notice.leaveFor(fiber->notice);
-    swapcontext(&from->context, &fiber->context);
+    if (!_setjmp(from->position)) {
+        // A jump spares the system calls with which a context brings its signal mask.
+        if (fiber->isBegun) _longjmp(fiber->position, 1);
+        fiber->isBegun = true;
+        setcontext(&fiber->start);
+    }
     arrive();
 }
