@@ -21,6 +21,8 @@ AString BlockTimer::formatTime(double seconds) {
     return seconds < 999.9999995 ? AString().format("%10.6f", seconds) : AString().format("%10f", seconds);
 }
 
+AString BlockTimer::formatTicks(Int64 ticks) { return formatTime(ticksToSeconds(ticks)); }
+
 AString BlockTimer::formatPercentTime(double fraction) { return AString().format("%.0f%%", fraction * 100); }
 
 void BlockTimer::start(const AString& name) {
@@ -31,7 +33,7 @@ void BlockTimer::start(const AString& name) {
     if (m_options.threshold < 0) m_options.threshold = 0.1;
     m_threadId = GetCurrentThreadId();
     m_traceString = name;
-    m_start = m_lastChildTime = platform::steadyTime();
+    m_start = m_end = m_lastChildTime = platform::steadyTime();
 }
 
 void BlockTimer::open(const std::shared_ptr<OpenBlocks>& thread) {
@@ -79,7 +81,7 @@ void BlockTimer::report(BlockTimerCondition condition) noexcept {
         if (GetCurrentThreadId() == m_threadId) endInnerBlocks();
         close();
         if (m_options.enabled && BlockTimerCtrl::isEnabled() && !isQuick()) tell(condition);
-    } catch (...) { // whoever reports must not stop the block's own thread
+    } catch (...) { // a report that fails must not stop what was timed
     }
 }
 
@@ -134,8 +136,7 @@ void BlockTimer::account() {
 }
 
 Int64 BlockTimer::notableGaps() const {
-    const Int64 gaps = elapsed() - m_childrenTime;
-    return m_childCount && gaps >= std::min(4 * platform::ticksPerSecond, elapsed() / 16)
-               ? std::max(gaps, Int64(0))
-               : 0;
+    const Int64 gaps = std::max(elapsed() - m_childrenTime, Int64(0));
+    const Int64 least = std::min(4 * platform::ticksPerSecond, elapsed() / 16);
+    return m_childCount && gaps >= least ? gaps : 0;
 }

@@ -72,6 +72,7 @@ public:
     void changeScaleFactor(Int64 scale) { m_options.scale = scale; }
 
     static AString formatTime(double seconds);
+    static AString formatTicks(Int64 ticks);
     static AString formatPercentTime(double fraction);
 
 protected:

@@ -4,7 +4,6 @@
 #include "Bedrock/Diagnostics/Measures/Samples.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
-#include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Timing/JournalStats.h"
 #include "Platform/Threads/Threads.h"
@@ -27,29 +26,26 @@ void write(const AString& time, int level, TCHAR fill, const TCHAR* marker, cons
     FYI::fyiComment(AString().format("%10s%s%2d:%s%s", time, indentation, level, marker, text), false, true);
 }
 
-AString timeOf(Int64 ticks) { return BlockTimer::formatTime(ticksToSeconds(ticks)); }
-
 // Names the gaps when disabled or quick blocks make up a hundredth of them.
 AString describeGaps(const AString& name, Int64 gaps, Int64 turnOffTime, Int64 thresholdTime) {
-    AString parts;
-    if (gaps > 0 && turnOffTime >= gaps / 100.0)
-        parts += u"/TurnOff_GAPs " + BlockTimer::formatPercentTime(double(turnOffTime) / gaps);
-    if (gaps > 0 && thresholdTime >= gaps / 100.0)
-        parts += u"/Threshold_GAPs " + BlockTimer::formatPercentTime(double(thresholdTime) / gaps);
-    return parts.isEmpty() ? name : name + u"/ALL_GAPS " + timeOf(gaps) + parts;
+    const auto part = [&](const TCHAR* label, Int64 time) {
+        const double share = gaps > 0 ? double(time) / double(gaps) : 0;
+        return share >= 0.01 ? label + BlockTimer::formatPercentTime(share) : AString();
+    };
+    const AString parts = part(u"/TurnOff_GAPs ", turnOffTime) + part(u"/Threshold_GAPs ", thresholdTime);
+    return parts.isEmpty() ? name : name + u"/ALL_GAPS " + BlockTimer::formatTicks(gaps) + parts;
 }
 
 } // namespace
 
 void BlockTimerToJournal::begin(const AString& name, bool outermostOnly) {
     if (!m_options.isStatic) {
-        const auto& blocks = ThreadState::ofThisThread().blocks;
-        const bool isNested = nestingLevel() > 0;
+        const bool isNested = innermostOfThisThread().level > 0;
         if (isNested && outermostOnly) return;
         if (isNested && !m_options.reportWhenNested && !m_options.accumulator)
             return FYI::fyiComment(u"INVISIBLE timing block " + name);
         start(name);
-        open(blocks);
+        open(ThreadState::ofThisThread().blocks);
     } else
         start(name);
     if (m_options.enabled && DebugModes::BlockTimer_JournalStart.isSet())
@@ -69,17 +65,17 @@ void BlockTimerToJournal::tell(BlockTimerCondition condition) {
                                      ticksToSeconds(elapsed()) / m_options.scale);
         else if (m_options.reportMemory)
             text += processMemoryInfo();
-        write(timeOf(elapsed()), m_level, TCHAR(condition), isLeaf ? u"<<<" : u"<<", text);
+        write(formatTicks(elapsed()), m_level, TCHAR(condition), isLeaf ? u"<<<" : u"<<", text);
     }
     if (m_options.accumulator) {
         const Int64 total = Int64(*m_options.accumulator += UInt64(elapsed()));
-        write(timeOf(total), m_level, TCHAR(condition), isLeaf ? u"---" : u"--",
+        write(formatTicks(total), m_level, TCHAR(condition), isLeaf ? u"---" : u"--",
               m_traceString + u" accumulated");
     }
 }
 
 void BlockTimerToJournal::tellBigGap(int level, const AString& name, Int64 ticks) {
-    write(timeOf(ticks), level + 1, u'!', u"!!!", u"BIG_GAP " + name);
+    write(formatTicks(ticks), level + 1, u'!', u"!!!", u"BIG_GAP " + name);
 }
 
 bool BlockTimerToJournal::isQuick() const {
@@ -103,18 +99,17 @@ void BlockTimerToJournal::logString(const AString&, const AString& value) {
 
 void BlockTimerToJournal::resetAndReport(BlockTimerCondition condition) {
     if (!m_options.isStatic)
-        return FYI::fyiComment(
-            "Warning: Method 'resetAndReport' should not be called by non-static block timer "
-            "instance.",
-            false, true);
-    if (!m_options.enabled || !getJournalMgr()->filePlaying()) return;
+        return FYI::fyiComment("Warning: Method 'resetAndReport' should not be called by non-static block "
+                               "timer instance.",
+                               false, true);
+    if (!m_options.enabled || !FYI::filePlaying()) return;
     m_end = platform::steadyTime();
     if (isQuick()) return;
     const Innermost innermost = innermostOfThisThread();
     if (innermost.isEnabled && !(innermost.name == u"JournalTimer"))
         return FYI::fyiComment(u"Warning: Event timer reset skipped - " + innermost.name, false, true);
     const Int64 gaps = elapsed() - g_sinceReset.childrenTime;
-    write(timeOf(elapsed()), m_level, TCHAR(condition), u"<<",
+    write(formatTicks(elapsed()), m_level, TCHAR(condition), u"<<",
           describeGaps(m_traceString, gaps, g_sinceReset.turnOffTime, g_sinceReset.thresholdTime));
     m_start = g_sinceReset.start = m_end;
     g_sinceReset.childrenTime = g_sinceReset.turnOffTime = g_sinceReset.thresholdTime = 0;

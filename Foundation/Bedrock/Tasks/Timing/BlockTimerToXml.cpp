@@ -1,22 +1,18 @@
 #include "Bedrock/Tasks/Timing/BlockTimerToXml.h"
 
 #include "Bedrock/Core/Life/ThreadLocal.h"
-#include "Bedrock/Diagnostics/Measures/Samples.h"
 #include "Bedrock/Journal/Logs/DumpContexts.h"
 #include "Bedrock/Tasks/Timing/JournalStats.h"
 
 #include <mutex>
 
-namespace {
-
-using ThreadState = ThreadLocal<BlockTimerToThreadState<BlockTimerToXml>>;
-
-AString timeOf(Int64 ticks) { return BlockTimer::formatTime(ticksToSeconds(ticks)); }
-
-} // namespace
-
 AnchorNode::AnchorNode(const AString& name) : m_name(name) { stdOutToXml(u"<" + m_name + u">"); }
-AnchorNode::~AnchorNode() { stdOutToXml(u"</" + m_name + u">"); }
+AnchorNode::~AnchorNode() {
+    try {
+        stdOutToXml(u"</" + m_name + u">");
+    } catch (...) { // the disk is full: the log ends here
+    }
+}
 
 void AnchorNode::stdOutToXml(const AString& text) {
     static constinit std::mutex s_mutex;
@@ -26,7 +22,7 @@ void AnchorNode::stdOutToXml(const AString& text) {
 
 void BlockTimerToXml::begin(const AString& name) {
     start(name);
-    open(ThreadState::ofThisThread().blocks);
+    open(ThreadLocal<BlockTimerToThreadState<BlockTimerToXml>>::ofThisThread().blocks);
     if (!m_options.enabled) return;
     m_anchor = makeOwner<AnchorNode>("BlockTimer");
     logString("Name", m_traceString);
@@ -37,17 +33,19 @@ void BlockTimerToXml::tell(BlockTimerCondition) {
         const AnchorNode all("ALL_GAPS");
         if (m_turnOffTime) {
             const AnchorNode turnOff("TurnOff_GAP");
-            logString("Time", timeOf(m_turnOffTime));
+            logString("Time", formatTicks(m_turnOffTime));
         }
-        logString("Time", timeOf(gaps));
+        logString("Time", formatTicks(gaps));
     }
     if (m_options.scale <= 1 && m_options.reportMemory) logString("Memory", processMemoryInfo());
-    logString("Time", timeOf(m_options.scale > 1 ? elapsed() / m_options.scale : elapsed()));
-    if (m_options.accumulator) logString("Accumulated Time", timeOf(Int64(*m_options.accumulator)));
+    logString("Time", formatTicks(m_options.scale > 1 ? elapsed() / m_options.scale : elapsed()));
+    if (m_options.accumulator) logString("Accumulated Time", formatTicks(Int64(*m_options.accumulator)));
     m_anchor.destroy();
 }
 
-void BlockTimerToXml::tellBigGap(int, const AString&, Int64 ticks) { logString("BIG_GAP ", timeOf(ticks)); }
+void BlockTimerToXml::tellBigGap(int, const AString&, Int64 ticks) {
+    logString("BIG_GAP ", formatTicks(ticks));
+}
 
 void BlockTimerToXml::logString(const AString& tag, const AString& value) {
     const AnchorNode element(tag);
