@@ -160,7 +160,9 @@ TEST_F(FaultsDeathTest, AParkedWorkerLeavesTheEndToTheMainThread) {
 TEST_F(FaultsDeathTest, APureVirtualCallIsReportedAndEndsTheProcess) {
     struct Base {
         Base() { callEarly(this); }
-        static void callEarly(Base* base) { base->missing(); }
+        [[gnu::noipa, gnu::optimize("no-devirtualize")]] static void callEarly(Base* base) {
+            base->missing();
+        }
         virtual void missing() = 0;
         virtual ~Base() = default;
     };
