@@ -1,5 +1,6 @@
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
+#include "Bedrock/Diagnostics/Exceptions/StructuredException.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
@@ -8,7 +9,6 @@
 #include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
-#include "Platform/Base/Utf8.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Threads/Messages.h"
 #include "Platform/Threads/Tests/BeginThread.h"
@@ -16,7 +16,6 @@
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
-#include <algorithm>
 #include <csignal>
 #include <sstream>
 #include <stdexcept>
@@ -49,9 +48,11 @@ protected:
     static std::string takeNotes() {
         std::istringstream lines(contentOf(journal()));
         std::string notes;
-        for (std::string line; std::getline(lines, line);)
-            notes +=
-                line.substr(line.find(":< ") + 3, line.find_last_not_of(" \r") - line.find(":< ") - 2) + '\n';
+        for (std::string line; std::getline(lines, line);) {
+            line.erase(line.find_last_not_of(" \r") + 1);
+            const std::size_t prefix = line.find(":< ");
+            notes += line.substr(prefix == line.npos ? 0 : prefix + 3) + '\n';
+        }
         writeContent(journal(), "");
         return notes;
     }
@@ -161,6 +162,20 @@ TEST_F(CrashesDeathTest, OfARunThatAHarnessDrivesEndInOrder) {
     }
 }
 
+TEST_F(CrashesDeathTest, OfTheManagedRuntimeAreToldInItsWords) {
+    const auto run = [] {
+        systemHooks().hookUnhandledExceptionsInUIless();
+        systemHooks().trackManagedException({u"A reference is null", u"at Walls.Join()"});
+        EXCEPTION_RECORD record{.ExceptionCode = 0xE0434352};
+        EXCEPTION_POINTERS exception = {&record, nullptr};
+        systemHooks().unhandledExceptionFilter(&exception);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(106), "");
+    const std::string notes = takeNotes();
+    for (const char* text : {"Managed exception occurred:", "A reference is null", "at Walls.Join()"})
+        EXPECT_NE(notes.find(text), notes.npos) << notes;
+}
+
 TEST_F(CrashesDeathTest, AreToldFromASoftExit) {
     EXPECT_EXIT(systemHooks().softexit(7), testing::ExitedWithCode(7), "");
     const std::string notes = takeNotes();
@@ -192,5 +207,13 @@ TEST_F(Crashes, HaveOnePrimaryDump) {
     EXPECT_EQ(dumps.releasePrimaryMiniDump(nullptr), Err::Success);
     EXPECT_EQ(s_sent, 1);
     dumps.cancelPrimaryMiniDump();
+    EXPECT_EQ(countDumps(), 1);
+}
+
+TEST_F(Crashes, ThatAreHandledLeaveADumpOfTheFirstOnDemand) {
+    SKIP_UNDER_TSAN();
+    const CreateMiniDumpOnException dumps;
+    const StructuredExceptionTranslator translator;
+    for (int i = 0; i < 2; ++i) EXPECT_THROW(readNull(), StructuredException);
     EXPECT_EQ(countDumps(), 1);
 }
