@@ -224,9 +224,9 @@ public:
         return first.m_owner ? end() : iterator(first.m_node);
     }
     size_type erase(const Key& key) {
-        TreeNode* const node = findNode(key);
-        if (node) erase(const_iterator(node));
-        return node ? 1 : 0;
+        const size_type before = size();
+        if (before) erase(const_iterator(lowerBound(key)), const_iterator(upperBound(key)));
+        return before - size();
     }
     void clear() {
         if (!m_tree) return;

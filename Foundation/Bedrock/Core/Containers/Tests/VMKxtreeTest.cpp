@@ -103,6 +103,8 @@ TEST(Set, keepsDuplicatesInOrderWhenAsked) {
     EXPECT_FALSE(set.fixOrdering(false));
     EXPECT_THAT(set, ElementsAre(0, 0, 1, 1, 2, 2));
     EXPECT_TRUE(isSound(set));
+    EXPECT_EQ(set.erase(*std::next(set.begin(), 2)), 2u);
+    EXPECT_THAT(set, ElementsAre(0, 0, 2, 2));
 }
 
 TEST(Set, refusesToGrowBeyondItsLimit) {
