@@ -68,7 +68,11 @@ bool (*MainThreadInfo::s_hasMultiplexingState)() = nullptr;
 
 MainThreadInfo& getMainThreadInfo() { return sharedInstance<MainThreadInfo>(); }
 
-void MainThreadInfo::bootstrap() { m_mainThreadId = GetCurrentThreadId(); }
+void MainThreadInfo::bootstrap() {
+    m_mainThreadId = GetCurrentThreadId();
+    queuedFunctionMessage(); // the application looks for it among the registered ones
+}
+
 bool MainThreadInfo::isInMainThread() const { return GetCurrentThreadId() == m_mainThreadId; }
 bool MainThreadInfo::isInDrawingThread() const { return GetCurrentThreadId() == m_drawThreadId; }
 

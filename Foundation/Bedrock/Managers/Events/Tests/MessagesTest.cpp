@@ -17,7 +17,8 @@ public:
 namespace {
 
 TEST(WindowMessages, haveOneNumberAName) {
-    SystemHooks::_collectVmkWindowRegistrations();
+    const auto ofTheLibrary = SystemHooks::_collectVmkWindowRegistrations();
+    EXPECT_EQ(ofTheLibrary.begin()->second, u"VMKM_QueuedFunction");
     const unsigned first = SystemHooks::_registerWindowMessage("VMKM_First");
     EXPECT_EQ(SystemHooks::_registerWindowMessage("VMKM_First"), first);
     const unsigned second = SystemHooks::_registerWindowMessage("VMKM_Second");
