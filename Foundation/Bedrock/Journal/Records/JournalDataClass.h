@@ -1,9 +1,7 @@
 // What the journal knows of a kind of record: its name, since which version of the journal there is one, how
-// to make one, and the one that was read from the journal that is played. Each concrete record has a static
-// one:
+// to make one, and the one read from the journal that is played. Each concrete record has a static one:
 //
-//     JournalDataClass MessageBoxData::s_class(newJournalData<MessageBoxData>, "MessageBox", "0.0", true,
-//     false, true);
+//     JournalDataClass s_class(newJournalData<MessageBoxData>, "MessageBox", "0.0", true, false, true);
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"

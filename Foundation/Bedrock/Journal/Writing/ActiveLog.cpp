@@ -59,6 +59,8 @@ public:
     void writeSpyMessage(const AString& line) { m_archive.isEntryOpen() ? buffer(line) : writeLine(line); }
 
     void flushComments() {
+        // An entry that a crash has cut off is never ended by its writer.
+        m_archive.writeIfPossible([this] { m_archive.beginLine(); });
         flushBuffered();
         m_consecutive = 0;
     }

@@ -37,8 +37,8 @@ public:
         }
     }
     void beginLine() {
-        if (m_isLineTorn) jdcPrintf("\n");
-        m_isLineTorn = false;
+        if (m_isLineTorn || m_isEntryOpen) jdcPrintf("\n");
+        m_isLineTorn = m_isEntryOpen = false;
     }
     void jdcChangeIndent(int delta);
     void jdcSetIndent(int indent);

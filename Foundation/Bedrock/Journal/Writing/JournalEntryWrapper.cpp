@@ -56,7 +56,7 @@ void JournalEntryWrapper::initialize(InvolvementWaypoints waypoint, CoreId id, b
 }
 
 void JournalEntryWrapper::open() {
-    m_archive.beginLine();
+    if (!m_isStarted) m_archive.beginLine();
     m_archive.m_isEntryOpen = m_isStarted = true;
 }
 

@@ -71,7 +71,13 @@ TEST(ActiveLog, HoldsCommentsBackWhileAnEntryIsWritten) {
         entry.addQuote();
     }
     comment("after");
-    EXPECT_EQ(journal(), "Jrn.Command \"\n' during\n' spy\n'after \n");
+    const SafeArchiveScope archive;
+    JournalEntryWrapper entry(archive(), InvolvementWaypoints::Command, true, false);
+    comment("crash");
+    logging().flushComments(); // as the handling of a crash does
+    comment("notes");
+    EXPECT_EQ(contentOf(inTestFolder(u"journal.txt")),
+              "Jrn.Command \"\n' during\n' spy\n'after \nJrn.Command \n' crash\n'notes \n");
 }
 
 TEST(ActiveLog, KeepsTheFirstAndTheLastOfALongRun) {
