@@ -212,6 +212,12 @@ void FileReadDescriptor::close() {
     m_readFile.reset();
 }
 
+bool FileReadDescriptor::isFileValid() const { return m_readFile && m_readFile->fileCount() > 0; }
+
+FileSpecifier FileReadDescriptor::fileSpecifierOfFile() const {
+    return m_readFile ? m_readFile->fileSpecifier() : FileSpecifier();
+}
+
 ReadImageFileFrameInterface* FileReadDescriptor::openFrame() const {
     if (!m_readFile) m_readFile = m_codec->openRead(Target(m_file).file, sessionArgument());
     if (m_readFile && !m_frame && m_frameIndex >= 0) m_frame = m_readFile->frame(m_frameIndex);

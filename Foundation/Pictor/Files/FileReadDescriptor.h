@@ -44,6 +44,9 @@ public:
     const FileSpecifier& fileSpecifier() const { return m_file; }
     const ImageFormatCodec* codec() const { return m_codec; }
     bool isFromStream() const { return m_stream; }
+    // Of the file as its codec has it open; false and unset while it is closed.
+    bool isFileValid() const;
+    FileSpecifier fileSpecifierOfFile() const;
 
     int frameCount() const;
     int frameIndex() const { return m_frameIndex; }

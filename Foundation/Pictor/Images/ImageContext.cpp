@@ -75,6 +75,10 @@ void ImageContext::checkWrite(bool isInside) const {
 
 // --- tiles
 
+std::unique_lock<std::mutex> ImageContext::lockTiles() {
+    return m_tiled && m_writable ? std::unique_lock(m_mutex) : std::unique_lock<std::mutex>();
+}
+
 ImageContext::Line ImageContext::lineAt(int y, std::size_t at, bool forWriting) {
     if (!m_tiled) {
         const auto& image = static_cast<const StaticImage&>(*m_image);
@@ -129,6 +133,7 @@ void ImageContext::writeBack(CachedTile& tile) {
 }
 
 void ImageContext::releaseCells() {
+    const auto lock = lockTiles();
     for (auto& [index, tile] : m_cache) writeBack(*tile);
     m_cache.clear();
     m_ring.clear();
@@ -139,12 +144,14 @@ void ImageContext::releaseCells() {
 // --- pixels
 
 void ImageContext::readBytes(int y, std::size_t at, void* value, std::size_t bytes) {
+    const auto lock = lockTiles();
     const Line line = lineAt(y, at, false);
     // The last unit of a row may reach past the buffer of a static image.
     std::memcpy(value, line.data + at - line.firstByte, std::min(bytes, line.firstByte + line.bytes - at));
 }
 
 void ImageContext::writeBytes(int y, std::size_t at, const void* value, std::size_t bytes) {
+    const auto lock = lockTiles();
     const Line line = lineAt(y, at, true);
     std::memcpy(line.data + at - line.firstByte, value, std::min(bytes, line.firstByte + line.bytes - at));
 }
@@ -187,6 +194,7 @@ void ImageContext::putPixel(int x, int y, const ImagePixel& pixel) {
 // Calls visit (line of a tile, index of a pixel in it, index in the row of the caller, number of pixels).
 template <class Visit>
 void ImageContext::forEachPiece(int y, int x, int count, bool forWriting, Visit visit) {
+    const auto lock = lockTiles();
     for (int done = 0; done < count;) {
         const Line line = lineAt(y, std::size_t(x + done) * m_bitsPerPixel / 8, forWriting);
         const int index = x + done - int(line.firstByte * 8 / m_bitsPerPixel);

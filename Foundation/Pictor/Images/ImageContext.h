@@ -1,7 +1,7 @@
 // Random access to the pixels of a region of an image: single pixels in any width, pieces of rows, whole
 // tiles. A context over a tiled image caches some tiles, so that neighbouring reads cost one tile; what is
 // written reaches the image when a tile leaves the cache, at the latest when the context is deleted. One
-// thread uses a context at a time.
+// thread uses a context at a time; others may read and change the image meanwhile.
 //
 // The get and put functions of a width count x in units of that width: on an 8-bit image, get32Bit (1, y)
 // answers the pixels 4 to 7.
@@ -16,6 +16,7 @@
 #include <array>
 #include <cstring>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <unordered_map>
 #include <vector>
@@ -106,6 +107,7 @@ private:
         checkWrite(isInside(x, y, sizeof value * 8));
         writeBytes(y, std::size_t(x) * sizeof value, &value, sizeof value);
     }
+    std::unique_lock<std::mutex> lockTiles();
     void readBytes(int y, std::size_t at, void* value, std::size_t bytes);
     void writeBytes(int y, std::size_t at, const void* value, std::size_t bytes);
 
@@ -128,6 +130,8 @@ private:
     unsigned m_identifier = 0;
     std::unique_ptr<PixelCopier> m_copier;
 
+    // Whoever reads or changes the image makes writable contexts give up their tiles, from any thread.
+    std::mutex m_mutex;
     std::unordered_map<std::size_t, std::unique_ptr<CachedTile>> m_cache; // by index in the grid
     std::vector<std::size_t> m_ring; // the cached tiles, oldest at m_next when full
     std::size_t m_capacity;

@@ -20,7 +20,7 @@ public:
     void constructFromDescriptor(const FileReadDescriptor&, unsigned tilingPolicy);
     void constructFromProvider(RowProviderPtr, int orientation, unsigned tilingPolicy);
     void constructBlank(const Size2i&, const DataModel&, const ImagePixel& clearColor, unsigned tilingPolicy);
-    // Without locks, for an image that only one thread ever uses.
+    // For an image that only one thread ever uses: its cells are lent without locks.
     void construct(const Size2i&, const DataModel&, const ImagePixel& clearColor, unsigned tilingPolicy);
     void constructCopy(const ImageRep&);
 

@@ -88,7 +88,9 @@ protected:
 TEST_F(FileDescriptors, AClosedFileOpensAgainWhenAsked) {
     FileReadDescriptor descriptor(file, &fake);
     ASSERT_TRUE(descriptor.selectFrame(2));
+    EXPECT_TRUE(descriptor.isFileValid());
     descriptor.close();
+    EXPECT_FALSE(descriptor.isFileValid());
     EXPECT_EQ(FileReadDescriptor(descriptor).frameIndex(), -1);
     EXPECT_EQ(descriptor.size(), (Size2i{300, 3}));
     EXPECT_EQ(descriptor.orientedSize(), (Size2i{3, 300}));
@@ -133,6 +135,7 @@ TEST_F(FileDescriptors, AnImageDescriptorStandsForItsFileAndFrame) {
     const FileReadDescriptor descriptor(image, &fake);
     EXPECT_EQ(descriptor.frameIndex(), 2);
     EXPECT_EQ(descriptor.fileSpecifier(), image);
+    EXPECT_EQ(descriptor.fileSpecifierOfFile(), file);
 }
 
 TEST_F(FileDescriptors, AFrameLearnsWhatItWillHold) {

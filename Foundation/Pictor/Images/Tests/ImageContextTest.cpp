@@ -4,7 +4,9 @@
 #include "Pictor/Pixels/Tests/RowsInMemory.h"
 #include "Pictor/Session/Exceptions.h"
 
+#include <algorithm>
 #include <gmock/gmock.h>
+#include <thread>
 
 using namespace Pictor;
 using testing::ElementsAre;
@@ -68,6 +70,20 @@ TEST_F(Contexts, GuardTheirRegion) {
     EXPECT_EQ(context->get8Bit(99, 100), 77);
     EXPECT_EQ(context->get8Bit(100, 100), 9);
     EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->put8Bit(99, 100, 1); }), 2);
+}
+
+TEST_F(Contexts, WriteWhileOthersReadTheImage) {
+    const Image image = blank({300, 300});
+    const auto context = image.createContext(1, {300, 300}, {0, 0}, 2);
+    std::thread writer([&] {
+        for (int i = 0; i < 3000; ++i) context->put8Bit(i * 7 % 300, i / 10, 1);
+    });
+    for (int i = 0; i < 50; ++i) readRows(*image.rep()->read({10, 10}, {i, i}));
+    writer.join();
+    int written = 0;
+    for (const Bytes& row : readRows(*image.rep()->read({300, 300}, {0, 0})))
+        written += int(std::count(row.begin(), row.end(), 1));
+    EXPECT_EQ(written, 3000);
 }
 
 TEST_F(Contexts, MoveRowsAcrossTiles) {
