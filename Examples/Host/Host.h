@@ -6,7 +6,7 @@
 
 void showValues();
 void showLibraries();
-void showJournal();
+std::filesystem::path showJournal(); // where it is
 void showTiming();
 void showDiagnostics();
 void showCrash();
@@ -14,6 +14,7 @@ void crash();
 // Makes a picture when the path is empty.
 void showPictures(const std::string& path);
 void showTasks();
+void showPlayback(const std::filesystem::path& journal);
 void showLifeCycle();
 
 // Shows a text file that the host has written.

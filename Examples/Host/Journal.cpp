@@ -18,7 +18,7 @@ void recordCommand(const TCHAR* tab, const TCHAR* command) {
 
 } // namespace
 
-void showJournal() {
+std::filesystem::path showJournal() {
     const std::filesystem::path path = std::filesystem::temp_directory_path() / "bedrock-host.journal.txt";
     ManageLogging::changeActiveLog(
         makeOwner<CStdioFile>(path.u16string().c_str(), CFile::modeCreate | CFile::modeWrite));
@@ -33,4 +33,5 @@ void showJournal() {
     ManageLogging::changeActiveLog({});
 
     printFile(path);
+    return path;
 }

@@ -16,11 +16,12 @@ int main(int argc, char** argv) {
     if (argc > 1 && !std::strcmp(argv[1], "--crash")) crash();
     showValues();
     showLibraries();
-    showJournal();
+    const std::filesystem::path journal = showJournal();
     showTiming();
     showDiagnostics();
     showCrash();
     showPictures(argc > 1 ? argv[1] : "");
     showTasks();
+    showPlayback(journal);
     showLifeCycle();
 }

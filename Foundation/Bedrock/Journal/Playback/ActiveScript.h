@@ -18,11 +18,10 @@ public:
     bool runJournalFile();
 
     const ScriptDef& scriptDef() const { return m_scriptDef; }
-    JournalFilterStreamBase* streamFilter() const {
-        return m_streamFilter.get();
-    } // null before the script runs
-    JournalFilterPlayBase* playFilter() const { return m_playFilter.get(); }
+    // Null before the script runs.
+    JournalFilterStreamBase* streamFilter() const { return m_streamFilter.get(); }
     void streamFilter(Owner<JournalFilterStreamBase> filter) { m_streamFilter = std::move(filter); }
+    JournalFilterPlayBase* playFilter() const { return m_playFilter.get(); }
     void playFilter(Owner<JournalFilterPlayBase> filter); // the stream into the former one ends
 
 private:

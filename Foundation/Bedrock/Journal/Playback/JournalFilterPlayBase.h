@@ -1,6 +1,6 @@
-// Plays the events of a journal in the user interface. The application derives its play filter from it. Each
-// event arrives twice: the operation of its kind keeps what it needs of the arguments, as a
-// `JournalPlayable`, and `playbackOne` plays the oldest that was kept.
+// Plays the events of a journal in the user interface. The application derives its play filter from it: the
+// operation of each kind keeps what it needs of the arguments, as a `JournalPlayable`, and `playbackOne`
+// plays the oldest that was kept.
 #pragma once
 
 #include "Bedrock/Journal/Playback/JournalFilter.h"
@@ -10,7 +10,8 @@ class ScriptDef;
 
 class JournalFilterPlayBase : public JournalFilter {
 public:
-    // Has the script run on another thread, see `ManageWorkstationInput::launchScriptEngine`.
+    // Has the script run on another thread, by `ManageWorkstationInput::launchScriptEngine`. When it cannot
+    // run, the filter stops the stream: else the main thread waits for the first event.
     virtual void runScript(const ScriptDef& script) = 0;
     virtual void streamEnded() = 0; // also told each time that somebody asks for more
 

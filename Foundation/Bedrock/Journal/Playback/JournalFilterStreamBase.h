@@ -1,5 +1,6 @@
-// What the script of a journal calls while it is played. Every event becomes an item, which is posted on the
-// script's thread and replayed into a play filter on the main thread.
+// What the script of a journal calls while it is played: the operations of `JournalFilter`. Each makes an
+// item of its arguments, which is posted on the script's thread and replayed into a play filter on the main
+// thread.
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"
@@ -39,7 +40,7 @@ public:
     // For the script's thread. Returns when the main thread asks for the item after this one.
     virtual void postItem(Owner<XItem> item) = 0;
     virtual Owner<XItem> receiveItem() = 0;
-    // Without an item: the script has ended.
+    // Any thread may signal. Posted without an item, the script has ended.
     virtual void signalItemPosted() = 0;
     virtual void signalReadyForItem() = 0;
 

@@ -72,7 +72,7 @@ public:
     // Waits until the event is signalled or the script engine has ended.
     void awaitScript(CEvent& event);
 
-    // That a harness runs the application and there is no more to play is fatal.
+    // To be called when there is no more to play: fatal when a harness runs the application.
     void noRoboticInput();
     // Whether a harness runs the application, which is to do the same each time. Any thread may ask.
     static bool robotic();
