@@ -20,9 +20,9 @@ std::string firstLineOf(const std::string& path) {
 
 // What follows `name` at the start of a line, without quotes.
 std::string valueOf(const std::string& content, const std::string& name) {
-    std::size_t start = content.starts_with(name) ? 0 : content.find('\n' + name) + 1;
-    if (start == 0 && !content.starts_with(name)) return {};
-    start += name.size();
+    const std::size_t found = ('\n' + content).find('\n' + name);
+    if (found == content.npos) return {};
+    const std::size_t start = found + name.size();
     std::string value = content.substr(start, content.find('\n', start) - start);
     std::erase(value, '"');
     return value;
