@@ -163,12 +163,21 @@ DWORD WaitForMultipleObjects(DWORD count, const HANDLE* handles, BOOL all, DWORD
 
 BOOL CCriticalSection::Lock(DWORD milliseconds) {
     if (milliseconds == INFINITE) return !pthread_mutex_lock(&m_sect.mutex);
+#ifdef __SANITIZE_THREAD__ // it does not hear of locks by another clock
+    constexpr clockid_t clock = CLOCK_REALTIME;
+    constexpr auto lock = [](pthread_mutex_t* mutex, clockid_t, const timespec* end) {
+        return pthread_mutex_timedlock(mutex, end);
+    };
+#else
+    constexpr clockid_t clock = CLOCK_MONOTONIC;
+    constexpr auto lock = pthread_mutex_clocklock;
+#endif
     timespec until;
-    clock_gettime(CLOCK_MONOTONIC, &until);
+    clock_gettime(clock, &until);
     const Int64 nanoseconds = until.tv_nsec + Int64(milliseconds) * 1'000'000;
     until.tv_sec += nanoseconds / 1'000'000'000;
     until.tv_nsec = nanoseconds % 1'000'000'000;
-    return !pthread_mutex_clocklock(&m_sect.mutex, CLOCK_MONOTONIC, &until);
+    return !lock(&m_sect.mutex, clock, &until);
 }
 
 CMultiLock::CMultiLock(CSyncObject* const objects[], DWORD count, BOOL lockNow)
