@@ -1,4 +1,4 @@
-// A play filter that keeps each event as a text, "Command(u"Architecture", u"Wall")", and plays nothing. Its
+// A play filter that keeps each event as a text, `Command("Architecture", "Wall")`, and plays nothing. Its
 // script is a function that runs on a worker and calls the stream as the statements of a journal would.
 #pragma once
 

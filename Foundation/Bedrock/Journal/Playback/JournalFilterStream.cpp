@@ -49,7 +49,7 @@ Owner<XItem> JournalFilterStream::receiveItem() {
 }
 
 XItem* JournalFilterStream::peekItem() {
-    // An event may have looked at those behind it while it was received.
+    // While an event is received it may look at the next ones, which are held already then.
     if (m_held.empty() && !stopping())
         if (Owner<XItem> item = receiveItem()) m_held.push_front(std::move(item));
     return m_held.empty() ? nullptr : m_held.front().get();

@@ -33,12 +33,12 @@ public:
 #define JOURNAL_EVENT(kind, parameters, arguments) void kind parameters override;
 #include "Bedrock/Journal/Playback/JournalEvents.def"
 
-    // For the main thread. The next item is replayed when it is received; there is none when the script has
-    // ended.
+    // For the main thread: the next item, or none when the script has ended.
     virtual Owner<XItem> takeItem() = 0;
     virtual XItem* peekItem() = 0; // stays in the stream
     // For the script's thread. Returns when the main thread asks for the item after this one.
     virtual void postItem(Owner<XItem> item) = 0;
+    // What both ways to the next item do: waits for it and replays it.
     virtual Owner<XItem> receiveItem() = 0;
     // Any thread may signal. Posted without an item, the script has ended.
     virtual void signalItemPosted() = 0;
