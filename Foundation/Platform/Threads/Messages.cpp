@@ -90,14 +90,18 @@ Queue& ownQueue() {
     return *t_queue.queue;
 }
 
-void deliverSentMessages(Queue& queue) {
-    for (auto lock = platform::lockWaitables(); !queue.sent.empty(); lock.lock()) {
+// Answers with the lock held under which there were no more.
+std::unique_lock<std::mutex> deliverSentMessages(Queue& queue) {
+    auto lock = platform::lockWaitables();
+    while (!queue.sent.empty()) {
         SentMessage& sent = *queue.sent.front();
         queue.sent.pop_front();
         lock.unlock();
         sent.result = DispatchMessageW(&sent.message);
         sent.answered.SetEvent();
+        lock.lock();
     }
+    return lock;
 }
 
 } // namespace
@@ -144,8 +148,7 @@ LRESULT SendMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
 
 BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove) {
     Queue& queue = ownQueue();
-    deliverSentMessages(queue);
-    const auto lock = platform::lockWaitables();
+    const auto lock = deliverSentMessages(queue);
     queue.seen();
     const auto found = std::find_if(queue.posted.begin(), queue.posted.end(), [&](const MSG& posted) {
         return (!window || posted.hwnd == window) &&
