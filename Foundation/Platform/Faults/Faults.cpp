@@ -32,6 +32,7 @@ constinit std::atomic<InvalidParameterHandler> g_invalidParameter = nullptr;
 constinit std::atomic<int (*)()> g_lateExitCode = nullptr;
 
 constinit thread_local platform::FaultScope* t_innermost = nullptr;
+constinit thread_local std::uintptr_t t_stackTop = 0; // all of the thread's stack from here up is there
 
 constexpr int Signals[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGTRAP, SIGABRT};
 struct sigaction g_before[std::size(Signals)];
@@ -55,10 +56,11 @@ DWORD codeOf(int signal, const siginfo_t& info, const ucontext_t& thread) {
     switch (signal) {
     case SIGSEGV: {
         // The stack grows into what lies just below it; a large frame has moved the pointer further down
-        // already.
+        // already. What lies above the stack is other memory, but a fiber's stack may be there.
         const auto stack = std::uintptr_t(thread.uc_mcontext.gregs[REG_RSP]);
         const auto address = reinterpret_cast<std::uintptr_t>(info.si_addr);
-        const bool isNearStack = info.si_code > 0 && address + 0x10000 > stack && address < stack + 0x800000;
+        const bool isNearStack = info.si_code > 0 && address + 0x10000 > stack &&
+                                 address < stack + 0x800000 && (address < t_stackTop || stack > t_stackTop);
         return isNearStack ? EXCEPTION_STACK_OVERFLOW : EXCEPTION_ACCESS_VIOLATION;
     }
     case SIGBUS:
@@ -169,7 +171,9 @@ void onSignal(int signal, siginfo_t* info, void* context) {
         const auto access = thread.uc_mcontext.gregs[REG_ERR];
         record.NumberParameters = 2;
         record.ExceptionInformation[0] = access & 0x10 ? 8 : access & 2 ? 1 : 0;
-        record.ExceptionInformation[1] = reinterpret_cast<std::uintptr_t>(info->si_addr);
+        // The processor does not tell an address that no memory can have.
+        record.ExceptionInformation[1] =
+            info->si_code == SI_KERNEL ? ~std::uintptr_t(0) : reinterpret_cast<std::uintptr_t>(info->si_addr);
     }
     EXCEPTION_POINTERS fault = {&record, &thread};
     const bool isFault = info->si_code > 0 && signal != SIGABRT;
@@ -216,6 +220,7 @@ void install() {
 class SignalStack {
 public:
     SignalStack() {
+        t_stackTop = reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0));
         void* const memory =
             mmap(nullptr, Size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
         if (memory == MAP_FAILED) return;

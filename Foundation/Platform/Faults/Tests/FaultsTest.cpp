@@ -10,6 +10,7 @@
 #include <cstring>
 #include <stdexcept>
 #include <string>
+#include <sys/mman.h>
 #include <unistd.h>
 
 namespace {
@@ -65,6 +66,27 @@ TEST(FaultTranslator, TurnsEachFaultIntoAnExceptionAgainAndAgain) {
     }
     _control87(masks, _MCW_EM);
     EXPECT_EQ(codeOf(divideFloatByZero), 0u);
+}
+
+TEST(FaultTranslator, TakesMemoryAboveTheStackForNoOverflow) {
+    SKIP_UNDER_TSAN();
+    constexpr std::size_t Size = 1024 * 1024;
+    static char* const stack = static_cast<char*>(
+        mmap(nullptr, Size + 4096, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+    mprotect(stack + Size, 4096, PROT_NONE);
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    pthread_attr_setstack(&attributes, stack, Size);
+    static DWORD s_code;
+    const auto run = [](void*) -> void* {
+        const platform::FaultTranslator translator(throwFault);
+        s_code = codeOf([] { g_zero = *static_cast<volatile char*>(stack + Size); });
+        return nullptr;
+    };
+    pthread_t thread;
+    ASSERT_EQ(pthread_create(&thread, &attributes, run, nullptr), 0);
+    pthread_join(thread, nullptr);
+    EXPECT_EQ(s_code, EXCEPTION_ACCESS_VIOLATION);
 }
 
 TEST(FaultScope, HearsWhatPassesItInnermostFirst) {
