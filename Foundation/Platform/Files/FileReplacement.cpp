@@ -7,8 +7,18 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace platform {
+
+bool renameFile(const std::string& from, const std::string& to, bool mayReplace) {
+    if (mayReplace) return rename(from.c_str(), to.c_str()) == 0;
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+    if (errno != EINVAL) return false;
+    // This file system cannot refuse an existing target by itself.
+    if (faccessat(AT_FDCWD, to.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0) return errno = EEXIST, false;
+    return rename(from.c_str(), to.c_str()) == 0;
+}
 
 FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
     static constinit std::atomic<unsigned> s_next = 0;
@@ -21,15 +31,18 @@ FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
         return;
     }
     const std::string folder = m_target.substr(0, m_target.find_last_of('/') + 1);
-    m_temporary = folder + ".new" + std::to_string(getpid()) + "." + std::to_string(++s_next);
-    m_descriptor = open(m_temporary.c_str(), O_CREAT | O_EXCL | O_CLOEXEC | O_RDWR, 0666);
-    if (m_descriptor >= 0 && exists) fchmod(m_descriptor, old.st_mode & 07777);
+    const std::string temporary = folder + ".new" + std::to_string(getpid()) + "." + std::to_string(++s_next);
+    m_descriptor = open(temporary.c_str(), O_CREAT | O_EXCL | O_CLOEXEC | O_RDWR, 0666);
+    if (m_descriptor < 0) return;
+    m_temporary = temporary;
+    if (!exists) return;
+    const bool hasOldOwner = fchown(m_descriptor, old.st_uid, old.st_gid) == 0;
+    fchmod(m_descriptor, old.st_mode & (hasOldOwner ? 07777 : 0777));
 }
 
 FileReplacement::~FileReplacement() {
-    if (m_descriptor < 0) return;
-    close(m_descriptor);
-    unlink(m_temporary.c_str());
+    if (m_descriptor >= 0) close(m_descriptor);
+    if (!m_temporary.empty()) unlink(m_temporary.c_str());
 }
 
 bool FileReplacement::write(std::string_view content) {
@@ -44,11 +57,11 @@ bool FileReplacement::write(std::string_view content) {
 
 bool FileReplacement::commit(bool mayReplace) {
     if (m_descriptor < 0) return false;
-    const unsigned flags = mayReplace ? 0 : RENAME_NOREPLACE;
-    if (renameat2(AT_FDCWD, m_temporary.c_str(), AT_FDCWD, m_target.c_str(), flags) != 0) return false;
-    const int descriptor = m_descriptor;
-    m_descriptor = -1;
-    return close(descriptor) == 0;
+    // Some file systems tell only now that the disk is full.
+    if (close(std::exchange(m_descriptor, -1)) != 0) return false;
+    if (!renameFile(m_temporary, m_target, mayReplace)) return false;
+    m_temporary.clear();
+    return true;
 }
 
 } // namespace platform

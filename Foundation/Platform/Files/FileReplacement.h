@@ -7,6 +7,9 @@
 
 namespace platform {
 
+// Within one volume. False, with errno set, when it fails.
+bool renameFile(const std::string& from, const std::string& to, bool mayReplace);
+
 class FileReplacement {
 public:
     // Takes a native path. When nothing can be written there, descriptor() is -1 and errno tells why.

@@ -44,13 +44,11 @@ bool isSameFile(const std::string& a, const std::string& b) {
            first.st_ino == second.st_ino;
 }
 
-bool moveWithin(const std::string& from, const std::string& to, bool mayReplace) {
-    if (mayReplace) return rename(from.c_str(), to.c_str()) == 0;
-    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
-    if (errno != EINVAL) return false;
-    // This file system cannot refuse an existing target by itself.
-    if (faccessat(AT_FDCWD, to.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0) return errno = EEXIST, false;
-    return rename(from.c_str(), to.c_str()) == 0;
+// A folder, or a file that is neither written nor deleted, not even by the superuser.
+bool isProtected(const std::string& path) {
+    struct stat status;
+    return lstat(path.c_str(), &status) == 0 &&
+           (S_ISDIR(status.st_mode) || (!S_ISLNK(status.st_mode) && !(status.st_mode & S_IWUSR)));
 }
 
 bool copyContent(int from, int to) {
@@ -192,18 +190,18 @@ BOOL MoveFileExW(const TCHAR* from, const TCHAR* to, DWORD flags) {
         const CString name = full.Mid(full.ReverseFind(u'\\') + 1);
         target.replace(target.find_last_of('/') + 1, target.npos, platform::utf8(name.GetString()));
     }
-    if (moveWithin(source, target, mayReplace)) return true;
-    if (errno != EXDEV) return answer(false, source);
+    if (mayReplace && isProtected(target)) return refuse(ERROR_ACCESS_DENIED);
+    if (platform::renameFile(source, target, mayReplace)) return true;
+    if (errno != EXDEV) {
+        const bool isThere = faccessat(AT_FDCWD, source.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0;
+        return answer(false, isThere ? target : source);
+    }
     return answer(copyFile(source, target, mayReplace) && unlink(source.c_str()) == 0, source);
 }
 
 BOOL DeleteFileW(const TCHAR* path) {
     const std::string native = platform::toNative(path);
-    struct stat status;
-    if (!answer(lstat(native.c_str(), &status) == 0, native)) return false;
-    const bool isProtected =
-        S_ISDIR(status.st_mode) || (!S_ISLNK(status.st_mode) && !(status.st_mode & S_IWUSR));
-    return isProtected ? refuse(ERROR_ACCESS_DENIED) : answer(unlink(native.c_str()) == 0, native);
+    return isProtected(native) ? refuse(ERROR_ACCESS_DENIED) : answer(unlink(native.c_str()) == 0, native);
 }
 
 BOOL CreateDirectoryW(const TCHAR* path) {

@@ -104,10 +104,12 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
     if (descriptor < 0) return refuse(platform::errorOfPath(native));
 
     auto file = std::make_unique<File>(descriptor);
-    const int lock = lockFor(access, sharing);
+    // Devices and pipes are nobody's alone, and have nothing to empty.
+    const bool isRegular = !existed || S_ISREG(before.st_mode);
+    const int lock = isRegular ? lockFor(access, sharing) : 0;
     // Emptied only under the lock: who is refused must not have changed the file.
     if ((lock && flock(descriptor, lock | LOCK_NB) != 0) ||
-        (truncates && existed && ftruncate(descriptor, 0) != 0))
+        (truncates && isRegular && ftruncate(descriptor, 0) != 0))
         return refuse(platform::errorFromErrno(errno));
     if (attributesAndFlags & FILE_FLAG_DELETE_ON_CLOSE) {
         if (sharing == 0)

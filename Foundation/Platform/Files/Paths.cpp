@@ -3,6 +3,7 @@
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Environment.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <dirent.h>
@@ -43,13 +44,17 @@ std::string entryInAnyCase(const std::string& folder, const std::string& name) {
                                                       closedir);
     std::string found;
     if (!entries) return found;
+    const auto isSameByte = [](char a, char b) { return foldCase(BYTE(a)) == foldCase(BYTE(b)); };
+    const bool isAscii = std::none_of(name.begin(), name.end(), [](char byte) { return byte & 0x80; });
     const CString wanted = platform::fromNative(name);
     while (const dirent* const entry = readdir(entries.get())) {
-        const std::string candidate = entry->d_name;
-        if (candidate.size() > name.size())
-            continue; // a name that is not UTF-8 is shorter than its spelling in UTF-8
-        if (platform::fromNative(candidate).CompareNoCase(wanted) != 0) continue;
-        if (found.empty() || candidate < found) found = candidate;
+        const std::string_view candidate = entry->d_name;
+        // A name that is not UTF-8 is shorter than its spelling in UTF-8.
+        const bool isSame = candidate.size() == name.size()
+                                ? std::equal(name.begin(), name.end(), candidate.begin(), isSameByte)
+                                : !isAscii && candidate.size() < name.size() &&
+                                      platform::fromNative(std::string(candidate)).CompareNoCase(wanted) == 0;
+        if (isSame && (found.empty() || candidate < found)) found = candidate;
     }
     return found;
 }

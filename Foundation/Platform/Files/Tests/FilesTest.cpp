@@ -48,6 +48,7 @@ TEST(Files, DispositionsDecideAboutOldContent) {
     }
     EXPECT_EQ(tryOpen(inTestFolder(u"none\\file"), GENERIC_READ, 0), ERROR_PATH_NOT_FOUND);
     EXPECT_EQ(tryOpen(GetTempPathW(), GENERIC_READ, 0), ERROR_ACCESS_DENIED);
+    EXPECT_EQ(tryOpen(u"/dev/null", GENERIC_WRITE, 0, CREATE_ALWAYS), ERROR_SUCCESS);
 }
 
 TEST(Files, SharingModesHoldAgainstOtherOpeners) {
@@ -82,6 +83,9 @@ TEST(Files, ReadOnlyFilesStayAsTheyAreForTheSuperuserToo) {
     EXPECT_EQ(tryOpen(path, GENERIC_WRITE, 0), ERROR_ACCESS_DENIED);
     EXPECT_FALSE(DeleteFileW(path));
     EXPECT_FALSE(CopyFileW(u"C:\\etc\\passwd", path, false));
+    const CString other = inTestFolder(u"other");
+    writeContent(other, "new");
+    EXPECT_FALSE(MoveFileExW(other, path, MOVEFILE_REPLACE_EXISTING));
     EXPECT_EQ(contentOf(path), "old");
     ASSERT_TRUE(SetFileAttributesW(path, FILE_ATTRIBUTE_NORMAL));
     EXPECT_TRUE(DeleteFileW(path));
@@ -131,6 +135,8 @@ TEST(FileSystem, MovesNeverOverwriteUnlessAskedTo) {
     EXPECT_FALSE(MoveFileW(from, to));
     EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
     EXPECT_EQ(contentOf(to), "old");
+    EXPECT_FALSE(MoveFileW(from, inTestFolder(u"none\\to")));
+    EXPECT_EQ(GetLastError(), ERROR_PATH_NOT_FOUND);
     EXPECT_TRUE(MoveFileExW(from, to, MOVEFILE_REPLACE_EXISTING));
     EXPECT_EQ(contentOf(to), "new");
     EXPECT_EQ(contentOf(from), "(none)");
