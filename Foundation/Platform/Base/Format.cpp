@@ -172,7 +172,7 @@ void writeArgument(Output& out, FormatField& field, FmtArg arg) {
         return writeText(out, field, arg.wide, lengthOf(arg.wide, field.precision));
     case 'c':
     case 'C': {
-        const TCHAR unit = TCHAR(arg.integer);
+        const TCHAR unit = arg.size == 1 ? BYTE(arg.integer) : TCHAR(arg.integer);
         return writeText(out, field, &unit, 1);
     }
     case 'p':

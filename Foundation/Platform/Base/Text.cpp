@@ -128,11 +128,14 @@ UInt64 _wcstoui64(const TCHAR* text, const TCHAR** end, int base) {
 int _wtoi(const TCHAR* text) { return wcstol(text, nullptr, 10); }
 
 double wcstod(const TCHAR* text, const TCHAR** end) {
-    std::string narrow; // unit by unit, so that positions agree
-    for (const TCHAR* at = text; *at && *at < 0x80; ++at) narrow += char(*at);
+    const TCHAR* number = text;
+    while (iswspace(*number)) ++number;
+    std::string narrow; // what may belong to the number, unit by unit, so that positions agree
+    for (const TCHAR* at = number; digitValue(*at) < 36 || *at == u'.' || *at == u'+' || *at == u'-'; ++at)
+        narrow += char(*at);
     char* narrowEnd = nullptr;
     const double value = strtod_l(narrow.c_str(), &narrowEnd, cLocale());
-    if (end) *end = text + (narrowEnd - narrow.c_str());
+    if (end) *end = narrowEnd == narrow.c_str() ? text : number + (narrowEnd - narrow.c_str());
     return value;
 }
 

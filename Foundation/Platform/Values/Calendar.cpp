@@ -2,6 +2,7 @@
 
 #include "Platform/Base/Exceptions.h"
 #include "Platform/Base/Format.h"
+#include "Platform/Base/Utf8.h"
 
 #include <chrono>
 
@@ -48,10 +49,9 @@ int _localtime64_s(std::tm* fields, const Int64* time) { return breakDown(fields
 
 CString wcsftime(const TCHAR* pattern, const std::tm& fields) {
     static const locale_t english = newlocale(LC_ALL_MASK, "C", nullptr);
-    char narrow[512];
-    WideCharToMultiByte(CP_UTF8, 0, pattern, -1, narrow, sizeof narrow, nullptr, nullptr);
     char text[512];
-    const CString result(text, int(strftime_l(text, sizeof text, narrow, &fields, english)));
+    const std::string narrow = platform::utf8(pattern);
+    const CString result(text, int(strftime_l(text, sizeof text, narrow.c_str(), &fields, english)));
     return result.GetLength() < 128 ? result : CString();
 }
 

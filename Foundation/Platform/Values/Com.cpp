@@ -106,7 +106,7 @@ HRESULT textOf(const VARIANT& value, BSTR& text) {
         text = SysAllocString(formatText("%d", value.lVal));
         break;
     case VT_R8:
-        text = SysAllocString(formatText("%.15g", value.dblVal));
+        text = SysAllocString(formatText("%.15G", value.dblVal));
         break;
     case VT_BOOL:
         text = SysAllocString(value.boolVal ? u"-1" : u"0");

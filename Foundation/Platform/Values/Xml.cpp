@@ -1,6 +1,7 @@
 #include "Platform/Values/Xml.h"
 
 #include "Platform/Base/Utf8.h"
+#include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/Paths.h"
 
 #include <climits>
@@ -52,8 +53,8 @@ struct XmlTree {
     XmlTree(const XmlTree&) = delete;
     XmlTree& operator=(const XmlTree&) = delete;
     ~XmlTree() {
-        for (xmlNode* node : made)
-            if (!node->parent) xmlFreeNode(node);
+        std::erase_if(made, [](const xmlNode* node) { return node->parent; }); // these die with it
+        for (xmlNode* node : made) xmlFreeNode(node);
         xmlFreeDoc(document);
     }
 };
@@ -194,10 +195,8 @@ CString XmlDocument::text() const {
 }
 
 bool XmlDocument::save(const TCHAR* path) const {
-    std::ofstream file(toNative(path), std::ios::binary | std::ios::trunc);
-    file << utf8(text().GetString());
-    file.close();
-    return bool(file);
+    FileReplacement file(toNative(path));
+    return file.write(utf8(text().GetString())) && file.commit();
 }
 
 std::unique_ptr<XmlDocument> XmlDocument::transform(const XmlDocument& styleSheet) const {

@@ -19,7 +19,7 @@ TEST(Format, PrintsEveryConversionByTheTypeOfItsArgument) {
         {formatText("%x %#X %#o %hx %hhd", 255, 255, 8, 0x12345, 200), u"ff 0XFF 010 2345 -56"},
         {formatText("%e %g %G %#g %.0f %#.0f %a", 12345.678, 1e-5, 1e20, 1.5, 2.5, 2.0, 1.0),
          u"1.234568e+04 1e-05 1E+20 1.50000 2 2. 0x1p+0"},
-        {formatText("%f %5.1f|%c%c %%", -0.0, 1.0 / 0.0, 'a', u'b'), u"-0.000000   inf|ab %"},
+        {formatText("%f %5.1f|%c%c %%", -0.0, 1.0 / 0.0, '\xE4', u'b'), u"-0.000000   inf|\u00E4b %"},
         {formatText("%p", reinterpret_cast<void*>(0xABCDEF)), u"0000000000ABCDEF"},
     };
     for (const auto& c : cases) EXPECT_EQ(c.got, c.expected);

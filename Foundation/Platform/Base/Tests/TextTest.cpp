@@ -63,8 +63,10 @@ TEST(Numbers, ClampAtTheirStatedWidth) {
     EXPECT_EQ(_wcstoui64(u"18446744073709551616", &end, 10), ~UInt64(0));
     EXPECT_EQ(*end, 0);
     EXPECT_EQ(_wtoi(u"12 m"), 12);
-    EXPECT_EQ(wcstod(u"1.5e3m", &end), 1500);
+    EXPECT_EQ(wcstod(u" -1.5e+3m", &end), -1500);
     EXPECT_EQ(*end, u'm');
+    EXPECT_EQ(wcstod(u" m", &end), 0);
+    EXPECT_EQ(*end, u' ');
 }
 
 TEST(CString, ChangesWithoutTouchingItsCopies) {

@@ -36,6 +36,7 @@ TEST(Calendar, FormatsByPictureAndByPattern) {
     EXPECT_EQ(show(12), u"8/1/2019 12:05:09 PM");
     EXPECT_EQ(show(14), u"8/1/2019 2:05:09 PM");
     EXPECT_EQ(CTime(0).FormatGmt(u"%d-%b-%Y %H:%M:%S"), u"01-Jan-1970 00:00:00");
+    EXPECT_EQ(CTime(0).FormatGmt(CString(u'-', 600)), u"");
     EXPECT_THROW(CTime(-1).FormatGmt(u"%Y"), CAtlException);
     EXPECT_THROW(CTime(32'535'216'000).Format(u"%Y"), CAtlException);
 }

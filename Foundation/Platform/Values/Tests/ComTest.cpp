@@ -11,8 +11,9 @@ TEST(Variant, ChangesEachTypeIntoEachOther) {
         const TCHAR* text;
         bool truth;
     } cases[] = {
-        {{}, 0, 0, u"", false},      {LONG(7), 7, 7, u"7", true}, {std::int16_t(-7), -7, -7, u"-7", true},
-        {2.5, 2, 2.5, u"2.5", true}, {true, -1, -1, u"-1", true}, {u" 12.5 ", 12, 12.5, u" 12.5 ", true},
+        {{}, 0, 0, u"", false},          {LONG(7), 7, 7, u"7", true}, {std::int16_t(-7), -7, -7, u"-7", true},
+        {2.5, 2, 2.5, u"2.5", true},     {true, -1, -1, u"-1", true}, {u" 12.5 ", 12, 12.5, u" 12.5 ", true},
+        {1e-7, 0, 1e-7, u"1E-07", true},
     };
     for (const auto& c : cases) {
         const auto as = [&c](VARTYPE type) {
