@@ -1,5 +1,6 @@
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 
+#include "Bedrock/Archive/ArchiveException.h"
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
@@ -345,9 +346,9 @@ void makeAnException() {
         return;
     }
     if (DebugModes::ForceUserInterrupt.isSet()) {
-        constexpr int UserCancelled = 110;
         comment("Debug: Intentionally throw CArchiveException to simulate user cancelled");
-        AfxThrowArchiveException(UserCancelled);
+        Archive::throwException(Archive::LoadCancelled, 465, "Managers\\ManageSystemHooks", AString(),
+                                nullptr);
     }
     comment("Debug: Intentionally throw CMemoryException");
     AfxThrowMemoryException();
