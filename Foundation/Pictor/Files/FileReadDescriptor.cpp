@@ -34,24 +34,27 @@ struct Target {
 
 ReadArgument* sessionArgument() { return PICTORSession::instance().readArgument(); }
 
-// The colours of a frame as pixels of an RgbModel.
+// The colours of a frame as opaque pixels of an RgbModel.
 std::vector<std::uint32_t> paletteOf(const ReadImageFileFrameInterface& frame) {
     const int count = frame.paletteSize();
     if (count > 256) refuse(3);
     std::uint8_t colors[3 * 256] = {};
     frame.getPalette(count, colors);
-    std::uint8_t alpha[256];
-    std::fill_n(alpha, 256, 255);
-    if (const auto property = frame.property(PropertyId::Transparency))
-        if (const auto* const transparency = dynamic_cast<const FormatCodecTransparency*>(property.get()))
-            transparency->getPaletteAlpha(alpha);
-
     std::vector<std::uint32_t> entries;
     for (int i = 0; i < count; ++i) {
         const std::uint8_t* const color = colors + 3 * i;
-        entries.push_back(color[0] | color[1] << 8 | color[2] << 16 | std::uint32_t(alpha[i]) << 24);
+        entries.push_back(color[0] | color[1] << 8 | color[2] << 16 | 0xFF000000);
     }
     return entries;
+}
+
+void setPaletteAlpha(std::vector<std::uint32_t>& entries, const ReadImageFileFrameInterface& frame) {
+    const auto property = frame.property(PropertyId::Transparency);
+    const auto* const transparency = dynamic_cast<const FormatCodecTransparency*>(property.get());
+    std::uint8_t alpha[256];
+    if (!transparency || !transparency->getPaletteAlpha(alpha)) return;
+    for (std::size_t i = 0; i < entries.size(); ++i)
+        entries[i] = (entries[i] & 0xFFFFFF) | std::uint32_t(alpha[i]) << 24;
 }
 
 bool hasAlphaChannel(const ReadImageFileFrameInterface& frame) {
@@ -80,7 +83,8 @@ std::unique_ptr<DataModel> modelOf(const ReadImageFileFrameInterface& frame) {
     case ModelKind::Rgb:
         return std::make_unique<RgbModel>(0, orderOf(frame), frame.pixelSizeCode(), bits);
     case ModelKind::Palette: {
-        const std::vector<std::uint32_t> entries = paletteOf(frame);
+        std::vector<std::uint32_t> entries = paletteOf(frame);
+        setPaletteAlpha(entries, frame);
         return std::make_unique<RgbPaletteModel>(int(bits), int(entries.size()), entries.data());
     }
     case ModelKind::Gray:

@@ -120,6 +120,15 @@ PngDensity densityOf(png_structp png, png_infop info) {
     return PngDensity(x / 100.0, y / 100.0, DensityUnits::PerCentimetre);
 }
 
+// Two colours are delivered with black as the second, whatever their order in the file, and what names them
+// by their index follows.
+bool hasBlackFirst(png_structp png, png_infop info) {
+    png_colorp colors = nullptr;
+    int count = 0;
+    return png_get_bit_depth(png, info) == 1 && png_get_PLTE(png, info, &colors, &count) &&
+           colors->red == 0 && colors->green == 0 && colors->blue == 0;
+}
+
 PngTransparency transparencyOf(png_structp png, png_infop info) {
     png_bytep alpha = nullptr;
     png_color_16p color = nullptr;
@@ -134,6 +143,7 @@ PngTransparency transparencyOf(png_structp png, png_infop info) {
     std::fill_n(table, 256, 255);
     if (colorType == PNG_COLOR_TYPE_PALETTE) {
         std::copy_n(alpha, count, table);
+        if (hasBlackFirst(png, info)) std::swap(table[0], table[1]);
         transparency.setPaletteAlpha(table);
     } else if (colorType == PNG_COLOR_TYPE_GRAY) {
         table[deliveredGray(color->gray, bitDepth)] = 0;
@@ -155,7 +165,7 @@ PngBackground backgroundOf(png_structp png, png_infop info) {
     switch (png_get_color_type(png, info)) {
     case PNG_COLOR_TYPE_PALETTE:
         pixel.dataType = PixelType::Palette;
-        pixel.value[0] = color->index;
+        pixel.value[0] = hasBlackFirst(png, info) ? !color->index : color->index;
         background.setColor(pixel, ColorCode::PaletteIndex);
         break;
     case PNG_COLOR_TYPE_GRAY:

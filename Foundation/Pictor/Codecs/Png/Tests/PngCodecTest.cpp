@@ -207,6 +207,28 @@ TEST_F(PngCodec, PropertiesComeBackFromAFile) {
     write(RgbGrayModel(), 1, {{1}}, {&noScale});               // a scale without a unit is left out
 }
 
+TEST_F(PngCodec, IndexesFollowTheColorsOfBits) {
+    // Black is the first colour of the file and the second of the delivered bits.
+    MemoryStream stream(pngFile(8, 1, PNG_COLOR_TYPE_PALETTE, false, {{0x0F}}, [](auto png, auto info) {
+        const png_color colors[] = {{0, 0, 0}, {255, 0, 0}};
+        png_set_PLTE(png, info, colors, 2);
+        const png_byte alpha[] = {9, 255};
+        png_set_tRNS(png, info, alpha, 2, nullptr);
+        const png_color_16 background = {};
+        png_set_bKGD(png, info, &background);
+    }));
+    const FileReadDescriptor file(&stream, codec);
+    EXPECT_EQ(rowsOf(file.createRowProvider()), Rows{{0xF0}});
+    std::uint8_t alpha[256];
+    const auto transparency = file.property(PropertyId::Transparency);
+    dynamic_cast<const FormatCodecTransparency&>(*transparency).getPaletteAlpha(alpha);
+    EXPECT_EQ(alpha[1], 9);
+    ImagePixel color;
+    const auto background = file.property(PropertyId::Color);
+    dynamic_cast<const FormatCodecColorProperty&>(*background).getColor(color);
+    EXPECT_EQ(color.value[0], 1);
+}
+
 TEST_F(PngCodec, RefusesSizesThatTheDataCannotHold) {
     Bytes file = pngFile(3, 8, PNG_COLOR_TYPE_GRAY, false, {{1, 2, 3}});
     const auto patch = [&](std::size_t offset, std::uint32_t value) {
