@@ -58,16 +58,25 @@ void describe(const FileReadDescriptor& file, const fs::path& path) {
     const Size2i size = file.size();
     std::printf("%s is %s, %d x %d pixels of %d bits\n", path.c_str(), formatNames[kindOf(file.codec())],
                 size.width, size.height, file.dataModel()->bitsPerPixel());
-    const auto property = file.property(PropertyId::Density);
-    if (const auto* const density = dynamic_cast<const FormatCodecDensity*>(property.get())) {
-        double x, y;
-        int units;
-        density->getDensity(x, y);
-        density->getUnits(units);
-        std::printf("  %g x %g pixels %s\n", x, y,
-                    units == DensityUnits::PerCentimetre ? "a centimetre"
-                    : units == DensityUnits::PerInch     ? "an inch"
-                                                         : "");
+    const auto properties = file.properties();
+    for (; !properties->isDone(); properties->next()) {
+        const FormatCodecPropertyInterface* const property = properties->current();
+        StringBuffer text;
+        if (const auto* const density = dynamic_cast<const FormatCodecDensity*>(property)) {
+            double x, y;
+            int units;
+            density->getDensity(x, y);
+            density->getUnits(units);
+            std::printf("  %g x %g pixels %s\n", x, y,
+                        units == DensityUnits::PerCentimetre ? "a centimetre"
+                        : units == DensityUnits::PerInch     ? "an inch"
+                                                             : "");
+        } else if (const auto* const note = dynamic_cast<const FormatCodecStringProperty*>(property)) {
+            note->getValue(text);
+            std::printf("  \"%s\"\n", text.utf8().c_str());
+        } else if (property->propertyId() == PropertyId::Transparency) {
+            std::puts("  parts of it are transparent");
+        }
     }
 }
 
