@@ -4,6 +4,8 @@
 
 #include "Platform/Base/Types.h"
 
+#include <sys/single_threaded.h>
+
 // Letter case folds A to Z only, to lower case. Every comparison without case goes through this: the stored
 // order of sets and the search for files depend on it.
 constexpr TCHAR foldCase(TCHAR unit) { return unit >= u'A' && unit <= u'Z' ? TCHAR(unit + 32) : unit; }
@@ -50,7 +52,7 @@ public:
     CString(const char* text, int length, UINT codePage = CP_ACP);
     CString(TCHAR unit, int count);
     CString(const CString& other) noexcept : m_text(other.m_text) {
-        if (m_text) __atomic_add_fetch(&header()->references, 1, __ATOMIC_RELAXED);
+        if (m_text) addReference(header()->references);
     }
     CString(CString&& other) noexcept : m_text(other.m_text) { other.m_text = nullptr; }
     ~CString() { Empty(); }
@@ -66,7 +68,7 @@ public:
     int GetLength() const { return m_text ? header()->length : 0; }
     bool IsEmpty() const { return GetLength() == 0; }
     void Empty() noexcept {
-        if (m_text && __atomic_sub_fetch(&header()->references, 1, __ATOMIC_ACQ_REL) == 0) release(m_text);
+        if (m_text && (isSoleOwner() || dropReference(header()->references) == 0)) release(m_text);
         m_text = nullptr;
     }
 
@@ -122,6 +124,16 @@ private:
     Header* header() const { return reinterpret_cast<Header*>(m_text) - 1; }
     static TCHAR* allocate(int length, int capacity);
     static void release(TCHAR* text) noexcept;
+    // An atomic step takes longer than all else that a copy does: it is spared while there is one thread.
+    static void addReference(int& references) {
+        if (__libc_single_threaded)
+            ++references;
+        else
+            __atomic_add_fetch(&references, 1, __ATOMIC_RELAXED);
+    }
+    static int dropReference(int& references) {
+        return __libc_single_threaded ? --references : __atomic_sub_fetch(&references, 1, __ATOMIC_ACQ_REL);
+    }
     bool isSoleOwner() const {
         return m_text && __atomic_load_n(&header()->references, __ATOMIC_ACQUIRE) == 1;
     }
