@@ -26,14 +26,14 @@ int countZeroes(const Bytes& bytes) { return int(std::count(bytes.begin(), bytes
 class CountZeroes final : public Task {
 public:
     explicit CountZeroes(const fs::path& path) : m_path(path) {
-        m_exceptions->propagationPolicy(ExceptionPropagationPolicy::Record);
+        m_exceptions.propagationPolicy(ExceptionPropagationPolicy::Record);
         launchAnywhere();
     }
     ~CountZeroes() override { awaitResults(); }
 
     int result() {
         awaitResults();
-        m_exceptions->xcache().propagateExceptions(nullptr);
+        m_exceptions.xcache().propagateExceptions(nullptr);
         return m_count;
     }
     const fs::path& path() const { return m_path; }
@@ -46,13 +46,13 @@ private:
             file.Read(bytes.data(), UINT(bytes.size()));
             m_count = countZeroes(bytes);
         };
-        m_exceptions->structuredTry(count, {}, Err::Success);
+        m_exceptions.structuredTry(count, {}, Err::Success);
         return 0;
     }
     CostAccumulator& getCostAccumulator() const override { return costAccumulator<"fCountZeroes">(); }
 
     const fs::path m_path;
-    const std::shared_ptr<ExceptionPropagation> m_exceptions = std::make_shared<ExceptionPropagation>();
+    ExceptionPropagation m_exceptions;
     int m_count = 0;
 };
 

@@ -39,7 +39,8 @@ ThreadMonitor::~ThreadMonitor() {
 }
 
 void ThreadMonitor::refreshPrivateProfileSettings(bool force) {
-    if (!m_areSettingsLoaded.exchange(true) || force) loadPrivateProfileSettings();
+    const std::lock_guard lock(m_mutex);
+    if (!std::exchange(m_areSettingsLoaded, true) || force) loadPrivateProfileSettings();
 }
 
 bool ThreadMonitor::getForceSerial() const {
@@ -70,7 +71,7 @@ CostAccumulator& ThreadMonitor::useCostAccumulator() { return costAccumulator<"b
 
 void ThreadMonitor::forkTask(SchedulerTaskMode mode, const std::function<void()>& function) {
     if (mode != SchedulerTaskMode::Spawned) return function();
-    std::unique_lock lock(m_rootTaskMutex);
+    std::unique_lock lock(m_mutex);
     if (!m_rootTask) m_rootTask = std::make_shared<TbbRootTask>();
     const std::shared_ptr<TbbRootTask> root = m_rootTask;
     if (tbb::this_task_arena::max_concurrency() > 1) {
@@ -85,7 +86,7 @@ void ThreadMonitor::forkTask(SchedulerTaskMode mode, const std::function<void()>
 }
 
 void ThreadMonitor::destroyRootTask() {
-    std::unique_lock lock(m_rootTaskMutex);
+    std::unique_lock lock(m_mutex);
     const std::shared_ptr<TbbRootTask> root = std::exchange(m_rootTask, nullptr);
     lock.unlock();
     if (!root) return;

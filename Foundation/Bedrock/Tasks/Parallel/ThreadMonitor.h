@@ -60,10 +60,10 @@ private:
     bool forceSerialByUserConfig() const;
 
     struct TbbRootTask;
-    std::mutex m_rootTaskMutex;
+    std::mutex m_mutex;
     std::shared_ptr<TbbRootTask> m_rootTask; // what was forked and not awaited yet
 
-    std::atomic<bool> m_areSettingsLoaded = false;
+    bool m_areSettingsLoaded = false;
     mutable std::atomic<int> m_forceSerial = -1; // not decided yet
     IniLong m_forceSerialSetting{u"ForceSerial", 0, iniparameters()};
     IniString m_measurementFile{u"MeasurementFile", {}, iniparameters()};

@@ -52,7 +52,7 @@ ExceptionPropagation& ExceptionPropagation::taskCleanup(TaskCleanupPolicy policy
 
 void ExceptionPropagation::clearExceptions() {
     m_recordsExceptions = m_leavesCrash = false;
-    m_cache->clear();
+    m_cache.clear();
 }
 
 Err ExceptionPropagation::structuredTry(const Work& work, const Work& onCrash, Err ifUnfinished) {
@@ -84,28 +84,28 @@ Err ExceptionPropagation::executeAndHandleStdExceptions(const Work& work, Err if
         logEventAndSave(PropagationHint::Object, OwnedException(exception),
                         isCancelled ? "user cancelled" : "archive exception");
     } catch (CException* exception) {
-        m_cache->addRecord(PropagationHint::Object, OwnedException(exception), "CException");
+        m_cache.addRecord(PropagationHint::Object, OwnedException(exception), "CException");
     } catch (...) {
-        m_cache->addRecord(PropagationHint::NoObject, {}, "CException");
+        m_cache.addRecord(PropagationHint::NoObject, {}, "CException");
     }
     logError(result);
-    return result == Err::Exception || m_cache->numFatalExceptions() > 0 ? Err::Exception : Err::Success;
+    return result == Err::Exception || m_cache.numFatalExceptions() > 0 ? Err::Exception : Err::Success;
 }
 
-void ExceptionPropagation::logError(Err err) const {
+void ExceptionPropagation::logError(Err err) {
     if (err != Err::Success && err != Err::Exception)
         logEventAndSave(PropagationHint::Error, {}, AString().format("Err=%d", int(err)));
 }
 
 void ExceptionPropagation::logEventAndSave(PropagationHint hint, OwnedException exception,
-                                           const AString& text) const {
+                                           const AString& text) {
     const AString line = AString().format("E: %s %s", tasking().currentCostAccumulator().getTaskName(), text);
     FYI::fyiComment(line, true);
-    m_cache->addRecord(hint, std::move(exception), line);
+    m_cache.addRecord(hint, std::move(exception), line);
 }
 
 unsigned ExceptionPropagation::consumeStructuredException(RestrictedCleanup& cleanup) {
-    m_cache->addStructuredRecord(cleanup.exception);
+    m_cache.addStructuredRecord(cleanup.exception);
     if (!m_leavesCrash) cleanup.consumed = true;
     ManageCostAccumulation::singleton().accountUnhandledException();
     return 1;

@@ -2,10 +2,10 @@
 // caller's function is told, a dump is written, and the exception goes on. On request thrown exceptions are
 // caught instead, and recorded; the thread that waits for the work raises the first one again:
 //
-//     const auto propagation = std::make_shared<ExceptionPropagation>();
-//     propagation->propagationPolicy(ExceptionPropagationPolicy::Record);
-//     ... on a worker: propagation->structuredTry(work, {}, Err::Success);
-//     ... when it has ended: propagation->xcache().propagateExceptions(nullptr);
+//     ExceptionPropagation exceptions;
+//     exceptions.propagationPolicy(ExceptionPropagationPolicy::Record);
+//     ... on a worker: exceptions.structuredTry(work, {}, Err::Success);
+//     ... when it has ended: exceptions.xcache().propagateExceptions(nullptr);
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
@@ -20,9 +20,6 @@
 class AArchive;
 class CException;
 class RestrictedCleanup;
-namespace Archive {
-class Exception;
-}
 
 enum class PropagationHint : std::int32_t { None = 0, Error = 1, NoObject = 2, Fault = 3, Object = 4 };
 enum class ExceptionPropagationPolicy : std::int32_t { PassOn = 0, Record = 1 };
@@ -66,7 +63,7 @@ private:
     std::atomic<UInt64> m_interruptions = 0;
 };
 
-class ExceptionPropagation : public std::enable_shared_from_this<ExceptionPropagation> {
+class ExceptionPropagation {
 public:
     using Work = std::function<void()>;
 
@@ -80,15 +77,15 @@ public:
     // Takes over the crash that the notice tells of.
     unsigned consumeStructuredException(RestrictedCleanup& cleanup);
 
-    ExceptionCache& xcache() const { return *m_cache; }
+    ExceptionCache& xcache() { return m_cache; }
 
 private:
     Err executeInTryBlock(const Work& work, Err ifUnfinished);
     Err executeAndHandleStdExceptions(const Work& work, Err ifUnfinished);
-    void logError(Err err) const;
-    void logEventAndSave(PropagationHint hint, OwnedException exception, const AString& text) const;
+    void logError(Err err);
+    void logEventAndSave(PropagationHint hint, OwnedException exception, const AString& text);
 
-    std::shared_ptr<ExceptionCache> m_cache = std::make_shared<ExceptionCache>();
+    ExceptionCache m_cache;
     bool m_recordsExceptions = false;
     bool m_leavesCrash = false;
 };

@@ -78,6 +78,10 @@ struct ManageThreadPool::Crew : std::enable_shared_from_this<Crew> {
     std::vector<Worker*> idle;
     std::condition_variable someoneIsIdle; // or the pool was closed
 
+    Crew() {
+        workers.reserve(slotCount);
+        idle.reserve(slotCount);
+    }
     bool hire(Job job);
     void work(Worker& self);
     void close(State how);

@@ -88,9 +88,9 @@ void Task::produceResultsIfNoFatalException() {
         m_launchFlags |= Crashed;
         signalResults();
     };
-    const auto propagation = std::make_shared<ExceptionPropagation>();
-    propagation->taskCleanup(TaskCleanupPolicy::LeaveCrash);
-    propagation->structuredTry([this] { produceResults(); }, onCrash, Err::Success);
+    ExceptionPropagation()
+        .taskCleanup(TaskCleanupPolicy::LeaveCrash)
+        .structuredTry([this] { produceResults(); }, onCrash, Err::Success);
 }
 
 void Task::finish() {
@@ -162,13 +162,10 @@ WaitDisposition Task::peekAndWaitForProgress(DWORD timeout) {
 
 void Task::checkCrashHandling() const {
     if (!taskCrashed()) return;
-    const bool servesMessages = getMainThreadInfo().isInMainThread();
-    for (MSG message;;) {
-        if (GetMessageW(&message, nullptr, 0, 0))
-            DispatchMessageW(&message);
-        else if (servesMessages)
-            return;
-    }
+    do {
+        MSG message;
+        while (GetMessageW(&message, nullptr, 0, 0)) DispatchMessageW(&message);
+    } while (!getMainThreadInfo().isInMainThread());
 }
 
 void Task::jostle(TaskEndStatus status) {

@@ -92,7 +92,6 @@ public:
     AString getTaskName() const;
     // Whether the latest launch was to another thread.
     bool allowDiffThread() const { return m_isOnOtherThread; }
-    void setDiffThread() { m_isOnOtherThread = true; }
 
     static void setThreadName(const char* name);
 

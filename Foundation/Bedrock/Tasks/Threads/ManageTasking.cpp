@@ -76,7 +76,7 @@ AString ManageTasking::getThreadTagForPrint() {
 }
 
 void ManageTasking::structuredTry(const std::function<void()>& work, const std::function<void()>& onCrash) {
-    std::make_shared<ExceptionPropagation>()->structuredTry(work, onCrash, Err::Success);
+    ExceptionPropagation().structuredTry(work, onCrash, Err::Success);
 }
 
 void ManageTasking::detachFromCurrentThread() {

@@ -20,13 +20,13 @@ namespace {
 
 class Recording : public testing::Test {
 protected:
-    Recording() { propagation->propagationPolicy(ExceptionPropagationPolicy::Record); }
+    Recording() { propagation.propagationPolicy(ExceptionPropagationPolicy::Record); }
     Err run(const std::function<void()>& work, Err ifUnfinished = Err::Success) {
         const ThreadTaskScope scope(costAccumulator<"fExpandingElements">());
-        return propagation->structuredTry(work, {}, ifUnfinished);
+        return propagation.structuredTry(work, {}, ifUnfinished);
     }
-    const std::shared_ptr<ExceptionPropagation> propagation = std::make_shared<ExceptionPropagation>();
-    ExceptionCache& cache = propagation->xcache();
+    ExceptionPropagation propagation;
+    ExceptionCache& cache = propagation.xcache();
 };
 
 TEST_F(Recording, countsAllAndThrowsTheFirstAgain) {
@@ -42,7 +42,7 @@ TEST_F(Recording, countsAllAndThrowsTheFirstAgain) {
         EXPECT_EQ(static_cast<CFileException*>(exception)->m_cause, 1);
         exception->Delete();
     }
-    propagation->clearExceptions();
+    propagation.clearExceptions();
     cache.propagateExceptions(nullptr);
 }
 
@@ -65,8 +65,7 @@ TEST_F(Recording, notesWhatHappenedInWhichWork) {
 
 TEST(ExceptionPropagation, tellsOfWhatItLetsOut) {
     int told = 0;
-    EXPECT_THROW(std::make_shared<ExceptionPropagation>()->structuredTry([] { throw 7; }, [&told] { ++told; },
-                                                                         Err::Success),
+    EXPECT_THROW(ExceptionPropagation().structuredTry([] { throw 7; }, [&told] { ++told; }, Err::Success),
                  int);
     EXPECT_EQ(told, 1);
 }
