@@ -141,8 +141,9 @@ struct Attachment {
     ~Attachment() {
         workstationInput().releaseScript(); // its engine waits for this thread
         // A library that is unloaded while the process goes on takes along the code that its workers run.
-        if (ManageThreadPool::singleton().fireAllWorkers(isProcessEnding() ? 500 : INFINITE))
-            getThreadPoolMonitor().finishTaskScheduler();
+        const DWORD patience = isProcessEnding() ? 500 : INFINITE;
+        if (ManageThreadPool::singleton().fireAllWorkers(patience))
+            getThreadPoolMonitor().finishTaskScheduler(patience);
         platform::forgetThreadNotice(attachThread);
         platform::forgetThreadNotice(detachThread);
         dllMain(DllStatics::ProcessDetach);

@@ -5,6 +5,7 @@
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Platform/System/System.h"
+#include "Platform/Threads/Threads.h"
 
 #include <algorithm>
 #include <bit>
@@ -46,7 +47,7 @@ ThreadPoolMonitor& getThreadPoolMonitor() { return sharedInstance<ThreadPoolMoni
 ThreadPoolMonitor::ThreadPoolMonitor()
     : ThreadMonitor(u"ThreadPoolMonitor"), m_suggested(getUsableProcessorCount()) {}
 
-ThreadPoolMonitor::~ThreadPoolMonitor() { finishTaskScheduler(); }
+ThreadPoolMonitor::~ThreadPoolMonitor() = default;
 
 void ThreadPoolMonitor::loadPrivateProfileSettings() {
     ThreadMonitor::loadPrivateProfileSettings();
@@ -57,19 +58,29 @@ void ThreadPoolMonitor::loadPrivateProfileSettings() {
 }
 
 void ThreadPoolMonitor::startTaskScheduler() {
-    finishTaskScheduler();
     refreshPrivateProfileSettings(false);
     m_scheduler = makeOwner<Scheduler>(getRequestedTeamSize());
     m_isSchedulerActive = true;
 }
 
-bool ThreadPoolMonitor::finishTaskScheduler() {
+bool ThreadPoolMonitor::finishTaskScheduler(unsigned milliseconds) {
     if (!m_scheduler) return true;
     m_isSchedulerActive = false;
-    m_scheduler->team.reset();
-    const bool hasEnded = tbb::finalize(m_scheduler->handle, std::nothrow);
-    m_scheduler.destroy();
-    return hasEnded;
+    tbb::task_scheduler_handle own{tbb::attach{}};
+    tbb::finalize(own, std::nothrow); // only lets go of the calling thread
+
+    // The scheduler waits for its threads without limit, so another thread does this.
+    const auto finish = [](void* scheduler) -> UINT {
+        const Owner<Scheduler> doomed(static_cast<Scheduler*>(scheduler));
+        doomed->team.reset();
+        return tbb::finalize(doomed->handle, std::nothrow);
+    };
+    const platform::OwnedHandle thread = AfxBeginThread(finish, m_scheduler.get());
+    if (!thread) return false;
+    static_cast<void>(m_scheduler.relinquish()); // the thread's now
+    DWORD hasEnded = false;
+    return WaitForSingleObject(thread.get(), milliseconds) == WAIT_OBJECT_0 &&
+           GetExitCodeThread(thread.get(), &hasEnded) && hasEnded;
 }
 
 void ThreadPoolMonitor::fyiConfiguration() {

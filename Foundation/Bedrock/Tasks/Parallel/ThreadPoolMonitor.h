@@ -14,8 +14,8 @@ public:
     ~ThreadPoolMonitor() override;
 
     void startTaskScheduler();
-    // False when it has to stay, since a thread that used it is still busy.
-    bool finishTaskScheduler();
+    // True when its threads have ended within the time.
+    bool finishTaskScheduler(unsigned milliseconds);
     bool isSchedulerActive() const { return m_isSchedulerActive; }
 
     // As many threads as there are processors for this process.

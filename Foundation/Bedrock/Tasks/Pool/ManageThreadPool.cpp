@@ -225,7 +225,7 @@ unsigned ManageThreadPool::processBroadcastManagerStateChange(BroadcastManagerSt
         fireAllWorkers(500);
         return 1;
     case ManagerState::AfterExitManagers:
-        if (fireAllWorkers(3000)) getThreadPoolMonitor().finishTaskScheduler();
+        if (fireAllWorkers(3000)) getThreadPoolMonitor().finishTaskScheduler(500);
         return 1;
     default:
         return 0;
