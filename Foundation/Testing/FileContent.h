@@ -3,6 +3,7 @@
 
 #include "Platform/Files/Paths.h"
 
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 
@@ -14,6 +15,12 @@ inline void writeContent(const TCHAR* path, const std::string& content) {
 inline std::string contentOf(const TCHAR* path) {
     std::ifstream file(platform::toNative(path), std::ios::binary);
     return file ? std::string(std::istreambuf_iterator<char>(file), {}) : "(none)";
+}
+
+inline bool isPrivate(const TCHAR* path) {
+    using std::filesystem::perms;
+    const perms others = perms::group_all | perms::others_all;
+    return (std::filesystem::status(platform::toNative(path)).permissions() & others) == perms::none;
 }
 
 inline CString inTestFolder(const TCHAR* name) { return GetTempPathW() + name; }

@@ -7,6 +7,7 @@
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Platform/Files/Environment.h"
+#include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 
 #include <algorithm>
@@ -48,7 +49,8 @@ void AutoName::onStartJournaling(bool force) {
     const AString& usersFolder = bootstrapInfo().journalsFolder;
     const bool isInstalled = product().isRealInstall() || product().isRealUIlessInstall();
     if (force || !isInstalled || usersFolder.isEmpty()) return;
-    FileUtil::createDirectoryIfPossible(usersFolder);
+    if (!FileUtil::dirExists(usersFolder) && FileUtil::createDirectoryIfPossible(usersFolder))
+        platform::makePrivate(usersFolder);
     setJournalHomeDirectory(usersFolder);
 }
 

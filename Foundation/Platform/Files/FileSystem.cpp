@@ -264,3 +264,11 @@ int platform::diskNumber(const TCHAR* path) {
     const bool isOnDisk = stat(toNative(path).c_str(), &status) == 0 && major(status.st_dev) != 0;
     return isOnDisk ? int(status.st_dev) : -1;
 }
+
+void platform::makePrivate(const TCHAR* path) {
+    const std::string native = toNative(path);
+    struct stat status;
+    if (stat(native.c_str(), &status) != 0) return;
+    if (S_ISDIR(status.st_mode)) chmod(native.c_str(), 0700);
+    if (S_ISREG(status.st_mode)) chmod(native.c_str(), 0600); // a device stays as it is
+}

@@ -44,4 +44,8 @@ CString fileSystemName(const TCHAR* folder);
 // Tells the disks of paths apart; -1 for a path on no disk, such as a network folder.
 int diskNumber(const TCHAR* path);
 
+// Lets nobody but its owner into a file or folder, as the folders of a user's profile do with what is in
+// them.
+void makePrivate(const TCHAR* path);
+
 } // namespace platform

@@ -28,9 +28,17 @@ AString ADumpContext::indented(const AString& text) {
     return output;
 }
 
-void ADumpContext::writeBytes(const std::string& bytes) {
+// What a full disk has left of a line is ended before more text follows.
+template <class Use> void ADumpContext::useFile(const Use& use) {
     const std::lock_guard lock(m_lock);
-    if (m_ownedFile) m_ownedFile->Write(bytes.data(), UINT(bytes.size()));
+    if (!m_ownedFile) return;
+    if (std::exchange(m_isLineTorn, true)) m_ownedFile->Write("\n", 1);
+    use(*m_ownedFile);
+    m_isLineTorn = false;
+}
+
+void ADumpContext::writeBytes(const std::string& bytes) {
+    useFile([&](CStdioFile& file) { file.Write(bytes.data(), UINT(bytes.size())); });
 }
 
 void ADumpContext::print(const AString& text) {
@@ -51,10 +59,7 @@ void ADumpContext::print(const AString& text) {
 }
 
 void ADumpContext::Flush() {
-    {
-        const std::lock_guard lock(m_lock);
-        if (m_ownedFile) m_ownedFile->Flush();
-    }
+    useFile([](CStdioFile& file) { file.Flush(); });
     forEachCopy([](ADumpContext& copy) { copy.Flush(); });
 }
 

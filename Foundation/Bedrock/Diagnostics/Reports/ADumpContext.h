@@ -49,6 +49,7 @@ public:
 private:
     static int raised(int value, int delta) { return value + delta > 0 ? value + delta : 0; }
     AString indented(const AString& text);
+    template <class Use> void useFile(const Use& use);
     void writeBytes(const std::string& bytes);
     template <class Call> void forEachCopy(const Call& call) const;
 
@@ -57,6 +58,7 @@ private:
     int m_verbosity = 3; // for the code that dumps
     unsigned m_outputs;
     bool m_isAtLineStart = false;
+    bool m_isLineTorn = false;
     bool m_flushEveryPrint = false;
     Owner<CStdioFile> m_ownedFile;
 };

@@ -8,6 +8,7 @@
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Platform/Files/FileSystem.h"
 
 namespace {
 
@@ -24,8 +25,10 @@ Owner<CStdioFile> makeNumberedFile(const TCHAR* name, const TCHAR* extension) {
         if (file->Open(path,
                        CFile::modeCreate | CFile::modeNew | CFile::modeWrite | CFile::shareDenyWrite |
                            CFile::typeText,
-                       &problem))
+                       &problem)) {
+            platform::makePrivate(path);
             return file;
+        }
         if (problem.m_lOsError != ERROR_FILE_EXISTS) break;
     }
     CFileException::ThrowOsError(problem.m_lOsError, problem.m_strFileName);
@@ -41,6 +44,7 @@ void ManageLogging::establishPrecursors() {
 
 void ManageLogging::changeActiveLog(Owner<CStdioFile> file) {
     getMainThreadInfo().assertMainOrDrawingThread(u"changeActiveLog");
+    if (file) platform::makePrivate(file->GetFilePath());
     ActiveLog::replace(std::move(file));
 }
 

@@ -16,6 +16,7 @@ constexpr int s_runawayCount = 100000;
 
 // The lock outlives every log: a thread may wait for it while the log is replaced.
 constinit std::recursive_mutex g_lock;
+constinit bool g_isEntryOpen = false; // the thread that holds the lock is writing one
 using Lock = std::lock_guard<std::recursive_mutex>;
 
 class Log {
@@ -35,11 +36,11 @@ public:
         if (text.isEmpty()) return false;
         const int previous = m_consecutive++;
         const bool keepsAll = Logging::keepsAllComments();
-        if (m_archive.isEntryOpen() || (previous >= s_ringSize && !keepsAll)) {
+        if (g_isEntryOpen || (previous >= s_ringSize && !keepsAll)) {
             buffer(u"' " + Logging::formatCommentText(text, bare));
         } else {
             flushBuffered();
-            m_archive.writeIfPossible([&] { Logging::writeCommentEntry(text, bare, output); });
+            writeIfPossible([&] { Logging::writeCommentEntry(text, bare, output); });
         }
         return keepsAll && previous == s_runawayCount;
     }
@@ -56,19 +57,23 @@ public:
         return write(line, true, output) || isRunaway;
     }
 
-    void writeSpyMessage(const AString& line) { m_archive.isEntryOpen() ? buffer(line) : writeLine(line); }
+    void writeSpyMessage(const AString& line) { g_isEntryOpen ? buffer(line) : writeLine(line); }
+
+    // What has waited for the end of an entry follows it; what a long run holds back waits on.
+    void endEntry() {
+        if (m_consecutive <= s_ringSize) flushBuffered();
+    }
 
     void flushComments() {
         // An entry that a crash has cut off is never ended by its writer.
-        m_archive.writeIfPossible([this] { m_archive.beginLine(); });
+        if (std::exchange(g_isEntryOpen, false)) writeLine({});
         flushBuffered();
         m_consecutive = 0;
     }
 
 private:
     void writeLine(const AString& line) {
-        m_archive.writeIfPossible([&] {
-            m_archive.beginLine();
+        writeIfPossible([&] {
             m_archive.jdcPrintf("%s\n", line);
             m_archive.jdcFlush();
         });
@@ -165,7 +170,13 @@ void ActiveLog::close() {
     const Owner<Log> last(std::exchange(g_log, nullptr));
 }
 
-SafeArchiveScope::SafeArchiveScope() : m_lock(g_lock), m_archive(currentArchive()) {}
+SafeArchiveScope::SafeArchiveScope()
+    : m_lock(g_lock), m_archive(currentArchive()), m_isInner(std::exchange(g_isEntryOpen, true)) {}
+
+SafeArchiveScope::~SafeArchiveScope() {
+    g_isEntryOpen = m_isInner;
+    if (g_log && !m_isInner) g_log->endEntry();
+}
 
 void Logging::writeCommentEntry(const AString& text, bool bare, JournalCommentOutput output) {
     const SafeArchiveScope archive;

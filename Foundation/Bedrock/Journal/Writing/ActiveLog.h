@@ -33,14 +33,20 @@ void close();
 //
 //     const SafeArchiveScope archive;
 //     JournalEntryWrapper(archive(), InvolvementWaypoints::Command, true, true).addStringAttribute(...);
+//
+// An archive of the application's own, which frames the values of records, holds one and writes through it.
 class SafeArchiveScope {
 public:
     SafeArchiveScope();
+    SafeArchiveScope(const SafeArchiveScope&) = delete;
+    SafeArchiveScope& operator=(const SafeArchiveScope&) = delete;
+    ~SafeArchiveScope();
     JournalFileArchive& operator()() const { return m_archive; }
 
 private:
-    std::unique_lock<std::recursive_mutex> m_lock;
+    std::lock_guard<std::recursive_mutex> m_lock;
     JournalFileArchive& m_archive;
+    bool m_isInner;
 };
 
 namespace Logging {

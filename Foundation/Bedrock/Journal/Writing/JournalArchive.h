@@ -6,6 +6,15 @@
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 
+// Writes what may be lost: a full disk stops nobody.
+template <class Write> void writeIfPossible(const Write& write) {
+    try {
+        write();
+    } catch (CException* exception) {
+        exception->Delete();
+    }
+}
+
 class JournalArchiveBase {
 public:
     // Frame each value of a record.
@@ -22,23 +31,6 @@ public:
     void jdcFlush();
     template <class... A> void jdcPrintf(Fmt<std::type_identity_t<A>...> format, const A&... values) {
         jdc().print(AString().format(format, values...));
-    }
-    // Between the start of an entry and its end nothing else may be written.
-    bool isEntryOpen() const { return m_isEntryOpen; }
-
-    // Writes a line, or the rest of one. A full disk costs that line alone: what is left of it is ended
-    // before the next line begins.
-    template <class Write> void writeIfPossible(const Write& write) {
-        try {
-            write();
-        } catch (CException* exception) {
-            exception->Delete();
-            m_isLineTorn = true;
-        }
-    }
-    void beginLine() {
-        if (m_isLineTorn || m_isEntryOpen) jdcPrintf("\n");
-        m_isLineTorn = m_isEntryOpen = false;
     }
     void jdcChangeIndent(int delta);
     void jdcSetIndent(int indent);
@@ -78,8 +70,6 @@ protected:
 private:
     bool m_isStoring = false;
     bool m_muted = false;
-    bool m_isEntryOpen = false;
-    bool m_isLineTorn = false;
 };
 
 class FileArchiveBase : public JournalArchiveBase {
@@ -98,7 +88,6 @@ public:
     // Without a file the text goes to the debugger.
     explicit JournalFileArchive(Owner<CStdioFile> file);
 
-protected:
     ADumpContext& jdc() override { return *m_dumpContext; }
 
 private:

@@ -33,9 +33,8 @@ JournalEntryWrapper::JournalEntryWrapper(JournalArchiveBase& archive, Involvemen
 
 JournalEntryWrapper::~JournalEntryWrapper() {
     if (!m_isStarted) return;
-    m_archive.m_isEntryOpen = false;
     try {
-        m_archive.writeIfPossible([this] {
+        writeIfPossible([this] {
             write(u"\n");
             m_archive.jdcFlush();
         });
@@ -55,19 +54,14 @@ void JournalEntryWrapper::initialize(InvolvementWaypoints waypoint, CoreId id, b
     start(waypoint, id, spaceAfter);
 }
 
-void JournalEntryWrapper::open() {
-    if (!m_isStarted) m_archive.beginLine();
-    m_archive.m_isEntryOpen = m_isStarted = true;
-}
-
 void JournalEntryWrapper::start(InvolvementWaypoints waypoint, const AString& name, bool spaceAfter) {
-    open();
+    m_isStarted = true;
     if (m_toJournal) write(InvolvementDataAccess::getGenericJournalString(name) + (spaceAfter ? u" " : u""));
     if (m_usage) m_usage->startGenericEntry(waypoint, name);
 }
 
 void JournalEntryWrapper::start(InvolvementWaypoints waypoint, CoreId id, bool spaceAfter) {
-    open();
+    m_isStarted = true;
     const AString name = InvolvementDataAccess::getJournalString(waypoint);
     if (m_toJournal && !m_isComment)
         write(name + (spaceAfter ? u" " : u""));

@@ -104,7 +104,6 @@ public:
 private:
     JournalEntryWrapper(JournalArchiveBase& archive, Owner<ZQHEntryWrapperInterface> usage);
 
-    void open();
     void start(InvolvementWaypoints waypoint, const AString& name, bool spaceAfter);
     void start(InvolvementWaypoints waypoint, CoreId id, bool spaceAfter);
     void addString(InvolvementStringAttributes attribute, const AString& text, bool write, bool quote,

@@ -74,6 +74,7 @@ TEST(AutoName, JournalsGoToTheUserOfARealInstallation) {
     AutoName::onStartJournaling(false);
     EXPECT_EQ(AutoName::journalDirectory(false), g_info.journalsFolder);
     EXPECT_TRUE(FileUtil::dirExists(g_info.journalsFolder));
+    EXPECT_TRUE(isPrivate(g_info.journalsFolder));
 
     struct Playing final : JournalMgrBase {
         AString getCurrentlyPlayingFolder() override { return u"C:\\archive"; }

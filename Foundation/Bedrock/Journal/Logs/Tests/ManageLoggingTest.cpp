@@ -30,6 +30,15 @@ TEST(DumpContexts, AreChosenByTheirOutputs) {
     EXPECT_THAT(reports.warnings, ElementsAre(AString("invalid outputCode, default to none")));
 }
 
+TEST(ManageLogging, KeepsWhatItWritesToTheUser) {
+    AutoName::setJournalHomeDirectory(GetTempPathW());
+    const CString journal = inTestFolder(u"journal.txt");
+    ManageLogging::changeActiveLog(makeOwner<CStdioFile>(journal, CFile::modeCreate | CFile::modeWrite));
+    dbgOut(ADumpContext::Standard) << "walls";
+    EXPECT_TRUE(isPrivate(journal));
+    EXPECT_TRUE(isPrivate(inTestFolder(u"dump.0001.txt")));
+}
+
 TEST(ManageLogging, FramesTheXmlFileOfTheSession) {
     AutoName::setJournalHomeDirectory(GetTempPathW());
     DebugModes::DebugModeManager::getInstance().setMode(u"LogXml", true);

@@ -62,13 +62,19 @@ TEST(ActiveLog, WritesComments) {
 }
 
 TEST(ActiveLog, HoldsCommentsBackWhileAnEntryIsWritten) {
+    // An application frames the values of its records.
+    class ScriptArchive final : public FileArchiveBase {
+        bool startArg() override { return jdc().print(u" , "), true; }
+        ADumpContext& jdc() override { return m_journal().jdc(); }
+        const SafeArchiveScope m_journal;
+    };
     logTo(u"journal.txt");
-    {
-        const SafeArchiveScope archive;
-        JournalEntryWrapper entry(archive(), InvolvementWaypoints::Command, true, false);
+    for (const int value : {1, 2}) {
+        ScriptArchive archive;
+        JournalEntryWrapper entry(archive, InvolvementWaypoints::Command, false, false);
         comment("during");
         ActiveLog::emitSpyMessage("spy", false);
-        entry.addQuote();
+        entry.addDefIntAttribute(InvolvementIntAttributes::Count, value, true, false);
     }
     comment("after");
     const SafeArchiveScope archive;
@@ -77,7 +83,8 @@ TEST(ActiveLog, HoldsCommentsBackWhileAnEntryIsWritten) {
     logging().flushComments(); // as the handling of a crash does
     comment("notes");
     EXPECT_EQ(contentOf(inTestFolder(u"journal.txt")),
-              "Jrn.Command \"\n' during\n' spy\n'after \nJrn.Command \n' crash\n'notes \n");
+              "Jrn.Command , 1\n' during\n' spy\nJrn.Command , 2\n' during\n' spy\n'after \n"
+              "Jrn.Command \n' crash\n'notes \n");
 }
 
 TEST(ActiveLog, KeepsTheFirstAndTheLastOfALongRun) {
