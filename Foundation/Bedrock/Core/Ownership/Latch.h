@@ -19,6 +19,7 @@ public:
 
     constexpr bool isLatched() const { return m_latched; }
     constexpr const T& get() const { return m_value; }
+    constexpr T& get() { return m_value; }
 
 private:
     bool m_latched = false;

@@ -40,7 +40,7 @@ private:
         if (file.Read(&reserved, sizeof reserved) == sizeof reserved)
             m_last = m_reserved = reserved;
         else
-            warn("unable to open for read presumed-8-byte file %s");
+            warn(__LINE__, "unable to open for read presumed-8-byte file %s");
     }
     void reserve() {
         m_reserved += 4096;
@@ -50,10 +50,12 @@ private:
         platform::FileReplacement file(platform::toNative(m_path));
         if (file.write({reinterpret_cast<const char*>(&m_reserved), sizeof m_reserved}) && file.commit())
             return;
-        warn("unable to create for write 8-byte file %s");
+        warn(__LINE__, "unable to create for write 8-byte file %s");
         m_path = AString();
     }
-    void warn(Fmt<AString> message) { dbgWarn(__LINE__, u"GUIDvalue", AString().format(message, m_path)); }
+    void warn(int line, Fmt<AString> message) {
+        dbgWarn(line, u"GUIDvalue", AString().format(message, m_path));
+    }
 
     std::recursive_mutex m_lock; // a warning may itself make a GUID
     bool m_hasStarted = false;

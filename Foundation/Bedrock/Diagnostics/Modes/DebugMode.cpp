@@ -10,12 +10,13 @@ namespace DebugModes {
 
 namespace {
 
-void warnOfMissing(const vmk::Set<AString>& names, DbgWarnSeverity severity) {
+// The caller's line keeps the reports apart: of one place only the first may be heard.
+void warnOfMissing(int line, const vmk::Set<AString>& names, DbgWarnSeverity severity) {
     if (names.empty() || !getMainThreadInfo().isMaster()) return;
     AString message = names.size() == 1 ? "The following debug mode was set but does not exist:"
                                         : "The following debug modes were set but do not exist:";
     for (const AString& name : names) message += u" " + name;
-    dbgWarn(__LINE__, u"DebugMode", message, severity);
+    dbgWarn(line, u"DebugMode", message, severity);
 }
 
 } // namespace
@@ -122,8 +123,8 @@ void DebugModeManager::doWarnings() {
                 "Debug mode %s created multiple times. There should only be one DEPRECATED_CREATE_DEBUG_MODE "
                 "per mode. Use EXPOSE_DEBUG_MODE to share a single mode across multiple files.",
                 duplicate));
-    warnOfMissing(warnable, DbgWarnSeverity::Warn);
-    warnOfMissing(silenced, DbgWarnSeverity::Info);
+    warnOfMissing(__LINE__, warnable, DbgWarnSeverity::Warn);
+    warnOfMissing(__LINE__, silenced, DbgWarnSeverity::Info);
 }
 
 void DebugModeManager::dumpStatus() const {

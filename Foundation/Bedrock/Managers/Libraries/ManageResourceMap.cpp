@@ -39,7 +39,7 @@ void ManageResourceMap::deployMap(ResourceMap* map) {
 
 void ManageResourceMap::removeMap(ResourceMap* map) {
     const auto found = m_maps.find(map->getProjectSetName());
-    if (found != m_maps.end()) found->second = nullptr;
+    if (found != m_maps.end() && found->second == map) found->second = nullptr;
 }
 
 void ManageResourceMap::forgetMap(ResourceMap* map) {

@@ -24,7 +24,7 @@ public:
     void addMap(ResourceMap* map) { m_pending.appendOne(map); }
     void acquireMap(Owner<ResourceMap> map);
     void deployMap(ResourceMap* map); // in place of an earlier one of its name
-    void removeMap(ResourceMap* map);
+    void removeMap(ResourceMap* map); // unless another one has taken its name
     void forgetMap(ResourceMap* map); // it is being destroyed
 
     // The map of a module, or null. A name "ENU-Bedrock" also loads the resources of that language.

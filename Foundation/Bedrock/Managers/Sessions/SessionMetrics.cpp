@@ -96,7 +96,9 @@ bool SessionMetrics::getUptimes(Int64& processor, Int64& calendar) {
 }
 
 void SessionMetrics::getCrashStatistics(int* crashes, Int64* processor, Int64* calendar) {
-    if (getUptimes(*processor, *calendar)) *crashes = getMetricCount(u"Count");
+    if (!g_areMetricsNeeded) return;
+    getUptimes(*processor, *calendar);
+    *crashes = getMetricCount(u"Count");
 }
 
 bool SessionMetrics::getSessionCountStrings(AString* started, AString* closed, AString* calendar) {

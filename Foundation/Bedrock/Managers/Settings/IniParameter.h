@@ -43,7 +43,9 @@ public:
         : IniParameterBase(name, list), m_latch(defaultValue), m_default(defaultValue) {}
 
     const T& defaultValue() const { return m_default; }
+    T& defaultValue() { return m_default; }
     const T& item() const { return m_latch.get(); }
+    T& item() { return m_latch.get(); }
     bool isExplicitlySpecified() const { return m_latch.isLatched(); }
     void latch() { m_latch.latch(); }
 

@@ -2,7 +2,6 @@
 
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Files/IniFile.h"
 #include "Platform/Values/Com.h"

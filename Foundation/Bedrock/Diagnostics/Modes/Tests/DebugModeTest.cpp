@@ -1,5 +1,6 @@
 #include "Bedrock/Diagnostics/Modes/CollaborationModes.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
@@ -72,6 +73,14 @@ TEST(DebugMode, UnknownNamesAreReportedOnceTheApplicationIsOpen) {
         testing::ElementsAre(AString(u"The following debug mode was set but does not exist: Walls"),
                              AString(u"The following debug mode was set but does not exist: Hushed"),
                              AString(u"The following debug modes were set but do not exist: doors Walls")));
+}
+
+TEST(DebugMode, SilencedNamesAreNotedBesideTheOthers) {
+    CommentRecorder journal;
+    g_modes.silenceMode("Hushed");
+    for (const char* const name : {"Hushed", "Walls"}) g_modes.setMode(name, true);
+    g_modes.doWarnings();
+    EXPECT_THAT(journal.comments, testing::SizeIs(2));
 }
 
 TEST(DebugMode, DisableStringSharingReachesTheStrings) {

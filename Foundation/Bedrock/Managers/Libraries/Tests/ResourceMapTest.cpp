@@ -37,6 +37,17 @@ TEST(ResourceMap, IsFoundByNameWithTheLanguageThatTheNameAsksFor) {
     EXPECT_FALSE(manager.lookupDll(u"View"));
 }
 
+TEST(ResourceMap, ThatHasLostItsNameToAnotherLeavesItToThat) {
+    const HMODULE module = GetModuleHandleW(u"Bedrock");
+    const Owner<ResourceMap> first = ResourceMap::createFileBasedResourceMap(nullptr, module, names);
+    const Owner<ResourceMap> second = ResourceMap::createFileBasedResourceMap(nullptr, module, names);
+    for (ResourceMap* const map : {first.get(), second.get()}) map->setProjectSetName(u"View");
+    manageResourceMap().removeMap(first.get());
+    EXPECT_EQ(manageResourceMap().lookupDll(u"View"), second.get());
+    manageResourceMap().removeMap(second.get());
+    EXPECT_FALSE(manageResourceMap().lookupDll(u"View"));
+}
+
 TEST(ResourceMap, TheFirstProductMapTakesOverTheOthersResources) {
     const HMODULE module = GetModuleHandleW(u"Bedrock");
     const Owner<ResourceMap> product = ResourceMap::createFileBasedResourceMap(names, nullptr, nullptr);
