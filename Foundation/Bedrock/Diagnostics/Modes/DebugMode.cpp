@@ -41,7 +41,7 @@ AString DebugMode::getTypeAndDescription() const {
 }
 
 DebugModeManager& DebugModeManager::getInstance() {
-    static DebugModeManager manager; // made by the first mode, so it outlives them all
+    static auto& manager = *new DebugModeManager; // threads that outlive the program may ask it
     return manager;
 }
 

@@ -1,6 +1,6 @@
-#include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Records/JournalDataClass.h"
 #include "Bedrock/Managers/Sessions/ManageTuning.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
@@ -12,11 +12,10 @@ TEST(Tuning, WithoutAProfilerWarnsOnce) {
 }
 
 TEST(Tuning, ResumesSamplingFirst) {
-    static AString comment;
-    FYI::setCommentSink([](const AString& text, bool, bool, JournalCommentOutput) { comment = text; });
+    const CommentRecorder journal;
     dbgAssent(true);
     EXPECT_EQ(manageTuning().toggleSampling(u"Walk"), SamplingState::Running);
-    EXPECT_EQ(comment, u"Walk: successfully toggled sampling to state 2");
+    EXPECT_EQ(journal.comments.back(), u"Walk: successfully toggled sampling to state 2");
     JournalDataClass::getClass(u"ToggleSampling")->instantiate()->executeDirective();
-    EXPECT_EQ(comment, u": successfully toggled sampling to state 1");
+    EXPECT_EQ(journal.comments.back(), u": successfully toggled sampling to state 1");
 }
