@@ -126,6 +126,7 @@ TEST_F(JournalFilterStreamTest, StoppingWakesAMainThreadThatWaitsForTheScript) {
     EXPECT_FALSE(stream->takeItem());
     mayEnd.SetEvent();
     stopper.join();
+    join();
 }
 
 } // namespace
