@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Records/MessageBoxData.h"
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
 
@@ -16,6 +17,29 @@ void recordCommand(const TCHAR* tab, const TCHAR* command) {
     entry.addStringAttribute(InvolvementStringAttributes::StringValue2, command, true, false, true, false);
 }
 
+// Puts the values of records between commas, as the script language of this host wants them.
+class ScriptArchive final : public FileArchiveBase {
+public:
+    ScriptArchive() { isStoring(true); }
+
+private:
+    bool startArg() override { return jdc().print(u" , "), true; }
+    ADumpContext& jdc() override { return m_journal().jdc(); }
+
+    const SafeArchiveScope m_journal;
+};
+
+void recordAnswer(const TCHAR* question, JournalDataAnswerBox::AnswerType answer) {
+    MessageBoxData box;
+    box.messageText(question);
+    box.answer(answer);
+    ScriptArchive journal;
+    JournalEntryWrapper entry(journal, InvolvementWaypoints::GenericHint, u"Data", true, true);
+    entry.addStringAttribute(InvolvementStringAttributes::JournalTypeName, box.getExternalName(), true, false,
+                             true, false);
+    box.serialize(entry);
+}
+
 } // namespace
 
 std::filesystem::path showJournal() {
@@ -25,6 +49,7 @@ std::filesystem::path showJournal() {
     FYI::fyiComment("The sample host begins", true);
     recordCommand(u"Architecture", u"Wall");
     recordCommand(u"Architecture", u"Door");
+    recordAnswer(u"The wall \"North\" is too short.\nMake it longer?", JournalDataAnswerBox::IDYES);
     FYI::fyiComment("A comment of two lines:\nnobody plays it");
 
     static LogSummary::ItemAccessor walls(u"Count", u"Walls");

@@ -4,19 +4,27 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 
+#include <mutex>
+#include <optional>
+
 namespace {
 
 using Registry = vmk::Map<AString, JournalDataClass*, AStringLessWithCase>;
+
+constinit std::mutex g_lock; // libraries load in the background while a journal is played
 
 Registry& registry() {
     static Registry classes; // made by the first class, so it outlives them all
     return classes;
 }
 
-// The place of a registered class; null when there is none.
-JournalDataClass** placeOf(const AString& name) {
+// Puts a class, or none, in the place of the one that has the name, and answers that one. Nothing when the
+// name is unknown.
+std::optional<JournalDataClass*> replaceClass(const AString& name, JournalDataClass* replacement) {
+    const std::lock_guard lock(g_lock);
     const auto found = registry().find(name);
-    return found == registry().end() ? nullptr : &found->second;
+    if (found == registry().end()) return {};
+    return std::exchange(found->second, replacement);
 }
 
 void noteEntry(const AString& name, const char* what, const JournalDataClass* entry) {
@@ -30,18 +38,22 @@ JournalDataClass::JournalDataClass(Factory factory, const char* externalName, co
                                    bool isBlocking, bool isDirective, bool thirdFlag)
     : m_factory(factory), m_externalName(externalName), m_phaseInVersion(phaseInVersion),
       m_isBlocking(isBlocking), m_isDirective(isDirective), m_thirdFlag(thirdFlag) {
-    if (!registry().insert({externalName, this}).second)
-        dbgCrash("duplicate definition for JournalData %s", externalName);
+    std::unique_lock lock(g_lock);
+    const bool isNew = registry().insert({externalName, this}).second;
+    lock.unlock();
+    if (!isNew) dbgCrash("duplicate definition for JournalData %s", externalName);
 }
 
 JournalDataClass::~JournalDataClass() {
-    JournalDataClass** const place = placeOf(m_externalName);
-    if (place && *place == this) registry().erase(m_externalName);
+    const std::lock_guard lock(g_lock);
+    const auto found = registry().find(m_externalName);
+    if (found != registry().end() && found->second == this) registry().erase(found);
 }
 
 JournalDataClass* JournalDataClass::getClass(const AString& name) {
-    JournalDataClass** const place = placeOf(name);
-    return place ? *place : nullptr;
+    const std::lock_guard lock(g_lock);
+    const auto found = registry().find(name);
+    return found == registry().end() ? nullptr : found->second;
 }
 
 JournalData* JournalDataClass::instantiate() {
@@ -55,16 +67,13 @@ bool JournalDataClass::filePlayingIsOlderThan() const {
 
 JournalDataClassRegistrySetter::JournalDataClassRegistrySetter(const char* name,
                                                                JournalDataClass* replacement) {
-    JournalDataClass** const place = placeOf(name);
-    if (!place) return;
+    const std::optional<JournalDataClass*> saved = replaceClass(name, replacement);
+    if (!saved) return;
     m_name = name;
-    m_saved = std::exchange(*place, replacement);
+    m_saved = *saved;
     noteEntry(m_name, "changed", replacement);
 }
 
 JournalDataClassRegistrySetter::~JournalDataClassRegistrySetter() {
-    JournalDataClass** const place = m_name.isEmpty() ? nullptr : placeOf(m_name);
-    if (!place) return;
-    *place = m_saved;
-    noteEntry(m_name, "restored", m_saved);
+    if (!m_name.isEmpty() && replaceClass(m_name, m_saved)) noteEntry(m_name, "restored", m_saved);
 }

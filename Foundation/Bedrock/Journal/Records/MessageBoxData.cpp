@@ -12,10 +12,7 @@ JournalDataClass MessageBoxData::s_class(newJournalData<MessageBoxData>, "Messag
 
 void MessageBoxData::serialize(JournalEntryWrapper& entry) {
     JournalDataAnswerBox::serialize(entry);
-    if (entry.isStoring())
-        entry.addDefStringAttribute(InvolvementStringAttributes::Message, m_messageText, false, true, false);
-    else
-        entry >> m_messageText;
+    entry.transfer(InvolvementStringAttributes::Message, m_messageText);
 }
 
 bool MessageBoxData::assertAnswerAppropriate(unsigned style) const {
