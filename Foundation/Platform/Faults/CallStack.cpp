@@ -52,8 +52,9 @@ private:
 constinit CCriticalSection g_section;
 constinit Symbols g_symbols;
 
-CString sourcePath(const std::string& file) {
-    if (!file.starts_with("./")) return platform::fromNative(file);
+// Files of this library are told from the root of its source.
+CString sourcePath(const std::string& file, bool isOwn) {
+    if (!isOwn || !file.starts_with("./")) return platform::fromNative(file);
     CString path(file.c_str() + 1);
     path.Replace(u'/', u'\\');
     return u"\\source" + path;
@@ -76,6 +77,26 @@ WORD RtlCaptureStackBackTrace(DWORD skip, DWORD count, void* frames[], DWORD* ha
 }
 
 namespace platform {
+
+bool isOwnCode(const void* address) {
+    dl_find_object here, there;
+    if (_dl_find_object(const_cast<void*>(address), &there) || _dl_find_object(&g_symbols, &here))
+        return false;
+    const link_map& module = *there.dlfo_link_map;
+    if (&module == here.dlfo_link_map) return true;
+    const std::string_view path = here.dlfo_link_map->l_name;
+    const std::string_view name = path.substr(path.rfind('/') + 1);
+    const auto entry = [&](auto tag, auto matches) {
+        for (const ElfW(Dyn)* dynamic = module.l_ld; dynamic->d_tag != DT_NULL; ++dynamic)
+            if (dynamic->d_tag == tag && matches(*dynamic)) return true;
+        return false;
+    };
+    const char* names = nullptr;
+    entry(DT_STRTAB,
+          [&](const ElfW(Dyn) & table) { return names = reinterpret_cast<const char*>(table.d_un.d_ptr); });
+    return names &&
+           entry(DT_NEEDED, [&](const ElfW(Dyn) & needed) { return names + needed.d_un.d_val == name; });
+}
 
 std::string_view nameOfSignature(std::string_view signature) {
     // The last list of parameters stands before what qualifies the function, such as "const".
@@ -131,7 +152,7 @@ CodeLocation locate(const void* returnAddress) {
     const std::string_view function = readable ? nameOfSignature(readable.get()) : mangled;
 
     CodeLocation location{.function = CString(function.data(), int(function.size())),
-                          .file = sourcePath(found.file),
+                          .file = sourcePath(found.file, isOwnCode(returnAddress)),
                           .line = found.line,
                           .module = {}};
     dl_find_object object;

@@ -19,6 +19,10 @@ struct CodeLocation {
 };
 CodeLocation locate(const void* returnAddress);
 
+// Whether the module that holds the address was linked with this library, and so was built to let exceptions
+// out of any instruction.
+bool isOwnCode(const void* address);
+
 // The function's qualified name in a signature as `abi::__cxa_demangle` writes it.
 std::string_view nameOfSignature(std::string_view signature);
 

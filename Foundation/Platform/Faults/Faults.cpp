@@ -1,5 +1,7 @@
 #include "Platform/Faults/Faults.h"
 
+#include "Platform/Faults/CallStack.h"
+#include "Platform/Faults/CrashHeap.h"
 #include "Platform/Threads/Threads.h"
 
 #include <algorithm>
@@ -100,27 +102,6 @@ void restoreFloatingPoint(const ucontext_t& thread) {
     asm volatile("fnclex\n fldcw %0" ::"m"(control));
 }
 
-// Whether code at the address was built to let exceptions out of any instruction: its module was linked with
-// this library.
-bool canThrowAt(void* address) {
-    dl_find_object here, there;
-    if (_dl_find_object(address, &there) || _dl_find_object(&g_filter, &here)) return false;
-    const link_map& module = *there.dlfo_link_map;
-    if (&module == here.dlfo_link_map) return true;
-    const std::string_view path = here.dlfo_link_map->l_name;
-    const std::string_view name = path.substr(path.rfind('/') + 1);
-    const auto entry = [&](auto tag, auto matches) {
-        for (const ElfW(Dyn)* dynamic = module.l_ld; dynamic->d_tag != DT_NULL; ++dynamic)
-            if (dynamic->d_tag == tag && matches(*dynamic)) return true;
-        return false;
-    };
-    const char* names = nullptr;
-    entry(DT_STRTAB,
-          [&](const ElfW(Dyn) & table) { return names = reinterpret_cast<const char*>(table.d_un.d_ptr); });
-    return names &&
-           entry(DT_NEEDED, [&](const ElfW(Dyn) & needed) { return names + needed.d_un.d_val == name; });
-}
-
 } // namespace
 
 namespace platform {
@@ -152,7 +133,9 @@ struct FaultSearch {
             scope->m_told = !scope->m_throws;
         }
         const FaultFilter filter = g_filter;
-        if (!filter || filter(fault) != EXCEPTION_EXECUTE_HANDLER) return true;
+        if (!filter) return true;
+        const CrashHeapScope heap;
+        if (filter(fault) != EXCEPTION_EXECUTE_HANDLER) return true;
         if (isMainThread()) TerminateProcess(int(fault->ExceptionRecord->ExceptionCode));
         for (;;) pause();
     }
@@ -161,6 +144,14 @@ struct FaultSearch {
 } // namespace platform
 
 namespace {
+
+// Where the system's own code was called that now ends the program.
+void* callerOf(void* systemCode) {
+    void* frames[64];
+    void** const end = frames + backtrace(frames, int(std::size(frames)));
+    void** const caller = std::find_if(std::find(frames, end, systemCode), end, platform::isOwnCode);
+    return caller == end ? systemCode : static_cast<char*>(*caller) - 1;
+}
 
 void onSignal(int signal, siginfo_t* info, void* context) {
     auto& thread = *static_cast<ucontext_t*>(context);
@@ -175,9 +166,11 @@ void onSignal(int signal, siginfo_t* info, void* context) {
         record.ExceptionInformation[1] =
             info->si_code == SI_KERNEL ? ~std::uintptr_t(0) : reinterpret_cast<std::uintptr_t>(info->si_addr);
     }
+    if (signal == SIGABRT) record.ExceptionAddress = callerOf(address);
     EXCEPTION_POINTERS fault = {&record, &thread};
     const bool isFault = info->si_code > 0 && signal != SIGABRT;
-    if (!platform::FaultSearch{&fault, isFault && canThrowAt(address) ? &thread : nullptr}.run()) return;
+    if (!platform::FaultSearch{&fault, isFault && platform::isOwnCode(address) ? &thread : nullptr}.run())
+        return;
     // Nobody took it: back to who handled the signal before. The faulting instruction runs again and meets
     // them.
     const auto index = std::find(std::begin(Signals), std::end(Signals), signal) - Signals;
@@ -188,7 +181,7 @@ void onSignal(int signal, siginfo_t* info, void* context) {
 [[noreturn]] void onTerminate() {
     const std::type_info* const type = abi::__cxa_current_exception_type();
     EXCEPTION_RECORD record{.ExceptionCode = type ? EXCEPTION_THROWN : EXCEPTION_ABORTED,
-                            .ExceptionAddress = __builtin_return_address(0)};
+                            .ExceptionAddress = callerOf(__builtin_return_address(0))};
     record.NumberParameters = type != nullptr;
     record.ExceptionInformation[0] = reinterpret_cast<std::uintptr_t>(type);
     ucontext_t thread;

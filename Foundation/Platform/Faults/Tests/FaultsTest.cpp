@@ -158,6 +158,26 @@ TEST_F(FaultsDeathTest, TheFilterHearsWhatNobodyHandledOnEveryThread) {
             EXPECT_EXIT(failOn(worker, c.fails), testing::ExitedWithCode(c.status), "") << c.name << worker;
 }
 
+TEST_F(FaultsDeathTest, TheFilterMayAllocateWhenTheHeapIsDamaged) {
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
+    GTEST_SKIP() << "the sanitizer has a heap of its own";
+#endif
+    const auto run = [] {
+        std::thread([] { pause(); }).detach(); // with a second thread, the heap is locked where it fails
+        SetUnhandledExceptionFilter([](EXCEPTION_POINTERS*) -> LONG {
+            const std::string text(5000, 'x');
+            TerminateProcess(text[4999] == 'x' ? 8 : 9);
+        });
+        alarm(20);
+        void* volatile block = std::malloc(3000);
+        void* volatile next = std::malloc(3000);
+        std::free(block);
+        std::free(block);
+        std::free(next);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(8), "double free");
+}
+
 TEST_F(FaultsDeathTest, WithoutATakerTheProcessDiesOfTheTrueSignal) {
     const auto decline = [] {
         SetUnhandledExceptionFilter([](EXCEPTION_POINTERS*) -> LONG { return EXCEPTION_CONTINUE_SEARCH; });

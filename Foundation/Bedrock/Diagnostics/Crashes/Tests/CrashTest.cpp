@@ -80,7 +80,7 @@ TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
         {readNull, 106, "EXCEPTION_ACCESS_VIOLATION"},
         {divideByZero, 106, "in divideByZero ("},
         {overflowStack, 106, "ExceptionCode=0xc00000fd"},
-        {throwText, 106, ": std::runtime_error: no wall"},
+        {throwText, 106, ": std::runtime_error: no wall in (anonymous namespace)::throwText ("},
         {failAssertion, 102, "Assertion failed: line 12 of Walls"},
     };
     int dumps = 0;

@@ -1,0 +1,19 @@
+// Memory for the thread that handles a crash. The fault may have hit inside malloc, whose lock that thread
+// then holds, and damaged lists are often what the crash is about: while a scope lives, what its thread
+// allocates comes from elsewhere, and what it frees stays.
+#pragma once
+
+namespace platform {
+
+class CrashHeapScope {
+public:
+    CrashHeapScope();
+    ~CrashHeapScope();
+    CrashHeapScope(const CrashHeapScope&) = delete;
+    CrashHeapScope& operator=(const CrashHeapScope&) = delete;
+
+private:
+    bool m_before;
+};
+
+} // namespace platform
