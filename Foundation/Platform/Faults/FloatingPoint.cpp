@@ -37,6 +37,13 @@ UINT controlOf(UINT word) {
     return control;
 }
 
+// The older unit, which computes `long double`, has a word of its own; the C library answers by that one.
+void setOlderUnit(UINT control) {
+    constexpr UINT fullPrecision = 0x300;
+    const auto word = std::uint16_t(fullPrecision | (control >> 7 & 0x3F) | (control >> 13 & 3) << 10);
+    asm volatile("fldcw %0" ::"m"(word));
+}
+
 } // namespace
 
 UINT _control87(UINT word, UINT mask) {
@@ -46,6 +53,7 @@ UINT _control87(UINT word, UINT mask) {
     const UINT wanted = (old & ~mask) | (word & mask);
     t_remembered = wanted & (_MCW_PC | _MCW_IC);
     _mm_setcsr(controlOf(wanted) | (control & _MM_EXCEPT_MASK));
+    setOlderUnit(controlOf(wanted));
     return wanted;
 }
 

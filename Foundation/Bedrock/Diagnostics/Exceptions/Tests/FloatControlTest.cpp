@@ -5,6 +5,7 @@
 #include "Testing/DeliberateFaults.h"
 #include "Testing/PrintText.h"
 
+#include <cfenv>
 #include <string>
 
 namespace {
@@ -39,11 +40,13 @@ TEST(FPExceptionUnmasker, ThrowsTypedExceptionsEveryTime) {
     EXPECT_EQ(_control87(0, 0), before);
 }
 
-TEST(FPExceptionMasker, LeavesTheTreatmentOfDenormalNumbersAlone) {
+TEST(FPExceptionMasker, LeavesRoundingAndDenormalNumbersAlone) {
     const unsigned before = _control87(0, 0);
     _control87(_DN_FLUSH, _MCW_DN);
+    std::fesetround(FE_UPWARD);
     { const FPExceptionMasker masker; }
     EXPECT_EQ(_control87(0, 0) & _MCW_DN, unsigned(_DN_FLUSH));
+    EXPECT_EQ(std::fegetround(), FE_UPWARD);
     _control87(before, ~0u);
 }
 
