@@ -4,6 +4,7 @@
 #include "Platform/Files/Descriptor.h"
 #include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/Paths.h"
+#include "Platform/Values/Calendar.h"
 
 #include <algorithm>
 #include <cerrno>

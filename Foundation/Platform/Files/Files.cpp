@@ -2,6 +2,7 @@
 
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Paths.h"
+#include "Platform/Values/Calendar.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -65,13 +66,10 @@ template <class Step> bool transfer(DWORD count, DWORD& done, Step step) {
     return true;
 }
 
-constexpr Int64 stepsBefore1970 = 116'444'736'000'000'000;
-
 timespec timeOf(const FILETIME* time) {
     if (!time) return {0, UTIME_OMIT};
-    const Int64 steps = Int64(UInt64(time->dwHighDateTime) << 32 | time->dwLowDateTime) - stepsBefore1970;
-    const Int64 fraction = (steps % 10'000'000 + 10'000'000) % 10'000'000;
-    return {(steps - fraction) / 10'000'000, fraction * 100};
+    const Int64 second = platform::ticksPerSecond, ticks = platform::ticksOf(*time);
+    return {ticks / second - platform::from1601To1970 / second, ticks % second * 100};
 }
 
 } // namespace
@@ -248,11 +246,6 @@ FILE* _wfopen(const TCHAR* path, const TCHAR* mode) {
 int platform::descriptorOf(HANDLE file) {
     const File* const record = recordOf<File>(file);
     return record ? record->descriptor : -1;
-}
-
-FILETIME platform::fileTimeOf(Int64 seconds, Int64 nanoseconds) {
-    const UInt64 steps = UInt64(seconds * 10'000'000 + nanoseconds / 100 + stepsBefore1970);
-    return {DWORD(steps), DWORD(steps >> 32)};
 }
 
 HANDLE platform::handleOf(int descriptor) { return std::make_unique<File>(descriptor).release(); }

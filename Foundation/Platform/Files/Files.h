@@ -84,6 +84,4 @@ namespace platform {
 int descriptorOf(HANDLE file);
 HANDLE handleOf(int descriptor);
 
-FILETIME fileTimeOf(Int64 secondsSince1970, Int64 nanoseconds);
-
 } // namespace platform

@@ -1,8 +1,8 @@
 #include "Platform/System/System.h"
 
-#include "Platform/Files/Files.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/System/SystemFiles.h"
+#include "Platform/Values/Calendar.h"
 
 #include <algorithm>
 #include <atomic>
@@ -57,9 +57,8 @@ BOOL readProcessMemory(PROCESS_MEMORY_COUNTERS* counters) {
     return !process.empty();
 }
 
-FILETIME split(UInt64 steps) { return {DWORD(steps), DWORD(steps >> 32)}; }
 FILETIME durationOf(const timeval& time) {
-    return split(UInt64(time.tv_sec) * 10'000'000 + UInt64(time.tv_usec) * 10);
+    return platform::fileTimeOf(time.tv_sec * platform::ticksPerSecond + time.tv_usec * 10);
 }
 
 // The numbers behind the name in /proc/PID/stat, which may hold blanks and parentheses; the first is field 3,

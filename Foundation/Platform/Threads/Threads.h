@@ -1,6 +1,6 @@
 // Threads, what they wait for, and the locks between them. A critical section guards data; an event or a
-// semaphore carries a signal from one thread to another; CMultiLock waits for several of them, for threads
-// and for processes.
+// semaphore carries a signal from one thread to another. CMultiLock waits for several of them,
+// WaitForMultipleObjects also for threads.
 #pragma once
 
 #include "Platform/Threads/Handles.h"

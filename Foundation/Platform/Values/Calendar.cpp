@@ -7,19 +7,19 @@
 #include <chrono>
 
 using namespace std::chrono;
+using platform::fileTimeOf;
+using platform::from1601To1970;
+using platform::ticksPerSecond;
 
 namespace {
 
-using Ticks = duration<Int64, std::ratio<1, platform::ticksPerSecond>>;
-constexpr Int64 from1601To1970 = 11'644'473'600LL * Ticks::period::den;
+using Ticks = duration<Int64, std::ratio<1, ticksPerSecond>>;
 
 Int64 readClock() {
     return duration_cast<Ticks>(system_clock::now().time_since_epoch()).count() + from1601To1970;
 }
 
 Int64 readSteadyClock() { return duration_cast<Ticks>(steady_clock::now().time_since_epoch()).count(); }
-
-FILETIME fileTimeOf(Int64 ticks) { return {DWORD(ticks), DWORD(UInt64(ticks) >> 32)}; }
 
 SYSTEMTIME systemTimeOf(const std::tm& fields, Int64 ticks) {
     return {WORD(fields.tm_year + 1900), WORD(fields.tm_mon + 1),    WORD(fields.tm_wday),
@@ -39,7 +39,7 @@ constinit platform::Clock platform::currentTime = readClock;
 constinit platform::Clock platform::steadyTime = readSteadyClock;
 
 Int64 _time64(Int64* time) {
-    const Int64 now = (platform::currentTime() - from1601To1970) / Ticks::period::den;
+    const Int64 now = (platform::currentTime() - from1601To1970) / ticksPerSecond;
     if (time) *time = now;
     return now;
 }
@@ -62,7 +62,7 @@ void GetSystemTime(SYSTEMTIME* time) {
 
 void GetLocalTime(SYSTEMTIME* time) {
     const Int64 now = platform::currentTime();
-    const std::time_t seconds = (now - from1601To1970) / Ticks::period::den;
+    const std::time_t seconds = (now - from1601To1970) / ticksPerSecond;
     std::tm fields{};
     localtime_r(&seconds, &fields);
     *time = systemTimeOf(fields, now);
@@ -71,7 +71,7 @@ void GetLocalTime(SYSTEMTIME* time) {
 BOOL FileTimeToSystemTime(const FILETIME* fileTime, SYSTEMTIME* time) {
     const Int64 ticks = platform::ticksOf(*fileTime);
     if (ticks < 0) return SetLastError(ERROR_INVALID_PARAMETER), false;
-    const std::time_t seconds = ticks / Ticks::period::den - from1601To1970 / Ticks::period::den;
+    const std::time_t seconds = ticks / ticksPerSecond - from1601To1970 / ticksPerSecond;
     std::tm fields{};
     gmtime_r(&seconds, &fields);
     *time = systemTimeOf(fields, ticks);
@@ -143,10 +143,9 @@ BOOL QueryPerformanceFrequency(Int64* frequency) {
     return true;
 }
 
-DWORD GetTickCount() { return DWORD(platform::steadyTime() / (platform::ticksPerSecond / 1000)); }
+DWORD GetTickCount() { return DWORD(platform::steadyTime() / (ticksPerSecond / 1000)); }
 
-CTime::CTime(const FILETIME& time)
-    : m_time((platform::ticksOf(time) - from1601To1970) / Ticks::period::den) {}
+CTime::CTime(const FILETIME& time) : m_time((platform::ticksOf(time) - from1601To1970) / ticksPerSecond) {}
 
 bool CTime::GetAsSystemTime(SYSTEMTIME& time) const {
     std::tm fields{};

@@ -14,9 +14,14 @@ extern Clock currentTime;
 // The same for the steady clock, whose start says nothing.
 extern Clock steadyTime;
 inline constexpr Int64 ticksPerSecond = 10'000'000; // of both
+inline constexpr Int64 from1601To1970 = 11'644'473'600 * ticksPerSecond;
 
 inline Int64 ticksOf(const FILETIME& time) {
     return Int64(UInt64(time.dwHighDateTime) << 32 | time.dwLowDateTime);
+}
+inline FILETIME fileTimeOf(Int64 ticks) { return {DWORD(ticks), DWORD(UInt64(ticks) >> 32)}; }
+inline FILETIME fileTimeOf(Int64 secondsSince1970, Int64 nanoseconds) {
+    return fileTimeOf(from1601To1970 + secondsSince1970 * ticksPerSecond + nanoseconds / 100);
 }
 } // namespace platform
 
