@@ -41,8 +41,8 @@ class TaskBundler::ExecuteOneBundle : Mux::ChannelSwitchingTask {
 public:
     ExecuteOneBundle(TaskBundler& bundler, Bundle& bundle)
         : ChannelSwitchingTask(nullptr), m_bundler(bundler), m_bundle(bundle) {
-        ep()->propagationPolicy(
-            ExceptionPropagationPolicy::Record); // or the rest of the bundle would not run
+        // An exception that got out would keep the rest of the bundle from running.
+        ep()->propagationPolicy(ExceptionPropagationPolicy::Record);
     }
 
     void operator()(const tbb::blocked_range<int>& range) const {
