@@ -14,6 +14,7 @@
 #include "Platform/Threads/Tests/BeginThread.h"
 #include "Testing/DeliberateFaults.h"
 #include "Testing/FileContent.h"
+#include "Testing/MainWindow.h"
 #include "Testing/PrintText.h"
 
 #include <csignal>
@@ -119,11 +120,7 @@ TEST_F(CrashesDeathTest, OfTheCrashHandlingItselfEndTheProcess) {
 TEST_F(CrashesDeathTest, OfAWorkerGoOnOnTheMainThreadWhenAUserIsThere) {
     const auto run = [] {
         getManageUI().onApplicationOpen(true);
-        getMainThreadInfo().setMainWnd(
-            platform::createWindow([](HWND, UINT, WPARAM, LPARAM functor) -> LRESULT {
-                getMainThreadInfo().receiveFunctorFromMainWindow(QueuedDeferralStatus::Delivered, functor);
-                return 0;
-            }));
+        makeMainWindow();
         systemHooks().hookUnhandledExceptions(true);
         const auto worker = beginThread([] { return readNull(), 0u; });
         for (MSG message; GetMessageW(&message, nullptr, 0, 0);) DispatchMessageW(&message);

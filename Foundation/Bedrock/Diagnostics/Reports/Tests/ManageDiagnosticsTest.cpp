@@ -12,6 +12,7 @@
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Threads/Messages.h"
 #include "Testing/CommentRecorder.h"
+#include "Testing/MainWindow.h"
 #include "Testing/PrintText.h"
 #include "Testing/RecordingPlayFilter.h"
 
@@ -42,11 +43,7 @@ protected:
     Application() {
         dbgAssent(true);
         getManageUI().onApplicationOpen(true);
-        getMainThreadInfo().setMainWnd(
-            platform::createWindow([](HWND, UINT, WPARAM, LPARAM functor) -> LRESULT {
-                getMainThreadInfo().receiveFunctorFromMainWindow(QueuedDeferralStatus::Delivered, functor);
-                return 0;
-            }));
+        makeMainWindow();
         setUIIFunInst_dbgWarn([](const AString& text, const AString&, const AString&, const AString&, int,
                                  const AString&, bool, DbgWarnSeverity) {
             s_shown.push_back(text);

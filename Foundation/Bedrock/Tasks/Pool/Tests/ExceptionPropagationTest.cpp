@@ -7,10 +7,9 @@
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Pool/TaskRunHandle.h"
-#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
-#include "Platform/Threads/Messages.h"
 #include "Testing/CommentRecorder.h"
 #include "Testing/DeliberateFaults.h"
+#include "Testing/MainWindow.h"
 #include "Testing/PrintText.h"
 #include "TestTask.h"
 
@@ -77,11 +76,7 @@ TEST(TasksDeathTest, thatCrashLetTheMainThreadHandleIt) {
     const auto run = [](bool asHandle) {
         getMainThreadInfo().bootstrap();
         getManageUI().onApplicationOpen(true);
-        getMainThreadInfo().setMainWnd(
-            platform::createWindow([](HWND, UINT, WPARAM, LPARAM functor) -> LRESULT {
-                getMainThreadInfo().receiveFunctorFromMainWindow(QueuedDeferralStatus::Delivered, functor);
-                return 0;
-            }));
+        makeMainWindow();
         systemHooks().hookUnhandledExceptions(true);
         ManageThreadPool& pool = ManageThreadPool::singleton();
         pool.onApplicationOpen();
