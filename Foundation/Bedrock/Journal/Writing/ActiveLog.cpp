@@ -7,6 +7,7 @@
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Platform/Values/Calendar.h"
 
+#include <functional>
 #include <vector>
 
 namespace {
@@ -34,9 +35,13 @@ public:
     // True on the comment that shows a run to be out of hand.
     bool write(const AString& text, bool bare, JournalCommentOutput output) {
         if (text.isEmpty()) return false;
+        if (g_isEntryOpen) {
+            m_waiting.push_back([=, this] { write(text, bare, output); });
+            return false;
+        }
         const int previous = m_consecutive++;
         const bool keepsAll = Logging::keepsAllComments();
-        if (g_isEntryOpen || (previous >= s_ringSize && !keepsAll)) {
+        if (previous >= s_ringSize && !keepsAll) {
             buffer(u"' " + Logging::formatCommentText(text, bare));
         } else {
             flushBuffered();
@@ -57,16 +62,22 @@ public:
         return write(line, true, output) || isRunaway;
     }
 
-    void writeSpyMessage(const AString& line) { g_isEntryOpen ? buffer(line) : writeLine(line); }
+    void writeSpyMessage(const AString& line) {
+        if (g_isEntryOpen)
+            m_waiting.push_back([=, this] { writeLine(line); });
+        else
+            writeLine(line);
+    }
 
-    // What has waited for the end of an entry follows it; what a long run holds back waits on.
+    // What has waited for the end of an entry follows it.
     void endEntry() {
-        if (m_consecutive <= s_ringSize) flushBuffered();
+        for (const auto& writeOne : std::exchange(m_waiting, {})) writeOne();
     }
 
     void flushComments() {
         // An entry that a crash has cut off is never ended by its writer.
         if (std::exchange(g_isEntryOpen, false)) writeLine({});
+        endEntry();
         flushBuffered();
         m_consecutive = 0;
     }
@@ -101,6 +112,7 @@ private:
     int m_consecutive = 0;
     int m_buffered = 0; // since the ring was last written, also those that it has lost
     std::vector<AString> m_ring;
+    std::vector<std::function<void()>> m_waiting; // for the end of an entry
 };
 
 constinit Log* g_log = nullptr;
@@ -175,7 +187,11 @@ SafeArchiveScope::SafeArchiveScope()
 
 SafeArchiveScope::~SafeArchiveScope() {
     g_isEntryOpen = m_isInner;
-    if (g_log && !m_isInner) g_log->endEntry();
+    if (!g_log || m_isInner) return;
+    try {
+        g_log->endEntry();
+    } catch (...) { // the application's usage data
+    }
 }
 
 void Logging::writeCommentEntry(const AString& text, bool bare, JournalCommentOutput output) {

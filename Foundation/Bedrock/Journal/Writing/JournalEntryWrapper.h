@@ -3,11 +3,10 @@
 // collects them.
 //
 //     JournalEntryWrapper entry(archive, InvolvementWaypoints::Command, true, true);
-//     entry.addStringAttribute(InvolvementStringAttributes::StringValue1, u"Ribbon", true, true, true,
-//     false); entry.addStringAttribute(InvolvementStringAttributes::StringValue2, u"Save", true, false, true,
-//     false);
+//     entry.addStringAttribute(InvolvementStringAttributes::Message, u"Save", true, true, true, false);
+//     entry.addIntAttribute(InvolvementIntAttributes::Count, 2, 0, false, true, false);
 //
-// writes: Jrn.Command "Ribbon" , "Save"
+// writes: Jrn.Command "Save" , 2
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"
@@ -87,8 +86,7 @@ public:
     void addTab() { write(u"        "); }
     void addQuote() { write(u"\""); }
     void addEndLine() { write(u"\n"); }
-    void
-    addFormatting(const char* format); // takes no values: "%%" is a percent sign, all else stands for itself
+    void addFormatting(const char* format); // "%%" is a percent sign, all else stands for itself
     void separator() { m_archive.separator(); }
 
     bool isStoring() const { return m_archive.isStoring(); }

@@ -83,8 +83,8 @@ TEST(ActiveLog, HoldsCommentsBackWhileAnEntryIsWritten) {
     logging().flushComments(); // as the handling of a crash does
     comment("notes");
     EXPECT_EQ(contentOf(inTestFolder(u"journal.txt")),
-              "Jrn.Command , 1\n' during\n' spy\nJrn.Command , 2\n' during\n' spy\n'after \n"
-              "Jrn.Command \n' crash\n'notes \n");
+              "Jrn.Command , 1\n'during \n' spy\nJrn.Command , 2\n'during \n' spy\n'after \n"
+              "Jrn.Command \n'crash \n'notes \n");
 }
 
 TEST(ActiveLog, KeepsTheFirstAndTheLastOfALongRun) {
