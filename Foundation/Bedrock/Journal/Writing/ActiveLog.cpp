@@ -23,7 +23,7 @@ using Lock = std::lock_guard<std::recursive_mutex>;
 class Log {
 public:
     explicit Log(Owner<CStdioFile> file) : m_hasFile(file), m_archive(std::move(file)) {}
-    ~Log() { flushBuffered(); }
+    ~Log() { flushComments(); }
 
     JournalFileArchive& archive() { return m_archive; }
     // Reading the figures takes longer than writing a comment: once a millisecond is enough.
