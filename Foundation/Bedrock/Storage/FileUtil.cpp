@@ -1,6 +1,9 @@
 #include "Bedrock/Storage/FileUtil.h"
 
+#include "Bedrock/Diagnostics/Measures/Samples.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Tasks/Timing/ModelIOTimer.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
@@ -118,6 +121,8 @@ AString FileUtil::directoryFromFile(const AString& path) {
 }
 
 bool FileUtil::fileExists(const AString& path, CFileStatus* status, bool* isFolder) {
+    const ModelIOTimer timer(ModelIOTimer::TestPathExists);
+    const ClockSample start;
     CFileStatus own;
     CFileStatus& found = status ? *status : own;
     bool exists = false;
@@ -129,10 +134,16 @@ bool FileUtil::fileExists(const AString& path, CFileStatus* status, bool* isFold
         exists = CFile::GetStatus(path, found);
     const bool isDirectory = exists && (found.m_attribute & CFile::directory);
     if (isFolder) *isFolder = isDirectory;
+    if (const double seconds = start.measureElapsed(ClockSample()); seconds >= 2)
+        FYI::fyiComment(
+            AString().format("Threaded version of fileExists is not enabled. %.3f seconds elapsed "
+                             "for unthreaded fileExists %s",
+                             seconds, path));
     return exists && !isDirectory;
 }
 
 bool FileUtil::dirExists(const AString& path) {
+    const ModelIOTimer timer(ModelIOTimer::TestPathExists);
     const DWORD attributes = GetFileAttributesW(path);
     return attributes != INVALID_FILE_ATTRIBUTES && (attributes & FILE_ATTRIBUTE_DIRECTORY);
 }

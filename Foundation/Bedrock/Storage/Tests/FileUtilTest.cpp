@@ -1,7 +1,10 @@
 #include "Bedrock/Storage/FileUtil.h"
 
+#include "Bedrock/Tasks/Timing/ModelIOTimer.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
+#include "Platform/Values/Calendar.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
@@ -84,6 +87,23 @@ TEST(FileUtil, CreatesFoldersWithTheirParents) {
     FileUtil::currentDirectoryFromFile(folder + u"\\file");
     EXPECT_EQ(FileUtil::currentDirectory(), folder);
     EXPECT_EQ(FileUtil::directoryFromFile(u"other"), folder + u"\\");
+}
+
+TEST(FileUtil, TellsHowLongItLooksForFiles) {
+    platform::steadyTime = [] {
+        static Int64 now = 0;
+        return now += 2 * platform::ticksPerSecond;
+    };
+    const CommentRecorder journal;
+    ModelIOTimer::clear(); // the start of the library has looked for files
+    FileUtil::fileExists(u"C:\\slow");
+    FileUtil::dirExists(u"C:\\slow");
+    ModelIOTimer::report();
+    EXPECT_EQ(journal.comments[0],
+              u"Threaded version of fileExists is not enabled. 2.000 seconds elapsed for "
+              u"unthreaded fileExists C:\\slow");
+    EXPECT_EQ(journal.comments[1], u"Journal Timer: MIOT test path exists used 8.000000 seconds averaging "
+                                   u"4.000000 seconds/hit for 2 hits.");
 }
 
 TEST(FileUtil, ListsAMissingFolderAsEmptyAndReportsAClosedOne) {

@@ -13,9 +13,10 @@ bool warnOfTransition() {
 } // namespace
 
 CoRoutineSet& CoRoutineSet::operator=(const CoRoutineSet& other) {
-    if (this == &other) return *this;
-    clear();
+    const vmk::Set<_CoBase*> former = m_members;
     for (_CoBase* const member : other.m_members) connect(member);
+    for (_CoBase* const member : former)
+        if (!other.m_members.contains(member)) disconnect(member);
     return *this;
 }
 

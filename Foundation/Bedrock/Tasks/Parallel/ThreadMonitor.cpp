@@ -8,7 +8,7 @@
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 
 #include <exception>
-#include <tbb/task_arena.h>
+#include <tbb/global_control.h>
 #include <tbb/task_group.h>
 
 struct ThreadMonitor::TbbRootTask {
@@ -74,7 +74,8 @@ void ThreadMonitor::forkTask(SchedulerTaskMode mode, const std::function<void()>
     std::unique_lock lock(m_mutex);
     if (!m_rootTask) m_rootTask = std::make_shared<TbbRootTask>();
     const std::shared_ptr<TbbRootTask> root = m_rootTask;
-    if (tbb::this_task_arena::max_concurrency() > 1) {
+    using tbb::global_control;
+    if (global_control::active_value(global_control::max_allowed_parallelism) > 1) {
         root->tasks.run([&run = *root, function] {
             ThreadPoolMonitor::tagSchedulerThread();
             run.run(function);
@@ -86,10 +87,14 @@ void ThreadMonitor::forkTask(SchedulerTaskMode mode, const std::function<void()>
 }
 
 void ThreadMonitor::destroyRootTask() {
-    std::unique_lock lock(m_mutex);
-    const std::shared_ptr<TbbRootTask> root = std::exchange(m_rootTask, nullptr);
-    lock.unlock();
-    if (!root) return;
-    root->tasks.wait();
-    if (root->first) std::rethrow_exception(root->first);
+    std::exception_ptr first;
+    for (;;) { // what was forked may fork in turn
+        std::unique_lock lock(m_mutex);
+        const std::shared_ptr<TbbRootTask> root = std::exchange(m_rootTask, nullptr);
+        lock.unlock();
+        if (!root) break;
+        root->tasks.wait();
+        if (!first) first = root->first;
+    }
+    if (first) std::rethrow_exception(first);
 }

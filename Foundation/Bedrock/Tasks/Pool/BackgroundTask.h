@@ -6,7 +6,7 @@
 //         ReadFonts() : Initialisable(typeid(ReadFonts)), BackgroundTask(false, false, 0) {
 //             CheckForInitialise();
 //         }
-//         ~ReadFonts() override { waitTillTaskCompleted(); }
+//         ~ReadFonts() override { awaitResults(); }
 //
 //     private:
 //         void executeTask() override { ... }

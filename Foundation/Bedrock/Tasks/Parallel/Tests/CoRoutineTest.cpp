@@ -61,6 +61,7 @@ TEST(CoRoutine, RefusesToConnectTwice) {
     EXPECT_FALSE(step.connect(nullptr, &pipe));
     EXPECT_TRUE(step.connect(&set, &pipe));
     EXPECT_FALSE(step.connect(&other, nullptr));
+    set = CoRoutineSet(set);
     EXPECT_EQ(step.pipe(), &pipe);
     EXPECT_TRUE(step.disconnect());
     EXPECT_EQ(step.pipe(), nullptr);

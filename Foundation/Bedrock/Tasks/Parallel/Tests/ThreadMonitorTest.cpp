@@ -11,6 +11,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 namespace {
 
 struct TeamSize {
@@ -99,6 +101,37 @@ TEST_P(Forking, runsEveryFunctionAndTellsOfTheFirstException) {
     monitor.destroyRootTask();
 }
 
+TEST_P(Forking, waitsForWhatTheFunctionsFork) {
+    setPrivateSettings(GetParam());
+    ManageThreadPool::singleton().onApplicationOpen();
+    ThreadMonitor monitor(u"Forking");
+    std::atomic<int> runs = 0;
+    const std::function<void(int)> fork = [&](int depth) {
+        ++runs;
+        for (int i = 0; depth && i < 2; ++i)
+            monitor.forkTask(SchedulerTaskMode::Spawned, [&fork, depth] { fork(depth - 1); });
+    };
+    std::thread(fork, 10).join();
+    monitor.destroyRootTask();
+    EXPECT_EQ(runs, 2047);
+}
+
 INSTANTIATE_TEST_SUITE_P(ThreadMonitor, Forking, testing::Values("", "[ThreadPoolMonitor]\nTeamSize=1\n"));
+
+TEST(ThreadMonitor, letsTheProcessEndWhileItsFunctionsRun) {
+    EXPECT_EXIT(
+        {
+            ManageThreadPool::singleton().onApplicationOpen();
+            ThreadMonitor& monitor = *new ThreadMonitor(u"Endless");
+            std::atomic<int> runs = 0;
+            for (int i = 0; i < 4; ++i)
+                monitor.forkTask(SchedulerTaskMode::Spawned, [&runs] {
+                    for (;;) ++runs;
+                });
+            while (!runs) std::this_thread::yield();
+            std::exit(7);
+        },
+        testing::ExitedWithCode(7), "^$");
+}
 
 } // namespace

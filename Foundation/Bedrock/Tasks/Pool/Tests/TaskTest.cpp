@@ -106,7 +106,7 @@ public:
         : Initialisable(typeid(Background)), BackgroundTask(immediately, disabled, 0), m_runs(runs) {
         CheckForInitialise();
     }
-    ~Background() override { waitTillTaskCompleted(); }
+    ~Background() override { awaitResults(); }
 
 private:
     void executeTask() override { ++m_runs; }

@@ -26,6 +26,7 @@ class TimeKeepersTest : public testing::Test {
 protected:
     TimeKeepersTest() {
         platform::steadyTime = [] { return g_now; };
+        ModelIOTimer::clear(); // the start of the library has looked for files
     }
     ReportRecorder reports;
     CommentRecorder journal;
