@@ -8,7 +8,9 @@
 #include <fstream>
 #include <link.h>
 #include <memory>
+#include <mutex>
 #include <string>
+#include <unistd.h>
 
 namespace {
 
@@ -32,6 +34,17 @@ int findModule(dl_phdr_info*, std::size_t, void* context) {
         if (moduleName(platform::fromNative(module->l_name)).CompareNoCase(wanted) == 0)
             search.found = module;
     return 1;
+}
+
+constinit std::recursive_mutex g_loading;
+
+// Threads load one after the other, and none but the ending one once the process ends: the linker would start
+// anew whatever the library needs and has already ended.
+std::unique_lock<std::recursive_mutex> turnToLoad() {
+    if (gettid() != getpid()) {
+        [[maybe_unused]] static const int atEnd = std::atexit([] { g_loading.lock(); });
+    }
+    return std::unique_lock(g_loading);
 }
 
 std::vector<CString> readCommandLine() {
@@ -65,6 +78,7 @@ HMODULE LoadLibraryW(const TCHAR* name) {
     std::vector<std::string> candidates{
         platform::toNative(isBare ? path.Left(path.ReverseFind(u'\\') + 1) + text : text)};
     if (isBare) candidates.push_back(platform::utf8(name));
+    const auto turn = turnToLoad();
     for (const std::string& candidate : candidates)
         if (void* const module = dlopen(candidate.c_str(), RTLD_NOW)) return static_cast<HMODULE>(module);
     SetLastError(ERROR_MOD_NOT_FOUND);

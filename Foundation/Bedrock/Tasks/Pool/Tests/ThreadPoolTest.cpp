@@ -3,6 +3,7 @@
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Pool/TaskRunHandle.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
+#include "Platform/System/Modules.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 #include "TestTask.h"
@@ -161,6 +162,21 @@ TEST(Ending, keepsItsExitCodeThoughWorkersStayBusy) {
             };
             for (int i = 0; i < 8; ++i) (new TestTask(busy))->tryLaunchBackgroundThread(Task::OwnsItself);
             while (runs < 1000) std::this_thread::yield();
+            std::exit(7);
+        },
+        ExitedWithCode(7), "^$");
+}
+
+TEST(Ending, keepsItsExitCodeThoughAWorkerLoadsLibraries) {
+    EXPECT_EXIT(
+        {
+            openPool();
+            std::atomic<int> loads = 0;
+            const auto load = [&loads] {
+                for (;; ++loads) FreeLibrary(LoadLibraryW(u"Importer.dll")); // which needs Bedrock
+            };
+            (new TestTask(load))->tryLaunchBackgroundThread(Task::OwnsItself);
+            while (loads < 10) std::this_thread::yield();
             std::exit(7);
         },
         ExitedWithCode(7), "^$");
