@@ -5,6 +5,7 @@
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/SpecialFolders.h"
+#include "Bedrock/Options/UIlessClientUtil.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/Files/FileSystem.h"
@@ -46,9 +47,9 @@ void AutoName::setJournalHomeDirectory(const AString& folder) { singleton().m_jo
 void AutoName::onStartJournaling(bool force) {
     singleton().m_forceJournalingPaths = force;
     setJournalHomeDirectory(force ? FileUtil::currentDirectory() : getProjectsTopDir());
-    const AString& usersFolder = bootstrapInfo().journalsFolder;
     const bool isInstalled = product().isRealInstall() || product().isRealUIlessInstall();
-    if (force || !isInstalled || usersFolder.isEmpty()) return;
+    const AString usersFolder = !force && isInstalled ? UIlessClientUtil::getJournalsFolder() : AString();
+    if (usersFolder.isEmpty()) return;
     if (!FileUtil::dirExists(usersFolder) && FileUtil::createDirectoryIfPossible(usersFolder))
         platform::makePrivate(usersFolder);
     setJournalHomeDirectory(usersFolder);

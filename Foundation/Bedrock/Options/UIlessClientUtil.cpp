@@ -20,11 +20,15 @@ struct Worker {
 
 Worker& worker() { return sharedInstance<Worker>(); }
 
-bool isProduct() { return getManageUI().isUIPresent() || worker().isForOstin; }
+// Where nobody tells of workers or clients there are none: the journal of the product begins before its user
+// interface is there.
+bool isProduct() {
+    return getManageUI().isUIPresent() || worker().isForOstin ||
+           !(worker().isWorker || UIlessClientUtil::s_activeClient);
+}
 
 UIlessClientUtil::Client client() {
-    if (worker().isWorker) return worker().application;
-    return UIlessClientUtil::s_activeClient ? UIlessClientUtil::s_activeClient() : UIlessClientUtil::Client();
+    return worker().isWorker ? worker().application : UIlessClientUtil::s_activeClient();
 }
 
 // Names come from other programs: none may lead to another folder.

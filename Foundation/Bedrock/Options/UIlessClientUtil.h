@@ -22,7 +22,8 @@ public:
     static AString getProductTLAAndNumber();
     static AString getJournalsFolder();
 
-    // Another program that uses the library. The application that serves such programs tells which is active.
+    // Another program that uses the library. Whoever serves such programs tells which is active; without that
+    // function, the process is the product's.
     struct Client {
         AString name, version;
     };

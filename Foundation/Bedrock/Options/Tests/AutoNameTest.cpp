@@ -7,6 +7,7 @@
 #include "Bedrock/Options/Options.h"
 #include "Bedrock/Options/ProductTextHooks.h"
 #include "Bedrock/Options/SpecialFolders.h"
+#include "Bedrock/Options/UIlessClientUtil.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Platform/Files/Environment.h"
 #include "Testing/FileContent.h"
@@ -83,6 +84,13 @@ TEST(AutoName, JournalsGoToTheUserOfARealInstallation) {
     EXPECT_EQ(AutoName::journalDirectory(true), g_info.journalsFolder);
     AutoName::onStartJournaling(true);
     EXPECT_EQ(AutoName::journalDirectory(true), FileUtil::currentDirectory());
+}
+
+TEST(AutoName, AWorkerOfAnotherApplicationKeepsItsJournalsApart) {
+    install(true);
+    UIlessClientUtil::setWorkerApplicationData(false, u"Viewer", u"7");
+    AutoName::onStartJournaling(false);
+    EXPECT_EQ(AutoName::journalDirectory(true).right(21), u"\\Oz\\Viewer 7\\Journals");
 }
 
 TEST(AutoName, JournalsOfADeveloperLieBesideTheProgram) {
