@@ -1,5 +1,6 @@
-// Where the text of a journal goes. The library writes through a `JournalFileArchive`; an application that
-// plays a journal derives an archive that reads the values of its entries.
+// Where the text of a journal goes. The library writes through a `JournalFileArchive`. An application derives
+// two archives of its own: one frames the values of records as its script language wants them, the other
+// reads them when the journal is played.
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"
