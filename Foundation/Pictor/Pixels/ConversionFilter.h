@@ -135,13 +135,18 @@ template <class Source> auto unpackToHalves(const Fields& fields) {
 
 // 8-bit values through a table.
 template <class Target> auto lookUp(const std::array<Target, 256>& table) {
-    return eachPixel<std::uint8_t, Target>([table](std::uint8_t value) { return table[value]; });
+    if constexpr (sizeof(Target) == 1)
+        return [table](const std::byte* source, std::byte* target, int width) {
+            mapBytes(source, target, width, table);
+        };
+    else
+        return eachPixel<std::uint8_t, Target>([table](std::uint8_t value) { return table[value]; });
 }
 
 // Bits to the pixel of a clear and that of a set one.
 template <class Target> auto eachBit(Target clear, Target set) {
-    return [pixels = std::array{clear, set}](const std::byte* source, std::byte* target, int width) {
-        expandBits(source, target, width, pixels);
+    return [table = bitTable(clear, set)](const std::byte* source, std::byte* target, int width) {
+        expandBits(source, target, width, table);
     };
 }
 

@@ -74,8 +74,7 @@ void KeyColorMapper::nextRow(DataBuffer& row) {
     if (dataModel()->kind() == ModelKind::Rgb)
         mapRgbKey(row.data(), size().width);
     else
-        std::transform(row.data(), row.data() + size().width, row.data(),
-                       [this](std::byte value) { return std::byte(m_values[std::to_integer<int>(value)]); });
+        mapBytes(row.data(), row.data(), size().width, m_values);
 }
 
 void KeyColorMapper::convertPixel(ImagePixel& pixel) const {

@@ -37,39 +37,31 @@ PICTOR_VECTORISED void convertPixels(const std::byte* __restrict source, std::by
     for (int i = 0; i < count; ++i) storePixel<Target>(target, i, convert(loadPixel<Source>(source, i)));
 }
 
-// Bits to pixels, eight at a time.
+// Bits to pixels, eight at a time: the table has the pixels of every byte.
+template <class Pixel> using BitTable = std::array<std::array<Pixel, 8>, 256>;
+
+template <class Pixel> BitTable<Pixel> bitTable(const Pixel& clear, const Pixel& set) {
+    BitTable<Pixel> table;
+    for (unsigned bits = 0; bits < table.size(); ++bits)
+        for (unsigned i = 0; i < 8; ++i) table[bits][i] = bits & 0x80 >> i ? set : clear;
+    return table;
+}
+
 template <class Pixel>
 PICTOR_VECTORISED void expandBits(const std::byte* __restrict source, std::byte* __restrict target, int count,
-                                  const std::array<Pixel, 2>& pixels) {
-    int done = 0;
-    for (; done + 8 <= count; done += 8) {
-        const auto bits = std::to_integer<unsigned>(source[done / 8]);
-        if constexpr (sizeof(Pixel) == 1) {
-            const std::uint64_t set = (bits * 0x8040201008040201ULL & 0x8080808080808080ULL) >> 7;
-            const std::uint64_t clear = set ^ 0x0101010101010101ULL;
-            storePixel<std::uint64_t>(target, done / 8, set * pixels[1] | clear * pixels[0]);
-        } else {
-            for (int bit = 0; bit < 8; ++bit) storePixel(target, done + bit, pixels[bits >> (7 - bit) & 1]);
-        }
-    }
-    for (; done < count; ++done)
-        storePixel(target, done, pixels[std::to_integer<unsigned>(source[done / 8]) >> (7 - done % 8) & 1]);
+                                  const BitTable<Pixel>& table) {
+    for (int i = 0; i < count / 8; ++i) storePixel(target, i, table[std::to_integer<unsigned>(source[i])]);
+    if (const int rest = count % 8)
+        std::memcpy(target + sizeof(Pixel) * std::size_t(count - rest),
+                    &table[std::to_integer<unsigned>(source[count / 8])], sizeof(Pixel) * std::size_t(rest));
 }
 
 // Gray levels to bits: set from 128 on. The bits behind the last pixel are 0.
-PICTOR_VECTORISED inline void packBits(const std::byte* __restrict source, std::byte* __restrict target,
-                                       int count) {
-    const auto pack = [](std::uint64_t levels) {
-        return static_cast<std::byte>((levels >> 7 & 0x0101010101010101ULL) * 0x8040201008040201ULL >> 56);
-    };
-    int done = 0;
-    for (; done + 8 <= count; done += 8) target[done / 8] = pack(loadPixel<std::uint64_t>(source, done / 8));
-    if (done < count) {
-        std::uint64_t rest = 0;
-        std::memcpy(&rest, source + done, count - done);
-        target[done / 8] = pack(rest);
-    }
-}
+void packBits(const std::byte* source, std::byte* target, int count);
+
+// Every byte through a table. Source and target may be the same.
+void mapBytes(const std::byte* source, std::byte* target, int count,
+              const std::array<std::uint8_t, 256>& table);
 
 // The four fields of an integer pixel, each shifted down, masked and divided by its mask.
 struct Fields {
