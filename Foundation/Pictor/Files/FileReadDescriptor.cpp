@@ -138,6 +138,9 @@ public:
         } else {
             m_rows->copyRow(row);
         }
+        // The bits behind the last pixel are 0: filters look at whole bytes, writers save them.
+        if (m_model->hasPixelSizeCode(PixelSize::Bits1))
+            row.data()[(m_size.width - 1) / 8] &= std::byte(0xFF << (-m_size.width & 7));
         if (--m_rowsLeft > 0) m_rows->nextRow();
     }
     int rowsLeft() const override { return m_rowsLeft; }

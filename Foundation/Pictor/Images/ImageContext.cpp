@@ -95,9 +95,8 @@ ImageContext::Line ImageContext::lineAt(int y, std::size_t at, bool forWriting) 
 
 ImageContext::CachedTile& ImageContext::cached(TilePosition position) {
     const auto [row, column] = position;
-    const bool isLast = m_last && m_last->position.row == row && m_last->position.column == column;
     const std::size_t index = std::size_t(row) * std::size_t(m_columns) + std::size_t(column);
-    if (!isLast) {
+    if (!m_last || m_last->position != position) {
         const auto found = m_cache.find(index);
         m_last = found != m_cache.end() ? found->second.get() : nullptr;
     }
@@ -128,6 +127,17 @@ void ImageContext::load(CachedTile& tile) {
 
 void ImageContext::writeBack(CachedTile& tile) {
     if (!tile.isDirty) return;
+    // A cell that this context holds keeps out others, not its own changes.
+    struct Pause {
+        explicit Pause(const TiledImage* image, TilePosition cell) : m_image(image), m_cell(cell) {
+            if (m_image) m_image->unlockCell(m_cell);
+        }
+        ~Pause() {
+            if (m_image) m_image->lockCell(m_cell);
+        }
+        const TiledImage* const m_image;
+        const TilePosition m_cell;
+    } const pause(m_heldCell == tile.position ? m_tiled : nullptr, tile.position);
     m_tiled->writeTile(tile.position, tile.pixels.data());
     tile.isDirty = false;
 }
@@ -248,7 +258,10 @@ void ImageContext::acquireCell(int tileRow, int tileColumn, void*& data) {
     m_heldPixels.resize(m_tiled->tileBytes());
     const TilePosition position{tileRow, tileColumn};
     m_tiled->lockCell(position);
-    m_heldCell = position;
+    {
+        const auto lock = lockTiles();
+        m_heldCell = position;
+    }
     try {
         m_tiled->readTileRow(tileRow, tileColumn, 1, m_heldPixels.data());
     } catch (...) {
@@ -263,6 +276,7 @@ void ImageContext::acquireCell(int tileRow, int tileColumn, void*& data) {
 }
 
 void ImageContext::releaseCell() {
+    const auto lock = lockTiles();
     if (m_heldCell) m_tiled->unlockCell(*m_heldCell);
     m_heldCell.reset();
 }
@@ -272,6 +286,7 @@ bool ImageContext::commitCell() {
     if (!m_writable) checkWrite(true);
     const TilePosition position = *m_heldCell;
     releaseCell();
+    releaseCells(); // pixels that were put meanwhile do not outlive the cell
     m_tiled->writeTile(position, m_heldPixels.data());
     return true;
 }

@@ -18,6 +18,8 @@ struct Tile;
 struct TilePosition {
     int row = 0;
     int column = 0;
+
+    bool operator==(const TilePosition&) const = default;
 };
 
 // A line of neighbouring tiles, to the right or downwards.

@@ -123,13 +123,16 @@ void TiledImage::constructFromProvider(RowProviderPtr rows, int orientation, uns
     if (size.width < 1 || size.height < 1) throw new ImageConstructionException("TiledImage::construct", 2);
     setUp(orientation < 4 ? size : Size2i{size.height, size.width}, model, ImagePixel(model.dataType()),
           tilingPolicy);
+    m_constructed = false; // until every row has come
     decompose(std::move(rows), {0, 0}, orientation);
+    m_constructed = true;
     m_modified = false;
 }
 
 void TiledImage::constructFromDescriptor(const FileReadDescriptor& descriptor, unsigned tilingPolicy) {
     if (!descriptor.isFromStream()) m_source = std::make_unique<FileReadDescriptor>(descriptor);
-    if (m_source && m_source->frameIndex() < 0) m_source->selectFrame(0);
+    // The copy of a closed descriptor has no frame.
+    if (m_source && m_source->frameIndex() < 0) m_source->selectFrame(std::max(descriptor.frameIndex(), 0));
     const FileReadDescriptor& file = m_source ? *m_source : descriptor;
     const DataModel* const model = file.dataModel();
     if (!model) throw new ImageConstructionException("TiledImage::construct", 7);

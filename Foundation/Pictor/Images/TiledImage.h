@@ -16,7 +16,8 @@ public:
     TiledImage();
     ~TiledImage() override;
 
-    // One of these makes a new image complete. They throw ImageConstructionException* and leave it as it was.
+    // One of these makes a new image complete. They throw ImageConstructionException* and leave it
+    // unconstructed.
     void constructFromDescriptor(const FileReadDescriptor&, unsigned tilingPolicy);
     void constructFromProvider(RowProviderPtr, int orientation, unsigned tilingPolicy);
     void constructBlank(const Size2i&, const DataModel&, const ImagePixel& clearColor, unsigned tilingPolicy);

@@ -34,6 +34,7 @@ struct XmlElement {
 class XmlDocument {
 public:
     XmlDocument() { m_elements.emplace_back(); }
+    XmlDocument(XmlDocument&&) = default; // a copy's elements would point into the original
     // Nameless when the text has no element.
     const XmlElement& root() const { return m_elements.front(); }
 

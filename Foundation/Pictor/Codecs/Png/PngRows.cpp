@@ -28,6 +28,7 @@ void PngRowIterator::begin() {
         const int rows = m_isInterlaced ? m_height : 1;
         m_pixels.reset(static_cast<std::uint8_t*>(std::calloc(std::size_t(rows), std::size_t(m_rowBytes))));
         if (!m_pixels) png_error(png, "Out of memory");
+        if (m_isInverted) std::fill_n(m_pixels.get(), std::size_t(rows) * std::size_t(m_rowBytes), 0xFF);
         for (int pass = 0; pass < passes; ++pass)
             for (int row = 0; row < rows; ++row)
                 png_read_row(png, m_pixels.get() + std::size_t(row) * std::size_t(m_rowBytes), nullptr);
@@ -77,7 +78,7 @@ bool PngRowIterator::nextRow() {
     } catch (FormatCodecException* exception) {
         delete exception;
         m_reader.reset();
-        std::fill_n(m_pixels.get(), m_rowBytes, 0);
+        std::fill_n(m_pixels.get(), m_rowBytes, m_isInverted ? 0xFF : 0);
         return false;
     }
 }

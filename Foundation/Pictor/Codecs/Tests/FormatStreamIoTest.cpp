@@ -2,11 +2,10 @@
 #include "Pictor/Codecs/CodecPaths.h"
 #include "Pictor/Codecs/CodecStreams.h"
 #include "Pictor/Codecs/Tests/ImageFiles.h"
+#include "Testing/FullDisk.h"
 
-#include <csignal>
 #include <filesystem>
 #include <numeric>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
 namespace Pictor {
@@ -85,12 +84,7 @@ TEST(FormatStreamIo, SaysWhyAFileDoesNotOpen) {
 }
 
 TEST(WriteTarget, AFullDiskIsReportedAndLeavesNoFile) {
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit limit;
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlim_t before = limit.rlim_cur;
-    limit.rlim_cur = 4096;
-    setrlimit(RLIMIT_FSIZE, &limit);
+    const FullDisk disk(4096);
     const Bytes bytes(5000);
     // So few bytes stay buffered until the file is closed.
     const int code = codeThrownBy<FileIOException>([&] {
@@ -98,8 +92,6 @@ TEST(WriteTarget, AFullDiskIsReportedAndLeavesNoFile) {
         target.write(int(bytes.size()), bytes.data());
         target.finish();
     });
-    limit.rlim_cur = before;
-    setrlimit(RLIMIT_FSIZE, &limit);
     EXPECT_EQ(code, 5);
     EXPECT_NE(access(testPath("full").c_str(), F_OK), 0);
 }

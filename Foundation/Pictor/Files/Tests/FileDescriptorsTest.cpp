@@ -1,12 +1,26 @@
 #include "Pictor/Codecs/CodecBase.h"
 #include "Pictor/Codecs/CodecProperties.h"
 #include "Pictor/Codecs/Tests/ImageFiles.h"
+#include "Pictor/Images/Image.h"
+#include "Pictor/Images/ImageRep.h"
 #include "Pictor/Pixels/ColorModels.h"
 
 namespace Pictor {
 namespace {
 
-// A format whose files are whatever a test says. Frame n is n + 1 rows high.
+struct BlackRows : RowIteratorInterface {
+    explicit BlackRows(int height) : rows(height) {}
+    int rowBytes() const override { return 300; }
+    void copyRow(DataBuffer& row) override { std::fill_n(row.data(), 300, std::byte(0)); }
+    bool nextRow() override { return true; }
+    int height() const override { return rows; }
+    int width() const override { return 300; }
+    void begin() override {}
+    void end() override {}
+    const int rows;
+};
+
+// A format whose files are whatever a test says. Frame n is n + 1 rows high; the first cannot be read.
 struct FakeFrame : ReadFrameBase {
     explicit FakeFrame(int index)
         : ReadFrameBase({.width = 300,
@@ -16,7 +30,10 @@ struct FakeFrame : ReadFrameBase {
                          .bitsPerPixel = 8,
                          .orientation = Orientation::LeftBottom,
                          .palette = std::vector<std::uint8_t>(index == 1 ? 3 * 300 : 3 * 256, 7)}) {}
-    std::unique_ptr<RowIteratorInterface> createRowIterator() override { return nullptr; }
+    std::unique_ptr<RowIteratorInterface> createRowIterator() override {
+        const int height = m_description.height;
+        return height > 1 ? std::make_unique<BlackRows>(height) : nullptr;
+    }
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const override {
         return std::make_unique<FormatCodecPropertySetIterator>();
     }
@@ -95,7 +112,9 @@ TEST_F(FileDescriptors, AClosedFileOpensAgainWhenAsked) {
     EXPECT_EQ(descriptor.size(), (Size2i{300, 3}));
     EXPECT_EQ(descriptor.orientedSize(), (Size2i{3, 300}));
     EXPECT_EQ(FileReadDescriptor(descriptor).frameIndex(), 2);
-    EXPECT_EQ(descriptor.createRowProvider(), nullptr);
+    descriptor.close();
+    EXPECT_EQ(Image(descriptor).rep()->size(), (Size2i{3, 300}));
+    EXPECT_EQ(FileReadDescriptor(file, &fake).createRowProvider(), nullptr);
 }
 
 TEST_F(FileDescriptors, ARefusedFrameLeavesTheOldOne) {

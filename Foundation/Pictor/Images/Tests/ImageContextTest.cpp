@@ -118,6 +118,19 @@ TEST_F(Contexts, LendWholeTiles) {
     EXPECT_EQ(context->get8Bit(128, 128), 1);
 }
 
+TEST_F(Contexts, WriteIntoTheTileThatTheyLend) {
+    const Image image = blank({100, 100}, 9);
+    const auto context = image.createContext(1, {100, 100}, {0, 0}, 1);
+    const auto pixel = [&] { return readRows(*image.rep()->read({1, 1}, {0, 0}))[0][0]; };
+    void* data = nullptr;
+    context->acquireCell(0, 0, data);
+    context->put8Bit(0, 0, 1);
+    EXPECT_EQ(pixel(), 1);
+    context->put8Bit(0, 0, 2);
+    context->commitCell();
+    EXPECT_EQ(pixel(), 9);
+}
+
 TEST_F(Contexts, ReadNeighbourhoods) {
     const Image image = blank({10, 10});
     const auto context = image.createContext(1, {10, 10}, {0, 0}, 1);

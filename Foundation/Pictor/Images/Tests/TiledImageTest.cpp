@@ -5,9 +5,9 @@
 #include "Pictor/Pixels/ColorModels.h"
 #include "Pictor/Pixels/Tests/RowsInMemory.h"
 #include "Pictor/Session/Exceptions.h"
+#include "Testing/FullDisk.h"
 
 #include <atomic>
-#include <csignal>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <thread>
@@ -207,9 +207,7 @@ TEST_F(Images, LiveOnWithoutTheirSession) {
 TEST_F(Images, AFullDiskIsAnError) {
     Image image(filled({64, 64}, 1), 0);
     const Image copy(image);
-    signal(SIGXFSZ, SIG_IGN);
-    const rlimit limit = {64 * 64 * 4, RLIM_INFINITY};
-    setrlimit(RLIMIT_FSIZE, &limit);
+    const FullDisk disk(64 * 64 * 4);
     EXPECT_EQ(codeThrownBy<SystemException>([&] { image.paste(filled({64, 64}, 2), {0, 0}, false); }), 4);
     EXPECT_THAT(wordsOf(image), Each(1u));
     EXPECT_THAT(wordsOf(copy), Each(1u));

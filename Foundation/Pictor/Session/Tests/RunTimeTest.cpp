@@ -1,11 +1,10 @@
 #include "Pictor/Session/StringBuffer.h"
 #include "Pictor/Session/WindowsRunTime.h"
 #include "Platform/Files/Paths.h"
+#include "Testing/FullDisk.h"
 
 #include <atomic>
-#include <csignal>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 
@@ -36,9 +35,7 @@ TEST(RunTime, ReportsBytesThatDidNotMove) {
     EXPECT_STREQ(back, "pixels");
     EXPECT_EQ(errorOf(runTime, runTime.readAsync(back, sizeof back, 5001, file)), FileIOTicket::endOfFile);
 
-    signal(SIGXFSZ, SIG_IGN);
-    const rlimit limit = {6000, RLIM_INFINITY};
-    setrlimit(RLIMIT_FSIZE, &limit);
+    const FullDisk disk(6000);
     EXPECT_EQ(errorOf(runTime, runTime.writeAsync(bytes, sizeof bytes, 5500, file)), FileIOTicket::diskFull);
 
     runTime.closeFile(file);

@@ -1,11 +1,10 @@
 #include "Platform/Files/CStdioFile.h"
 #include "Platform/Files/FileSystem.h"
 #include "Testing/FileContent.h"
+#include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
 
-#include <csignal>
 #include <functional>
-#include <sys/resource.h>
 
 namespace {
 
@@ -102,11 +101,9 @@ TEST(CStdioFile, TextHasLineFeedsInMemoryAndBothCharactersOnDisk) {
 }
 
 TEST(CStdioFile, AFullDiskIsToldAtTheLatestWhenClosing) {
-    signal(SIGXFSZ, SIG_IGN);
-    const rlimit limit = {100, RLIM_INFINITY};
     CStdioFile file(inTestFolder(u"full"), CFile::modeCreate | CFile::modeWrite);
     file.Write(std::string(200, 'x').data(), 200);
-    setrlimit(RLIMIT_FSIZE, &limit);
+    const FullDisk disk(100);
     EXPECT_EQ(causeOf([&] { file.Close(); }), CFileException::diskFull);
     EXPECT_EQ(file.m_hFile, INVALID_HANDLE_VALUE);
 }

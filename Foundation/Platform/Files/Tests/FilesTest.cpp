@@ -1,9 +1,7 @@
 #include "Platform/Files/FileSystem.h"
 #include "Testing/FileContent.h"
+#include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
-
-#include <csignal>
-#include <sys/resource.h>
 
 namespace {
 
@@ -16,13 +14,6 @@ DWORD tryOpen(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposition 
     if (file == INVALID_HANDLE_VALUE) return GetLastError();
     CloseHandle(file);
     return ERROR_SUCCESS;
-}
-
-// From here on no file grows beyond the size, as on a full disk.
-void fillDisk(rlim_t size) {
-    signal(SIGXFSZ, SIG_IGN);
-    const rlimit limit = {size, RLIM_INFINITY};
-    setrlimit(RLIMIT_FSIZE, &limit);
 }
 
 } // namespace
@@ -114,7 +105,7 @@ TEST(Files, AFullDiskFailsTheWriteAndKeepsTheOldFile) {
     const CString source = inTestFolder(u"large"), target = inTestFolder(u"target");
     writeContent(source, std::string(100'000, 'x'));
     writeContent(target, "old");
-    fillDisk(50'000);
+    const FullDisk disk(50'000);
 
     const HANDLE file = CreateFileW(inTestFolder(u"new"), GENERIC_WRITE, 0, CREATE_NEW);
     DWORD written = 0;

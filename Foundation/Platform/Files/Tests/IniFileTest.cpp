@@ -1,9 +1,8 @@
 #include "Platform/Files/IniFile.h"
 #include "Testing/FileContent.h"
+#include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
 
-#include <csignal>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -115,9 +114,7 @@ TEST(IniFile, AFullDiskKeepsTheOldFile) {
     const CString path = inTestFolder(u"old.ini");
     const std::string content = "[A]\nb=" + std::string(90, 'x') + "\n";
     writeContent(path, content);
-    signal(SIGXFSZ, SIG_IGN);
-    const rlimit limit = {100, RLIM_INFINITY};
-    setrlimit(RLIMIT_FSIZE, &limit);
+    const FullDisk disk(100);
     EXPECT_FALSE(WritePrivateProfileStringW(u"A", u"c", u"yyyyyyyyyy", path));
     EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
     EXPECT_EQ(contentOf(path), content);

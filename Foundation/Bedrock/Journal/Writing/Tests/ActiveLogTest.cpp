@@ -6,6 +6,7 @@
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
 #include "Platform/System/System.h"
 #include "Testing/FileContent.h"
+#include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
@@ -13,7 +14,6 @@
 #include <map>
 #include <regex>
 #include <sstream>
-#include <sys/resource.h>
 #include <thread>
 
 using testing::MatchesRegex;
@@ -151,14 +151,13 @@ TEST(ActiveLog, HoldsEveryLineOfEightThreadsWholeAndInOrder) {
 
 TEST(ActiveLog, GoesOnWhenTheDiskIsFull) {
     logTo(u"journal.txt");
-    signal(SIGXFSZ, SIG_IGN);
     comment("first");
-    const rlimit full{12, RLIM_INFINITY}, roomy{RLIM_INFINITY, RLIM_INFINITY};
-    setrlimit(RLIMIT_FSIZE, &full);
-    comment("second");
-    for (int i = 0; i < 6000; ++i) comment("lost");
-    logging().flushComments();
-    setrlimit(RLIMIT_FSIZE, &roomy);
+    {
+        const FullDisk disk(12);
+        comment("second");
+        for (int i = 0; i < 6000; ++i) comment("lost");
+        logging().flushComments();
+    }
     comment("third");
     EXPECT_EQ(journal(), "'first \n'sec\n'third \n");
 }

@@ -97,10 +97,7 @@ TEST_F(PngCodec, ReadsEveryPixelFormatPlainAndInterlaced) {
                 fileOf("image.png",
                        pngFile(3, test.bitDepth, test.colorType, isInterlaced, std::vector(4, test.stored))));
             EXPECT_EQ(file.dataModel()->kind(), test.kind);
-            Rows rows = rowsOf(file.createRowProvider());
-            if (test.kind == ModelKind::Bitonal)
-                for (Bytes& row : rows) row[0] &= 0xE0;
-            EXPECT_EQ(rows, std::vector(4, test.delivered));
+            EXPECT_EQ(rowsOf(file.createRowProvider()), std::vector(4, test.delivered));
             EXPECT_EQ(rowsOf(file.createRowProvider()).size(), 4u);
         }
     }
@@ -135,10 +132,7 @@ TEST_F(PngCodec, WhatIsWrittenReadsTheSame) {
         MemoryStream stream(write(*test.model, 3, test.written, test.properties));
         const FileReadDescriptor reader(&stream, codec);
         EXPECT_EQ(reader.dataModel()->kind(), test.model->kind());
-        Rows rows = rowsOf(reader.createRowProvider());
-        if (reader.dataModel()->kind() == ModelKind::Bitonal)
-            for (Bytes& row : rows) row[0] &= 0xE0;
-        EXPECT_EQ(rows, test.read);
+        EXPECT_EQ(rowsOf(reader.createRowProvider()), test.read);
         EXPECT_EQ(stream.bytes[28], test.properties.size() == 2); // interlaced
     }
 }
@@ -240,6 +234,15 @@ TEST_F(PngCodec, RefusesSizesThatTheDataCannotHold) {
     const FileSpecifier huge = fileOf("huge.png", file);
     EXPECT_EQ(codec->testFile(huge, nullptr), FileTruncated);
     EXPECT_EQ(codeThrownBy<FileDescriptorException>([&] { FileReadDescriptor open(huge); }), 0);
+}
+
+TEST_F(PngCodec, RowsThatAreMissingAreWhite) {
+    for (const bool isInterlaced : {false, true}) {
+        Bytes file = pngFile(8, 1, PNG_COLOR_TYPE_GRAY, isInterlaced, std::vector(9, Bytes{0}));
+        file.resize(file.size() - 22); // without the end of the pixels
+        MemoryStream stream(file);
+        EXPECT_EQ(rowsOf(FileReadDescriptor(&stream, codec).createRowProvider()).back(), Bytes{0});
+    }
 }
 
 TEST_F(PngCodec, AChunkThatLiesAboutItsLengthCostsNothing) {
