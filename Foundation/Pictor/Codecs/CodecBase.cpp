@@ -3,9 +3,11 @@
 #include "Pictor/Codecs/CodecProperties.h"
 #include "Pictor/Codecs/FormatStreamIo.h"
 #include "Pictor/Codecs/LocalizedText.h"
+#include "Pictor/Session/Exceptions.h"
 
 #include <cstdio>
 #include <cstring>
+#include <string>
 
 namespace Pictor {
 
@@ -96,6 +98,21 @@ bool WriteFileBase::setFileSpecifier(const FileSpecifier& file) {
     if (file.kind() != FileSpecifier::file) return false;
     m_file = file;
     return true;
+}
+
+void WriteFileBase::checkFrame(const RowIteratorInterface* rows, const WriteImageFileFrameInterface* frame,
+                               const WriteFrameBase* own, const char* format) const {
+    const auto refuse = [](const std::string& reason, unsigned code) {
+        throw new FormatCodecException(reason.c_str(), code);
+    };
+    if (!frame || !rows) refuse("NULL parameter", 0);
+    if (!own) refuse("Invalid Frame Attributes", 0);
+    if (!own->isComplete()) refuse("Required Properties Not Set", 1);
+    if (rows->height() < 1 || rows->width() < 1) refuse("Invalid RowIterator dimensions", 2);
+    if (rows->height() != own->m_height || rows->width() != own->m_width)
+        refuse("RowIterator-Set Parameters mismatch", 3);
+    if (!own->isConsistent()) refuse("Parameters Set mismatch", 4);
+    if (m_isWritten) refuse(std::string(format) + " does not support multiple frames", 5);
 }
 
 std::unique_ptr<WriteTarget> WriteFileBase::openTarget() const {

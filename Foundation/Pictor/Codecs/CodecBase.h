@@ -150,6 +150,8 @@ protected:
     FrameDescription m_description;
 };
 
+class WriteFrameBase;
+
 class WriteFileBase : public WriteImageFileInterface {
 public:
     WriteFileBase(const ImageFormatCodec& codec, DataStreamInterface* stream)
@@ -162,11 +164,23 @@ public:
     FileSpecifier& fileSpecifier(FileSpecifier& file) const override { return file = m_file; }
 
 protected:
+    // The frame as one of this codec, when it fits the rows and is the first of its file. Throws
+    // FormatCodecException for the first thing that does not; the format's name is for its text.
+    template <class Frame>
+    const Frame& frameFor(const RowIteratorInterface* rows, const WriteImageFileFrameInterface* frame,
+                          const char* format) const {
+        const auto* const own = dynamic_cast<const Frame*>(frame);
+        checkFrame(rows, frame, own, format);
+        return *own;
+    }
     std::unique_ptr<WriteTarget> openTarget() const;
 
     bool m_isWritten = false;
 
 private:
+    void checkFrame(const RowIteratorInterface* rows, const WriteImageFileFrameInterface* frame,
+                    const WriteFrameBase* own, const char* format) const;
+
     const ImageFormatCodec& m_codec;
     DataStreamInterface* m_stream;
     FileSpecifier m_file;
@@ -183,6 +197,9 @@ public:
     std::unique_ptr<FormatCodecPropertyInterface> property(int id) const override;
 
 protected:
+    friend class WriteFileBase;
+    // Whether model, depth and palette go together.
+    virtual bool isConsistent() const { return true; }
     int paletteSize() const { return int(m_palette.size() / 3); }
 
     int m_width = 0, m_height = 0;

@@ -109,7 +109,6 @@ bool BmpWriteFileFrame::setProperty(const FormatCodecPropertyInterface& property
 }
 
 bool BmpWriteFileFrame::isConsistent() const {
-    if (m_width < 1 || m_height < 1) return false;
     switch (m_modelKind) {
     case ModelKind::Rgb:
         return m_bitCount == 24 && m_palette.empty();
@@ -157,24 +156,13 @@ std::unique_ptr<WriteImageFileFrameInterface> BmpWriteFile::createFrame() {
 }
 
 int BmpWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIteratorInterface* rows) {
-    const auto refuse = [](const char* reason, unsigned code) {
-        throw new FormatCodecException(reason, code);
-    };
-    if (!anyFrame || !rows) refuse("NULL parameter", 0);
-    const auto* const frame = dynamic_cast<const BmpWriteFileFrame*>(anyFrame);
-    if (!frame) refuse("Invalid Frame Attributes", 0);
-    const int height = rows->height();
+    const auto& frame = frameFor<BmpWriteFileFrame>(rows, anyFrame, "BMP");
     const int width = rows->width();
-    if (height < 1 || width < 1) refuse("Invalid RowIterator dimensions", 2);
-    if (height != frame->m_height || width != frame->m_width)
-        refuse("RowIterator-Set Parameters mismatch", 3);
-    if (!frame->isConsistent()) refuse("Parameters Set mismatch", 4);
-    if (m_isWritten) refuse("BMP does not support multiple frames", 5);
-
-    const std::int64_t stride = (std::int64_t(width) * frame->storedBits() + 31) / 32 * 4;
-    const std::int64_t dataOffset = headerBytes + 4 * frame->paletteSize();
+    const int height = rows->height();
+    const std::int64_t stride = (std::int64_t(width) * frame.storedBits() + 31) / 32 * 4;
+    const std::int64_t dataOffset = headerBytes + 4 * frame.paletteSize();
     const std::int64_t fileBytes = dataOffset + stride * height;
-    if (fileBytes > UINT32_MAX) refuse("Parameters Set mismatch", 4);
+    if (fileBytes > UINT32_MAX) throw new FormatCodecException("Parameters Set mismatch", 4);
 
     const std::unique_ptr<WriteTarget> target = openTarget();
     SeekableDataStreamInterface* const stream = target->seekable();
@@ -182,18 +170,18 @@ int BmpWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIterator
 
     HeaderBytes header;
     header << 'B' << 'M' << std::uint32_t(fileBytes) << std::uint32_t(0) << std::uint32_t(dataOffset);
-    header << std::uint32_t(40) << width << height << std::uint16_t(1) << std::uint16_t(frame->storedBits());
-    header << std::uint32_t(0) << std::uint32_t(stride * height) << frame->m_perMetreX << frame->m_perMetreY;
-    header << std::uint32_t(frame->paletteSize()) << std::uint32_t(0);
+    header << std::uint32_t(40) << width << height << std::uint16_t(1) << std::uint16_t(frame.storedBits());
+    header << std::uint32_t(0) << std::uint32_t(stride * height) << frame.m_perMetreX << frame.m_perMetreY;
+    header << std::uint32_t(frame.paletteSize()) << std::uint32_t(0);
     target->write(header.size, header.bytes);
-    for (auto color = frame->m_palette.begin(); color != frame->m_palette.end(); color += 3) {
+    for (auto color = frame.m_palette.begin(); color != frame.m_palette.end(); color += 3) {
         const std::uint8_t entry[] = {color[2], color[1], color[0], 255};
         target->write(sizeof entry, entry);
     }
 
     std::vector<std::uint8_t> stored(std::size_t(stride), 0);
     const bool isWhole = writeRows(*rows, [&](int y, const std::uint8_t* row) {
-        frame->packRow(row, stored.data());
+        frame.packRow(row, stored.data());
         stream->seek(fileBytes - stride * (y + 1), SeekOrigin::Start);
         target->write(int(stride), stored.data());
     });

@@ -26,7 +26,7 @@ public:
 private:
     friend class BmpWriteFile;
 
-    bool isConsistent() const;
+    bool isConsistent() const override;
     void setGrayPalette();
     int storedBits() const { return m_bitCount == 2 ? 4 : m_bitCount; }
     void packRow(const std::uint8_t* pixels, std::uint8_t* stored) const;
