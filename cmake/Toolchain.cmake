@@ -26,6 +26,10 @@ set(BEDROCK_BINDING_FLAGS -fnon-call-exceptions -fasynchronous-unwind-tables -ff
     -fno-delete-null-pointer-checks)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     list(APPEND BEDROCK_BINDING_FLAGS -fno-gnu-unique -fno-lifetime-dse)
+else()
+    # Headers of libraries that come with g++, such as backtrace.h.
+    execute_process(COMMAND g++ -print-file-name=include OUTPUT_VARIABLE gcc_include OUTPUT_STRIP_TRAILING_WHITESPACE)
+    add_compile_options("SHELL:-idirafter ${gcc_include}")
 endif()
 add_compile_options(${BEDROCK_BINDING_FLAGS} -ffile-prefix-map=${CMAKE_SOURCE_DIR}=.)
 

@@ -5,8 +5,8 @@
 #include <cstddef>
 #include <cstdint>
 
-using Int64 = long long;
-using UInt64 = unsigned long long;
+using Int64 = long long;           // NOLINT(google-runtime-int)
+using UInt64 = unsigned long long; // NOLINT(google-runtime-int)
 
 using BYTE = std::uint8_t;
 using WORD = std::uint16_t;

@@ -16,11 +16,11 @@ namespace {
 
 void ignoreError(void*, const char*, int) {}
 
-unsigned long long countOfLoads() {
-    unsigned long long count = 0;
+UInt64 countOfLoads() {
+    UInt64 count = 0;
     dl_iterate_phdr(
         [](dl_phdr_info* module, std::size_t, void* context) {
-            *static_cast<unsigned long long*>(context) = module->dlpi_adds;
+            *static_cast<UInt64*>(context) = module->dlpi_adds;
             return 1;
         },
         &count);
@@ -46,7 +46,7 @@ public:
 
 private:
     backtrace_state* m_state = nullptr;
-    unsigned long long m_loads = 0;
+    UInt64 m_loads = 0;
 };
 
 constinit CCriticalSection g_section;

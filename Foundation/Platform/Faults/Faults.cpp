@@ -98,7 +98,7 @@ DWORD codeOf(int signal, const siginfo_t& info, const ucontext_t& thread) {
 void restoreFloatingPoint(const ucontext_t& thread) {
     const auto& registers = *thread.uc_mcontext.fpregs;
     _mm_setcsr(registers.mxcsr & ~_MM_EXCEPT_MASK);
-    const unsigned short control = registers.cwd;
+    const std::uint16_t control = registers.cwd;
     asm volatile("fnclex\n fldcw %0" ::"m"(control));
 }
 
@@ -228,7 +228,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t Size = 1024 * 1024;
+    static constexpr std::size_t Size = std::size_t{1024} * 1024;
     void* m_memory = nullptr;
     stack_t m_before = {};
 };
@@ -299,8 +299,7 @@ InvalidParameterHandler _set_invalid_parameter_handler(InvalidParameterHandler h
 }
 
 // In place of the C++ runtime's own, for programs linked with this library.
-extern "C" [[noreturn]] void __cxa_pure_virtual();
-void __cxa_pure_virtual() {
+void abi::__cxa_pure_virtual() {
     if (const PureCallHandler handler = g_pureCall) handler();
     std::abort();
 }

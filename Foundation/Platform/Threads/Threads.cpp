@@ -104,7 +104,7 @@ platform::OwnedHandle AfxBeginThread(AFX_THREADPROC body, void* argument, int, U
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
     pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
-    if (stackSize) pthread_attr_setstacksize(&attributes, std::max<std::size_t>(stackSize, 64 * 1024));
+    if (stackSize) pthread_attr_setstacksize(&attributes, std::max(stackSize, 64 * 1024u));
     const auto thread = new Thread(body, argument);
     pthread_t id;
     const int error = pthread_create(&id, &attributes, runThread, thread);

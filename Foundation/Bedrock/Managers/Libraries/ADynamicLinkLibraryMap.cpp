@@ -125,7 +125,7 @@ bool ADynamicLinkLibraryMap::queueReading(const AString& name, const AString& pa
     Entry& entry = m_entries[name];
     if (m_isTerminated || entry.module || entry.isRead.valid()) return false;
     const auto [readings, needsLoader] = m_readings.try_emplace(disk);
-    entry.isRead = readings->second.emplace_back(path).isRead.get_future().share();
+    entry.isRead = readings->second.emplace_back(Reading{path, {}}).isRead.get_future().share();
     return needsLoader;
 }
 
