@@ -7,6 +7,10 @@
 #include <thread>
 #include <unistd.h>
 
+// What the library keeps until the process ends looks lost to the address sanitizer once it is unloaded.
+extern "C" const char* __asan_default_options();
+const char* __asan_default_options() { return "detect_leaks=0"; }
+
 namespace {
 
 void* load(int flags = RTLD_NOW) {
