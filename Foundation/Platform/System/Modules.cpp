@@ -1,6 +1,7 @@
 #include "Platform/System/Modules.h"
 
 #include "Platform/Base/Utf8.h"
+#include "Platform/Faults/Debugger.h"
 #include "Platform/Files/Paths.h"
 
 #include <bit>
@@ -79,8 +80,10 @@ HMODULE LoadLibraryW(const TCHAR* name) {
         platform::toNative(isBare ? path.Left(path.ReverseFind(u'\\') + 1) + text : text)};
     if (isBare) candidates.push_back(platform::utf8(name));
     const auto turn = turnToLoad();
-    for (const std::string& candidate : candidates)
+    for (const std::string& candidate : candidates) {
         if (void* const module = dlopen(candidate.c_str(), RTLD_NOW)) return static_cast<HMODULE>(module);
+        OutputDebugStringW(CString(dlerror()) + u"\n"); // tells also what a library lacks that is there
+    }
     SetLastError(ERROR_MOD_NOT_FOUND);
     return nullptr;
 }

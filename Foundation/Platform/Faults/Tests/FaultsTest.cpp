@@ -80,7 +80,11 @@ TEST(FaultTranslator, TakesMemoryAboveTheStackForNoOverflow) {
     static DWORD s_code;
     const auto run = [](void*) -> void* {
         const platform::FaultTranslator translator(throwFault);
-        s_code = codeOf([] { g_zero = *static_cast<volatile char*>(stack + Size); });
+        s_code = codeOf([] {
+            volatile char deeper[8192]; // than what prepared the thread
+            deeper[0] = 0;
+            g_zero = *static_cast<volatile char*>(stack + Size) + deeper[0];
+        });
         return nullptr;
     };
     pthread_t thread;

@@ -2,12 +2,14 @@
 
 #include "Platform/Faults/Debugger.h"
 #include "Platform/Faults/Tracing.h"
+#include "Platform/System/Memory.h"
 #include "Platform/Values/Calendar.h"
 #include "Testing/PrintText.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 #include <unistd.h>
 
@@ -19,10 +21,11 @@ TEST(System, FiguresFitTheMachineAndTheProcess) {
     EXPECT_GT(machine.ullAvailPhys, 0u);
     ASSERT_TRUE(GetProcessMemoryInfo(&before));
     constexpr std::size_t Size = 32 << 20;
-    std::string block(Size, 'x');
+    void* const pages = VirtualAlloc(Size);
+    std::memset(pages, 'x', Size);
     ASSERT_TRUE(GetProcessMemoryInfo(&after));
     EXPECT_GE(after.PagefileUsage, before.PagefileUsage + Size);
-    std::string().swap(block);
+    VirtualFree(pages);
     GetProcessMemoryInfo(&before);
     EXPECT_LT(before.PagefileUsage, after.PagefileUsage);
     EXPECT_EQ(before.PeakPagefileUsage, after.PagefileUsage);
