@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bit>
 #include <cerrno>
 #include <cstdint>
 #include <cstdlib>
@@ -25,13 +26,20 @@ platform::CrashHeapScope::CrashHeapScope() : m_before(t_isInUse) {}
 
 namespace {
 
-constexpr std::size_t Size = std::size_t(1) << 30; // pages never touched cost nothing
+constexpr std::size_t Size = std::size_t(1) << 36; // pages never touched cost nothing
 constinit std::atomic<char*> g_memory = nullptr;
 constinit std::atomic<std::size_t> g_used = 0;
 
 struct alignas(16) Block {
     std::size_t size;
+    Block* next = nullptr; // in the list of free ones
 };
+
+// Free blocks by the power of two that they are large. Who finds the lists in use does without.
+constinit Block* g_free[64] = {};
+constinit std::atomic_flag g_areListsInUse;
+
+int kindOf(std::size_t size) { return std::bit_width(size + sizeof(Block) - 1); }
 
 bool isOwn(const void* block) {
     const char* const memory = g_memory.load(std::memory_order_relaxed);
@@ -39,12 +47,29 @@ bool isOwn(const void* block) {
 }
 
 void* take(std::size_t size) {
-    const std::size_t room = sizeof(Block) + (std::min(size, Size) + 15) / 16 * 16;
-    const std::size_t start = g_used.fetch_add(room);
-    if (start + room > Size) return g_used -= room, errno = ENOMEM, nullptr;
-    Block* const block = reinterpret_cast<Block*>(g_memory + start);
+    if (size > Size / 2) return errno = ENOMEM, nullptr;
+    const int kind = kindOf(size);
+    Block* block = nullptr;
+    if (!g_areListsInUse.test_and_set()) {
+        block = g_free[kind];
+        if (block) g_free[kind] = block->next;
+        g_areListsInUse.clear();
+    }
+    if (!block) {
+        const std::size_t room = std::size_t(1) << kind, start = g_used.fetch_add(room);
+        if (start + room > Size) return g_used -= room, errno = ENOMEM, nullptr;
+        block = reinterpret_cast<Block*>(g_memory + start);
+    }
     block->size = size;
     return block + 1;
+}
+
+void giveBack(Block* block) {
+    if (g_areListsInUse.test_and_set()) return;
+    Block*& first = g_free[kindOf(block->size)];
+    block->next = first;
+    first = block;
+    g_areListsInUse.clear();
 }
 
 } // namespace
@@ -71,22 +96,26 @@ void* malloc(std::size_t size) noexcept { return t_isInUse ? take(size) : __libc
 
 void* calloc(std::size_t count, std::size_t size) noexcept {
     if (!t_isInUse) return __libc_calloc(count, size);
-    return size && count > Size / size ? nullptr : take(count * size); // never used before: all zeros
+    const std::size_t total = size && count > Size / size ? Size : count * size;
+    void* const block = take(total);
+    return block ? std::memset(block, 0, total) : nullptr;
 }
 
 void* realloc(void* block, std::size_t size) noexcept {
     if (!t_isInUse && !isOwn(block)) return __libc_realloc(block, size);
     void* const fresh = malloc(size);
-    if (fresh && block) {
-        const std::size_t old =
-            isOwn(block) ? static_cast<Block*>(block)[-1].size : malloc_usable_size(block);
-        std::memcpy(fresh, block, std::min(size, old));
-    }
+    if (!fresh || !block) return fresh;
+    const std::size_t old = isOwn(block) ? static_cast<Block*>(block)[-1].size : malloc_usable_size(block);
+    std::memcpy(fresh, block, std::min(size, old));
+    free(block);
     return fresh;
 }
 
 void free(void* block) noexcept {
-    if (!t_isInUse && !isOwn(block)) __libc_free(block);
+    if (isOwn(block))
+        giveBack(static_cast<Block*>(block) - 1);
+    else if (!t_isInUse)
+        __libc_free(block);
 }
 
 #endif

@@ -1,6 +1,6 @@
 // Memory for the thread that handles a crash. The fault may have hit inside malloc, whose lock that thread
-// then holds, and damaged lists are often what the crash is about: while a scope lives, what its thread
-// allocates comes from elsewhere, and what it frees stays.
+// then holds, and damaged lists are often what the crash is about: while a scope lives, its thread allocates
+// from elsewhere, and leaves alone what came from malloc.
 #pragma once
 
 namespace platform {
