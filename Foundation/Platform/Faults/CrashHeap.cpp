@@ -22,6 +22,7 @@ platform::CrashHeapScope::~CrashHeapScope() { t_isInUse = m_before; }
 
 #if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__ // these have a heap of their own
 platform::CrashHeapScope::CrashHeapScope() : m_before(t_isInUse) {}
+const void* platform::crashHeap() { return nullptr; }
 #else
 
 namespace {
@@ -79,10 +80,15 @@ platform::CrashHeapScope::CrashHeapScope() : m_before(t_isInUse) {
     if (!isMade.exchange(true)) {
         void* const memory =
             mmap(nullptr, Size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-        if (memory != MAP_FAILED) g_memory = static_cast<char*>(memory);
+        if (memory != MAP_FAILED) {
+            madvise(memory, Size, MADV_DONTDUMP); // also keeps it apart from the mappings beside it
+            g_memory = static_cast<char*>(memory);
+        }
     }
     t_isInUse = g_memory != nullptr;
 }
+
+const void* platform::crashHeap() { return g_memory; }
 
 // In place of the C library's own, for programs linked with this library.
 extern "C" {

@@ -16,4 +16,7 @@ private:
     bool m_before;
 };
 
+// Where that memory begins: a dump leaves it out. Null before the first crash.
+const void* crashHeap();
+
 } // namespace platform

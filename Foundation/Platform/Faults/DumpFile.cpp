@@ -3,6 +3,7 @@
 #include "Platform/Base/Exceptions.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/CallStack.h"
+#include "Platform/Faults/CrashHeap.h"
 #include "Platform/Files/Files.h"
 #include "Platform/System/System.h"
 #include "Platform/Threads/Threads.h"
@@ -62,7 +63,7 @@ std::vector<Region> writableRegions() {
         unsigned long start, end;
         char access[5];
         if (std::sscanf(line, "%lx-%lx %4s", &start, &end, access) == 3 && access[0] == 'r' &&
-            access[1] == 'w')
+            access[1] == 'w' && reinterpret_cast<const void*>(start) != platform::crashHeap())
             regions.push_back({start, end - start});
     }
     return regions;

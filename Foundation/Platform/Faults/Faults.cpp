@@ -208,8 +208,8 @@ void install() {
     platform::prepareThreadForFaults();
 }
 
-// The crash sequence allocates, formats and writes files, all of it on this stack. Pages never touched cost
-// nothing.
+// The crash sequence writes files and may let the user save the work, all of it on this stack: it is as large
+// as a thread's own. Pages never touched cost nothing.
 class SignalStack {
 public:
     SignalStack() {
@@ -228,7 +228,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t Size = std::size_t{1024} * 1024;
+    static constexpr std::size_t Size = std::size_t{8} << 20;
     void* m_memory = nullptr;
     stack_t m_before = {};
 };

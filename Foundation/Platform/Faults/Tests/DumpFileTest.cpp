@@ -1,5 +1,6 @@
 #include "Platform/Faults/DumpFile.h"
 
+#include "Platform/Faults/CrashHeap.h"
 #include "Platform/Files/Files.h"
 #include "Testing/DeliberateFaults.h"
 #include "Testing/FileContent.h"
@@ -72,7 +73,10 @@ TEST(DumpFile, HoldsAllWritableMemoryWhenAsked) {
 #endif
     const CString path = inTestFolder(u"full.dmp");
     const std::string secret = "needle " + std::to_string(std::rand());
-    writeDump(path, MiniDumpWithFullMemory, nullptr);
+    {
+        const platform::CrashHeapScope heap; // as it is in a crash
+        writeDump(path, MiniDumpWithFullMemory, nullptr);
+    }
     const std::string bytes = contentOf(path);
     EXPECT_EQ(at<UInt64>(bytes, 24), 2u);
     EXPECT_TRUE(stream(bytes, 6).empty());
