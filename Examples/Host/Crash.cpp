@@ -13,12 +13,9 @@
 
 namespace fs = std::filesystem;
 
-static fs::path folder() { return fs::temp_directory_path() / "bedrock-host.crash"; }
-static fs::path journalPath() { return folder() / "journal.txt"; }
-
-void crash() {
-    const AString journal = journalPath().u16string().c_str();
-    AutoName::setJournalHomeDirectory(folder().u16string().c_str()); // for the dump file too
+void crash(const fs::path& folder) {
+    const AString journal = (folder / "journal.txt").u16string().c_str();
+    AutoName::setJournalHomeDirectory(folder.u16string().c_str()); // for the dump file too
     logging().recordingJournalFilename(journal);
     ManageLogging::changeActiveLog(makeOwner<CStdioFile>(journal, CFile::modeCreate | CFile::modeWrite));
     systemHooks().hookUnhandledExceptionsInUIless();
@@ -26,12 +23,11 @@ void crash() {
 }
 
 void showCrash() {
-    fs::remove_all(folder());
-    fs::create_directory(folder());
-    const std::string program = fs::read_symlink("/proc/self/exe");
-    const int status = std::system(("'" + program + "' --crash").c_str());
+    const fs::path folder = hostFile("crash"), program = fs::read_symlink("/proc/self/exe");
+    fs::create_directory(folder);
+    const int status = std::system(("'" + program.string() + "' --crash '" + folder.string() + "'").c_str());
     std::printf("A program that crashed ended with code %d\n", WEXITSTATUS(status));
-    printFile(journalPath());
-    for (const fs::directory_entry& file : fs::directory_iterator(folder()))
+    printFile(folder / "journal.txt");
+    for (const fs::directory_entry& file : fs::directory_iterator(folder))
         if (file.path().extension() == ".dmp") std::printf("%s is for a debugger\n", file.path().c_str());
 }

@@ -37,7 +37,7 @@ void lookAtMemory() {
 } // namespace
 
 void showDiagnostics() {
-    const fs::path path = fs::temp_directory_path() / "bedrock-host.diagnostics.txt";
+    const fs::path path = hostFile("diagnostics.txt");
     ManageLogging::changeActiveLog(
         makeOwner<CStdioFile>(path.u16string().c_str(), CFile::modeCreate | CFile::modeWrite));
     setUIIFunInst_dbgWarn(showWarning);

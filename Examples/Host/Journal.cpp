@@ -43,7 +43,7 @@ void recordAnswer(const TCHAR* question, JournalDataAnswerBox::AnswerType answer
 } // namespace
 
 std::filesystem::path showJournal() {
-    const std::filesystem::path path = std::filesystem::temp_directory_path() / "bedrock-host.journal.txt";
+    const std::filesystem::path path = hostFile("journal.txt");
     ManageLogging::changeActiveLog(
         makeOwner<CStdioFile>(path.u16string().c_str(), CFile::modeCreate | CFile::modeWrite));
     FYI::fyiComment("The sample host begins", true);

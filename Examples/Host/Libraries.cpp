@@ -20,19 +20,18 @@ struct StairSettings : PrivateConfiguration {
     IniString material{u"Material", u"oak", iniparameters()};
 };
 
+} // namespace
+
 // A file "debug.ini" beside the program, or in the folder it is started from, is read without being asked
 // for.
-void readProfile() {
-    const std::filesystem::path path = std::filesystem::temp_directory_path() / "bedrock-host.ini";
+void readSettings() {
+    const std::filesystem::path path = hostFile("settings.ini");
     std::ofstream(path) << "[Stairs]\nheight = 2700\n";
     const TemporaryValueSetter startingUp(managePrivateProfiles().isStartingUp(), true);
     managePrivateProfiles().loadProfile(path.u16string().c_str());
 }
 
-} // namespace
-
 void showLibraries() {
-    readProfile();
     const StairSettings settings;
     const int height = settings.getIniLongValue(settings.height);
     std::printf("The profile sets %d of 2 values: stairs of %s, %d mm high\n",

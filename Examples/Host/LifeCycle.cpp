@@ -7,6 +7,7 @@
 #include "Bedrock/Managers/Events/Events.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Managers/Life/ManageManagers.h"
+#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 
 #include <cstdio>
 
@@ -65,7 +66,7 @@ void deleteDoor(bool isFireDoor) {
 
 } // namespace
 
-void showLifeCycle() {
+void startApplication() {
     static FireOfficer officer;
     ManageSchedules::singleton();
     DeleteDoorEvent::getDispatcherStatic().registerObserver(ObserverId::generateGenericObserverId(),
@@ -77,8 +78,12 @@ void showLifeCycle() {
     manageManagers().initAll();
     deleteDoor(false);
     deleteDoor(true);
-    std::puts("initDesktop: the user interface is there");
+    std::puts("initDesktop: the user interface is there, and the worker pool takes tasks");
     manageManagers().initDesktop();
+    ManageThreadPool::singleton().onApplicationOpen();
+}
+
+void endApplication() {
     std::puts("exitAll: managers end, the newest first; observers are let go");
     manageManagers().exitAll();
     deleteDoor(true);

@@ -3,8 +3,17 @@
 #include "Host.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <fstream>
+
+std::filesystem::path hostFile(const char* name) {
+    static const std::filesystem::path folder = [] {
+        std::string path = std::filesystem::temp_directory_path() / "bedrock-host-XXXXXX";
+        return mkdtemp(path.data()) ? path : std::string(".");
+    }();
+    return folder / name;
+}
 
 void printFile(const std::filesystem::path& path) {
     std::printf("%s holds\n", path.c_str());
@@ -13,15 +22,19 @@ void printFile(const std::filesystem::path& path) {
 }
 
 int main(int argc, char** argv) {
-    if (argc > 1 && !std::strcmp(argv[1], "--crash")) crash();
+    if (argc > 2 && !std::strcmp(argv[1], "--crash")) crash(argv[2]);
+
+    readSettings();
+    startApplication();
     showValues();
     showLibraries();
+    showTasks();
     const std::filesystem::path journal = showJournal();
+    showPlayback(journal);
     showTiming();
     showDiagnostics();
     showCrash();
     showPictures(argc > 1 ? argv[1] : "");
-    showTasks();
-    showPlayback(journal);
-    showLifeCycle();
+    endApplication();
+    std::printf("What this run has written lies in %s\n", hostFile("").c_str());
 }

@@ -109,7 +109,7 @@ fs::path makePicture() {
         square({80, 80}, RgbModel(24), color(30, 160, 60));
     for (int x = 0; x < 320; x += 40) picture.paste(allRows(stripe), {x, 0}, false);
     picture.paste(allRows(square), {120, 60}, false);
-    const fs::path path = fs::temp_directory_path() / "bedrock-host.png";
+    const fs::path path = hostFile("picture.png");
     save(picture, path, CodecKind::Png);
     return path;
 }
@@ -144,8 +144,7 @@ void copyPicture(const fs::path& path) {
 } // namespace
 
 void showPictures(const std::string& path) {
-    PICTORSession* const session =
-        initializeSession(specifier(fs::temp_directory_path() / "bedrock-host.pages"), 0);
+    PICTORSession* const session = initializeSession(specifier(hostFile("pages")), 0);
     for (int i = 0; i < registerCodecs(); ++i)
         if (ImageFormatCodec* const codec = enabledCodec(i)) session->registerCodec(codec);
     try {

@@ -119,7 +119,6 @@ private:
 
 void showTasks() {
     std::puts("The libraries beside this program are read on other threads");
-    ManageThreadPool::singleton().onApplicationOpen();
     const fs::path folder = fs::read_symlink("/proc/self/exe").parent_path();
     runTasks(folder);
     CountInPieces().run(folder / "Bedrock.so");

@@ -32,7 +32,7 @@ private:
 } // namespace
 
 void showTiming() {
-    const std::filesystem::path path = std::filesystem::temp_directory_path() / "bedrock-host.timing.txt";
+    const std::filesystem::path path = hostFile("timing.txt");
     ManageLogging::changeActiveLog(
         makeOwner<CStdioFile>(path.u16string().c_str(), CFile::modeCreate | CFile::modeWrite));
     {
