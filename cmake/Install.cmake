@@ -16,7 +16,8 @@ if(BEDROCK_TESTS)
     add_test(NAME Installation.IsLaidOut COMMAND ${CMAKE_COMMAND} --install ${CMAKE_BINARY_DIR} --prefix ${installed})
     add_test(NAME Installation.ServesAnotherProject COMMAND ${CMAKE_CTEST_COMMAND}
         --build-and-test ${CMAKE_SOURCE_DIR}/Examples/OtherProject ${CMAKE_BINARY_DIR}/OtherProject --build-generator Ninja
-        --build-options -DCMAKE_PREFIX_PATH=${installed} -DCMAKE_CXX_FLAGS=${CMAKE_CXX_FLAGS} --test-command app)
+        --build-options -DCMAKE_PREFIX_PATH=${installed} -DCMAKE_CXX_FLAGS=${CMAKE_CXX_FLAGS}
+        -DCMAKE_CXX_VISIBILITY_PRESET=hidden --test-command app)
     set_tests_properties(Installation.IsLaidOut PROPERTIES FIXTURES_SETUP installation)
     set_tests_properties(Installation.ServesAnotherProject PROPERTIES FIXTURES_REQUIRED installation)
 endif()

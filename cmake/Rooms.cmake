@@ -28,6 +28,8 @@ function(bedrock_library library)
     target_include_directories(${library} PUBLIC
         $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/Foundation> $<INSTALL_INTERFACE:include/Bedrock>)
     target_compile_features(${library} PUBLIC cxx_std_20)
+    # What exists once in a process is found through symbols that the users of a library have in their own code, too.
+    target_compile_options(${library} INTERFACE $<INSTALL_INTERFACE:-fvisibility=default>)
     # A library that only registers things at load time must stay linked though no symbol of it is called.
     target_link_options(${library} INTERFACE -Wl,--no-as-needed)
     target_link_libraries(${library} PUBLIC ${arg_PUBLIC})

@@ -1,3 +1,7 @@
 #include "Bedrock/Core/Text/AString.h"
+#include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 
-int main() { return AString(u"Level 12").getLength() == 8 ? 0 : 1; }
+// The managers that the library made while it loaded are those that this program finds.
+int main() {
+    return AString(u"Level 12").getLength() == 8 && ManagePrivateProfiles::singletonIfExists() ? 0 : 1;
+}
