@@ -56,7 +56,8 @@ namespace Orientation {
 enum : int { TopLeft, TopRight, BottomLeft, BottomRight, LeftTop, RightTop, LeftBottom, RightBottom };
 }
 
-// Call begin, then copyRow and nextRow for each row (no nextRow after the last one), then end.
+// Call begin, then copyRow and nextRow for each row (no nextRow after the last one), then end. In a row of
+// bits a set one is black, whatever the file has, unless neither colour is.
 class RowIteratorInterface {
 public:
     virtual ~RowIteratorInterface() = default;

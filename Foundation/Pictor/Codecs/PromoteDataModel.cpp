@@ -1,7 +1,5 @@
 #include "Pictor/Codecs/PromoteDataModel.h"
 
-#include "Pictor/Pixels/DataBuffer.h"
-
 using namespace Pictor;
 
 namespace PictorFilters {
@@ -33,21 +31,10 @@ bool isPromotion(std::uint32_t from, std::uint32_t to) {
 } // namespace
 
 PromoteDataModel::PromoteDataModel(RowProviderPtr source, const DataModel& target) {
-    const std::uint32_t kind = source->dataModel()->kind();
     const Size2i size = source->size();
-    const bool isPromoted = isPromotion(kind, target.kind()) && insertConversion(source, target);
-    m_bitonalToGray = isPromoted && kind == ModelKind::Bitonal && target.kind() == ModelKind::Gray;
+    if (isPromotion(source->dataModel()->kind(), target.kind())) insertConversion(source, target);
     connectInput(std::move(source));
     init(size);
-}
-
-void PromoteDataModel::nextRow(DataBuffer& row) {
-    input().nextRow(row);
-    // In the rows of files a set bit is black; the conversion to gray takes it for white.
-    if (m_bitonalToGray)
-        for (std::uint8_t *gray = row.as<std::uint8_t>(), *const end = gray + size().width; gray < end;
-             ++gray)
-            *gray = std::uint8_t(~*gray);
 }
 
 } // namespace PictorFilters

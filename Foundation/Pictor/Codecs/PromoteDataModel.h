@@ -9,11 +9,8 @@ namespace PictorFilters {
 class PromoteDataModel : public Pictor::ImageFilter {
 public:
     PromoteDataModel(Pictor::RowProviderPtr source, const Pictor::DataModel& target);
-    void nextRow(Pictor::DataBuffer& row) override;
+    void nextRow(Pictor::DataBuffer& row) override { input().nextRow(row); }
     int rowsLeft() const override { return input().rowsLeft(); }
-
-private:
-    bool m_bitonalToGray = false;
 };
 
 } // namespace PictorFilters

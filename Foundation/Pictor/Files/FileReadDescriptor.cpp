@@ -5,6 +5,7 @@
 #include "Pictor/Codecs/CommonProperties.h"
 #include "Pictor/Pixels/ColorModels.h"
 #include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Rows/BitRuns.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/Session.h"
 
@@ -90,7 +91,8 @@ std::unique_ptr<DataModel> modelOf(const ReadImageFileFrameInterface& frame) {
     case ModelKind::Gray:
         return std::make_unique<RgbGrayModel>();
     case ModelKind::Bitonal: {
-        const std::vector<std::uint32_t> entries = paletteOf(frame);
+        std::vector<std::uint32_t> entries = paletteOf(frame);
+        if (entries.empty()) entries = {0xFFFFFFFF, 0xFF000000}; // in a file a set bit is black
         return std::make_unique<BitonalModel>(int(entries.size()), entries.data());
     }
     case ModelKind::Rgb5:
@@ -140,7 +142,7 @@ public:
         }
         // The bits behind the last pixel are 0: filters look at whole bytes, writers save them.
         if (m_model->hasPixelSizeCode(PixelSize::Bits1))
-            row.data()[(m_size.width - 1) / 8] &= std::byte(0xFF << (-m_size.width & 7));
+            setBitRun(row.data(), 0, m_size.width, -m_size.width & 7);
         if (--m_rowsLeft > 0) m_rows->nextRow();
     }
     int rowsLeft() const override { return m_rowsLeft; }

@@ -5,11 +5,13 @@
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Pixels/ColorModels.h"
 #include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Rows/BitRuns.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/Session.h"
 
 #include <algorithm>
 #include <cstring>
+#include <functional>
 #include <vector>
 
 namespace Pictor {
@@ -19,15 +21,21 @@ namespace {
 // Hands a provider's rows to a codec, and tells the session's progress callback how far it is.
 class RowProviderToRowIterator : public RowIteratorInterface {
 public:
-    explicit RowProviderToRowIterator(RowProviderPtr rows)
-        : m_rows(std::move(rows)), m_size(m_rows->size()), m_row(int(m_rows->rowBytes())),
+    RowProviderToRowIterator(RowProviderPtr rows, bool isInverted)
+        : m_isInverted(isInverted), m_rows(std::move(rows)), m_size(m_rows->size()),
+          m_row(int(m_rows->rowBytes())),
           m_rowBytes(int(
               (std::int64_t(m_size.width) * pixelSizeToBits(m_rows->dataModel()->pixelSizeCode()) + 7) / 8)),
           m_interval(std::max(m_size.height / 100, 1)) {}
 
     int rowBytes() const override { return m_rowBytes; }
     void copyRow(DataBuffer& row) override {
-        std::memcpy(row.data(), m_row.constData(), std::size_t(m_rowBytes));
+        if (!m_isInverted) {
+            std::memcpy(row.data(), m_row.constData(), std::size_t(m_rowBytes));
+            return;
+        }
+        std::transform(m_row.constData(), m_row.constData() + m_rowBytes, row.data(), std::bit_not<>());
+        setBitRun(row.data(), 0, m_size.width, -m_size.width & 7);
     }
     bool nextRow() override {
         ++m_done;
@@ -48,6 +56,7 @@ public:
     void end() override { m_rows.reset(); }
 
 private:
+    const bool m_isInverted;
     RowProviderPtr m_rows;
     const Size2i m_size;
     DataBuffer m_row;
@@ -58,6 +67,10 @@ private:
     bool m_goesOn = true;
 };
 
+constexpr std::uint32_t opaqueBlack = 0xFF000000;
+
+bool isBlack(std::uint32_t color) { return (color | opaqueBlack) == opaqueBlack; }
+
 // Empty for a model without colours of its own.
 std::vector<std::uint32_t> paletteOf(const DataModel& model) {
     std::vector<std::uint32_t> colors;
@@ -65,7 +78,7 @@ std::vector<std::uint32_t> paletteOf(const DataModel& model) {
         colors.resize(std::size_t(palette->entryCount()));
         palette->getEntries(0, palette->entryCount(), colors.data());
     } else if (const auto* const bitonal = dynamic_cast<const BitonalModel*>(&model)) {
-        colors.resize(std::size_t(bitonal->colourCount()));
+        colors = {opaqueBlack, 0xFFFFFFFF};
         bitonal->getColours(bitonal->colourCount(), colors.data());
     }
     return colors;
@@ -107,6 +120,7 @@ void FileWriteDescriptor::setOutputStream(DataStreamInterface* stream) {
 
 void FileWriteDescriptor::createImageFrame(const DataModel& model, const Size2i& size) {
     m_frame.reset();
+    m_isInverted = false;
     if (!m_file && canWriteFiles(m_codec)) m_file = m_codec->createWriteFile();
     if (!m_file || !m_codec->canWrite(model, size)) return;
     m_frame = m_file->createFrame();
@@ -120,8 +134,11 @@ void FileWriteDescriptor::createImageFrame(const DataModel& model, const Size2i&
     m_frame->setBitsPerPixel(int(model.bitsUsed()));
     // Rows have a byte for each palette index.
     if (model.kind() == ModelKind::Palette && model.bitsUsed() < 8) m_frame->setBitsPerPixel(8);
-    const std::vector<std::uint32_t> palette = paletteOf(model);
+    std::vector<std::uint32_t> palette = paletteOf(model);
     if (palette.empty()) return;
+    // A set bit is black for the codecs.
+    m_isInverted = model.kind() == ModelKind::Bitonal && isBlack(palette[0]);
+    if (m_isInverted) std::swap(palette[0], palette[1]);
     std::vector<std::uint8_t> colors;
     for (const std::uint32_t entry : palette)
         for (int shift : {0, 8, 16}) colors.push_back(std::uint8_t(entry >> shift));
@@ -162,7 +179,7 @@ bool FileWriteDescriptor::copyProperties(const FileReadDescriptor& source) {
 
 int FileWriteDescriptor::writeRows(RowProviderPtr rows) {
     if (!m_file || !m_frame || !rows) return 0;
-    RowProviderToRowIterator iterator(std::move(rows));
+    RowProviderToRowIterator iterator(std::move(rows), m_isInverted);
     return m_file->writeFrame(m_frame.get(), &iterator);
 }
 

@@ -57,6 +57,7 @@ private:
     FileSpecifier m_target;
     std::unique_ptr<WriteImageFileInterface> m_file;
     std::unique_ptr<WriteImageFileFrameInterface> m_frame;
+    bool m_isInverted = false; // bits have to be complemented
 };
 
 } // namespace Pictor

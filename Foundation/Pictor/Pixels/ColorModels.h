@@ -70,7 +70,8 @@ private:
     std::array<std::uint8_t, 256> m_opacities;
 };
 
-// One bit a pixel. Opacities 0 and 1 are those of a clear and a set bit; the two colours are optional.
+// One bit a pixel. Opacities 0 and 1 are those of a clear and a set bit. Without colours a set bit is white;
+// images from files have them, since there it is mostly black.
 class BitonalModel : public RgbGrayModel {
 public:
     BitonalModel() : BitonalModel(0, nullptr) {}

@@ -123,10 +123,11 @@ RowProviderPtr convertBitonalTo(RowProviderPtr input, const DataModel&, const Da
     if (to.kind() == ModelKind::Palette)
         return convertRows(std::move(input), RgbPaletteModel(2, colours.data()), accepted,
                            eachBit<std::uint8_t>(0, 1));
+    const std::uint8_t clear = grayOf(colours[0]), set = grayOf(colours[1]);
     RgbGrayModel output;
-    output.setTableEntry(0, bitonal.tableEntry(0));
-    output.setTableEntry(255, bitonal.tableEntry(1));
-    return convertRows(std::move(input), output, accepted, eachBit<std::uint8_t>(0, 255));
+    output.setTableEntry(clear, bitonal.tableEntry(0));
+    output.setTableEntry(set, bitonal.tableEntry(1));
+    return convertRows(std::move(input), output, accepted, eachBit(clear, set));
 }
 
 RowProviderPtr convertPaletteTo(RowProviderPtr input, const DataModel&, const DataModel& to) {

@@ -9,17 +9,18 @@ namespace {
 class PromoteDataModel : public CodecTest {};
 
 TEST_F(PromoteDataModel, OnlyPromotionsConvert) {
+    const std::uint32_t whiteAndBlack[] = {0xFFFFFFFF, 0xFF000000};
     const struct {
         std::unique_ptr<DataModel> source, target;
         Bytes row;
         std::uint32_t kind;
         Bytes promoted;
     } cases[] = {
-        {BitonalModel().clone(),
+        {BitonalModel(2, whiteAndBlack).clone(),
          RgbGrayModel().clone(),
          {0xA0},
          ModelKind::Gray,
-         {0, 255, 0}}, // black stays black
+         {0, 255, 0}},
         {RgbGrayModel().clone(), BitonalModel().clone(), {0, 9, 255}, ModelKind::Gray, {0, 9, 255}},
         {RgbGrayModel().clone(),
          RgbModel(24).clone(),

@@ -91,6 +91,7 @@ std::vector<Conversion> ConversionsTest::conversions() {
         {gray, 3, {0, 128, 255}, rgb10, longs({0xC0000000, 513 * 0x100401 + 0xC0000000, 0xFFFFFFFF})},
 
         {bitonal, 10, {0xA0, 0xC0}, gray, {255, 0, 255, 0, 0, 0, 0, 0, 255, 255}},
+        {coloured, 2, {0x40}, gray, {76, 29}},
         {coloured,
          9,
          {0x01, 0x00},

@@ -199,7 +199,7 @@ TEST_F(BmpCodec, WhatIsWrittenReadsTheSame) {
         {"RGB", RgbModel(24).clone(), {{1, 2, 3, 255, 4, 5, 6, 255, 7, 8, 9, 255}, Bytes(12, 255)}},
         {"palette", RgbPaletteModel(2, 3, colors).clone(), {{0, 1, 2}, {2, 1, 0}}},
         {"gray", RgbGrayModel().clone(), {{0, 100, 255}, {1, 2, 3}}},
-        {"bits", BitonalModel().clone(), {{0xA0}, {0x40}}},
+        {"bits", BitonalModel(2, colors).clone(), {{0xA0}, {0x40}}},
     };
     const ImageFormatCodec* const codec = codecByKind(CodecKind::Bmp);
     for (const auto& test : cases) {
