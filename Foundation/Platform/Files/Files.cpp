@@ -113,7 +113,7 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
         if (sharing == 0)
             unlink(native.c_str());
         else
-            file->deleteOnClose = native;
+            file->deleteOnClose = platform::toNative(GetFullPathNameW(path));
     }
     if (attributesAndFlags & FILE_FLAG_RANDOM_ACCESS) posix_fadvise(descriptor, 0, 0, POSIX_FADV_RANDOM);
     if (attributesAndFlags & FILE_FLAG_SEQUENTIAL_SCAN)

@@ -77,7 +77,7 @@ HMODULE LoadLibraryW(const TCHAR* name) {
     const CString path = GetModuleFileNameW(nullptr);
     const bool isBare = text.FindOneOf(u"\\/") < 0;
     std::vector<std::string> candidates{
-        platform::toNative(isBare ? path.Left(path.ReverseFind(u'\\') + 1) + text : text)};
+        platform::toNative(isBare ? path.Left(path.ReverseFind(u'\\') + 1) + text : GetFullPathNameW(name))};
     if (isBare) candidates.push_back(platform::utf8(name));
     const auto turn = turnToLoad();
     for (const std::string& candidate : candidates) {

@@ -1,4 +1,6 @@
 #include "Platform/System/Modules.h"
+
+#include "Platform/Files/Paths.h"
 #include "Testing/PrintText.h"
 
 TEST(Modules, FindsLoadedLibrariesByTheirName) {
@@ -21,6 +23,13 @@ TEST(Modules, LoadsAModuleBesideTheProgramInAnyLetterCase) {
     EXPECT_EQ(answer(), 42);
     EXPECT_FALSE(GetProcAddress(module, "noSuchFunction"));
     EXPECT_TRUE(FreeLibrary(module) && FreeLibrary(module));
+
+    const CString path = GetModuleFileNameW(nullptr);
+    SetCurrentDirectoryW(path.Left(path.ReverseFind(u'\\')));
+    const HMODULE fromHere = LoadLibraryW(u".\\Loadable.dll");
+    SetCurrentDirectoryW(u"C:\\");
+    EXPECT_EQ(GetModuleFileNameW(fromHere).Right(13), u"\\Loadable.dll");
+    FreeLibrary(fromHere);
     EXPECT_FALSE(GetModuleHandleW(u"Loadable"));
     EXPECT_FALSE(LoadLibraryW(u"NoSuchModule.dll"));
     EXPECT_EQ(GetLastError(), ERROR_MOD_NOT_FOUND);
