@@ -5,11 +5,13 @@
 #include "Platform/Files/Environment.h"
 
 #include <fcntl.h>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <sqlite3.h>
 #include <string_view>
 #include <sys/file.h>
+#include <utility>
 
 struct RegistryKey {
     Int64 id;
@@ -69,14 +71,23 @@ struct Blob {
     DWORD size;
 };
 
+// Compiled once for each text, which is a literal.
 class Statement {
 public:
-    template <class... Values> explicit Statement(const char* text, const Values&... values) {
-        if (!store() || sqlite3_prepare_v2(store(), text, -1, &m_statement, nullptr) != SQLITE_OK) return;
+    template <class... Values>
+    explicit Statement(const char* text, const Values&... values)
+        : m_text(text), m_statement(std::exchange(compiled()[text], nullptr)) {
+        if (!m_statement &&
+            (!store() || sqlite3_prepare_v2(store(), text, -1, &m_statement, nullptr) != SQLITE_OK))
+            return;
         int position = 0;
         (bind(++position, values), ...);
     }
-    ~Statement() { sqlite3_finalize(m_statement); }
+    ~Statement() {
+        sqlite3_reset(m_statement);
+        std::swap(compiled()[m_text], m_statement);
+        sqlite3_finalize(m_statement); // another one of the text, if it was in use twice
+    }
     Statement(const Statement&) = delete;
     Statement& operator=(const Statement&) = delete;
 
@@ -103,6 +114,10 @@ public:
     }
 
 private:
+    static std::map<const char*, sqlite3_stmt*>& compiled() {
+        static auto& statements = *new std::map<const char*, sqlite3_stmt*>;
+        return statements;
+    }
     int step() { return m_statement ? sqlite3_step(m_statement) : SQLITE_CANTOPEN; }
     void bind(int position, Int64 value) { sqlite3_bind_int64(m_statement, position, value); }
     void bind(int position, const std::string& text) {
@@ -115,7 +130,8 @@ private:
             sqlite3_bind_zeroblob(m_statement, position, 0);
     }
 
-    sqlite3_stmt* m_statement = nullptr;
+    const char* const m_text;
+    sqlite3_stmt* m_statement;
 };
 
 RegistryKey recordOf(HKEY key) {
