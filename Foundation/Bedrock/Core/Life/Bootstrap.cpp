@@ -126,9 +126,7 @@ public:
 
 private:
     // An exception that leaves an initialiser ends the process without a word.
-    static void tellWhy(const AString& reason) {
-        dbg::printToStderr(u"Bedrock cannot start: " + reason + u"\n");
-    }
+    static void tellWhy(const AString& reason) { dbg::printToStderr(u"Bedrock cannot start: " + reason); }
 
     BootstrapInfo m_info;
 };

@@ -94,7 +94,7 @@ void dbgWarn(int line, const AString& file, const AString& message, const AStrin
     if (const dbg::WarnSink sink = g_warnSink) return sink(warning);
     const AString text = warning.composeWarningMessage(DbgWarnMessageType::Plain);
     FYI::fyiComment(text);
-    dbg::printToStderr(text + u"\n");
+    dbg::printToStderr(text);
 }
 
 void dbgWarn(int line, const AString& file, const AString& message, DbgWarnSeverity severity) {
@@ -156,8 +156,9 @@ int showDbgCrashBox(const AString& text, bool withCancel) {
     return answer;
 }
 
-void dbgVprintf(const FormatText& format, FmtArgs args) {
-    stdOut(false).print(vformat(format, args));
-}
+void dbgVprintf(const FormatText& format, FmtArgs args) { stdOut(false).print(vformat(format, args)); }
 
-void dbg::printToStderr(const AString& text) { std::fputs(platform::utf8(text.astr()).c_str(), stderr); }
+void dbg::printToStderr(const AString& text) {
+    const std::string line = platform::utf8(text.astr());
+    std::fprintf(stderr, line.ends_with('\n') ? "%s" : "%s\n", line.c_str());
+}

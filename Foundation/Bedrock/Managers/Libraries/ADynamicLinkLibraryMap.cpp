@@ -29,7 +29,7 @@ AString pathToLoad(const AString& name) {
 void endWithout(const AString& path) {
     const AString message = AString().format("Ostin could not load %s", path);
     FYI::fyiComment(message);
-    dbg::printToStderr(message + u"\n");
+    dbg::printToStderr(message);
     if (!getMainThreadInfo().isNonInteractive()) getUIIFunInst_displayMessageBox()(message, 0, 0);
     systemHooks().crashexit(SystemHooks::Crash);
 }
