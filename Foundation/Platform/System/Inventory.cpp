@@ -6,6 +6,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <map>
 #include <set>
 #include <sstream>
 
@@ -117,6 +118,30 @@ std::vector<Device> platform::printers(const std::string& root) {
         if (bar != names.npos) add(printer, "Caption", names.substr(bar + 1));
         add(printer, "Name", names.substr(0, bar));
         found.push_back(printer);
+    }
+    return found;
+}
+
+// "Dest name option=value ...", with "Default" in the place of "Dest" for one of them.
+std::vector<Device> platform::printerConfigurations(const std::string& root) {
+    static constexpr std::pair<const char*, const char*> properties[] = {
+        {"print-color-mode", "Color"}, {"copies", "Copies"},
+        {"printer", "Description"},    {"sides", "Duplex"},
+        {"media-type", "MediaType"},   {"orientation-requested", "Orientation"},
+        {"media", "PaperSize"},        {"print-quality", "PrintQuality"},
+    };
+    std::istringstream list(contentOf(root + "/etc/cups/lpoptions"));
+    std::vector<Device> found;
+    for (std::string line, word; std::getline(list, line);) {
+        std::istringstream words(line);
+        std::map<std::string, std::string> options;
+        if (!(words >> word >> options["printer"])) continue;
+        while (words >> word)
+            if (const std::size_t sign = word.find('='); sign != word.npos)
+                options[word.substr(0, sign)] = word.substr(sign + 1);
+        Device configuration;
+        for (const auto& [option, name] : properties) add(configuration, name, options[option]);
+        found.push_back(configuration);
     }
     return found;
 }

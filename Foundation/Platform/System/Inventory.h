@@ -17,5 +17,6 @@ std::vector<Device> operatingSystems(const std::string& root = {});
 std::vector<Device> processors(const std::string& root = {}); // one for each socket
 std::vector<Device> videoControllers(const std::string& root = {});
 std::vector<Device> printers(const std::string& root = {});
+std::vector<Device> printerConfigurations(const std::string& root = {}); // where they are not the usual ones
 
 } // namespace platform

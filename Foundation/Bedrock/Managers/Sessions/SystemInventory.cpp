@@ -7,6 +7,8 @@
 #include "Platform/System/Inventory.h"
 #include "Platform/System/System.h"
 
+#include <iterator>
+
 namespace {
 
 struct Query {
@@ -19,6 +21,7 @@ constexpr Query s_queries[] = {
     {"PROCESSOR INFORMATION: ", platform::processors},
     {"VIDEO CONTROLLER INFORMATION: ", platform::videoControllers},
     {"PRINTER INFORMATION: ", platform::printers},
+    {"PRINTER CONFIGURATION INFORMATION: ", platform::printerConfigurations},
 };
 
 void noteAffinity() {
@@ -41,6 +44,7 @@ void SystemInventory::step() {
     if (FYI::isVerboseFyi())
         FYI::fyiComment(AString().format("System Inventory progress %d", m_state), false, false,
                         JournalCommentOutput::WhenVerbose);
+    static_assert(std::size(s_queries) == s_over);
     const Query& query = s_queries[m_state++];
     if (query.run == platform::processors) noteAffinity();
     const std::vector<platform::Device> devices = query.run({});

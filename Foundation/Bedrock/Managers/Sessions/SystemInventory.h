@@ -15,6 +15,6 @@ public:
 private:
     SystemInventory() = default;
 
-    static constexpr int s_over = 4;
+    static constexpr int s_over = 5;
     int m_state = 0; // what comes next
 };

@@ -70,4 +70,8 @@ TEST(Inventory, TellsAdaptersWithTheirScreensAndPrinters) {
               "# kept by the service\nDesk|Laser beside the door:rm=host:rp=Desk:\nPlotter:\n");
     EXPECT_EQ(textOf(platform::printers(g_root)),
               "Caption=Laser beside the door; Name=Desk; \nName=Plotter; \n");
+    writeFile("/etc/cups/lpoptions",
+              "Default Desk sides=two-sided-long-edge fit-to-page media=A4\n\nDest Plotter\n");
+    EXPECT_EQ(textOf(platform::printerConfigurations(g_root)),
+              "Description=Desk; Duplex=two-sided-long-edge; PaperSize=A4; \nDescription=Plotter; \n");
 }

@@ -122,10 +122,10 @@ TEST(ThreadMonitor, letsTheProcessEndWhileItsFunctionsRun) {
     EXPECT_EXIT(
         {
             ManageThreadPool::singleton().onApplicationOpen();
-            ThreadMonitor& monitor = *new ThreadMonitor(u"Endless");
+            static ThreadMonitor* const monitor = new ThreadMonitor(u"Endless");
             std::atomic<int> runs = 0;
             for (int i = 0; i < 4; ++i)
-                monitor.forkTask(SchedulerTaskMode::Spawned, [&runs] {
+                monitor->forkTask(SchedulerTaskMode::Spawned, [&runs] {
                     for (;;) ++runs;
                 });
             while (!runs) std::this_thread::yield();
