@@ -140,12 +140,9 @@ void MainThreadInfo::receiveFunctorFromMainWindow(QueuedDeferralStatus status, I
     {
         PostedFunctors& posted = postedFunctors();
         const std::lock_guard lock(posted.mutex);
-        const auto found = posted.functors.find(address);
-        if (found == posted.functors.end())
-            return dbgWarn(__LINE__, s_file, "A message brought a functor that nobody posted");
-        functor = std::move(found->second);
-        posted.functors.erase(found);
+        if (auto found = posted.functors.extract(address)) functor = std::move(found.mapped());
     }
+    if (!functor) return dbgWarn(__LINE__, s_file, "A message brought a functor that nobody posted");
     if (status == QueuedDeferralStatus::Delivered || functor->m_flags & QueuedFunctor::RunAlsoWhenDiscarded)
         (*functor)();
     if (functor->m_flags & QueuedFunctor::EndProcess)

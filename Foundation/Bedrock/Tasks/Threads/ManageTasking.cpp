@@ -112,11 +112,14 @@ void ThreadIdToTagMap::listAllThreads() const {
     const DWORD mainThread = getMainThreadInfo().getMainThreadId();
     threads.erase(mainThread);
     FYI::fyiComment(AString().format("All the threads in Ostin Process(mainThreadId = %d):", mainThread));
-    const std::lock_guard lock(m_mutex);
+    const auto tags = [this] {
+        const std::lock_guard lock(m_mutex);
+        return m_tags;
+    }();
     int number = 0;
     for (const DWORD thread : threads) {
-        const auto found = m_tags.find(thread);
-        const AString tag = found == m_tags.end()     ? AString("<untagged>")
+        const auto found = tags.find(thread);
+        const AString tag = found == tags.end()       ? AString("<untagged>")
                             : found->second.isEmpty() ? AString("<blank>")
                                                       : found->second;
         FYI::fyiComment(AString().format("#%3d. threadId = %6d, tag = %s.", ++number, thread, tag));

@@ -46,8 +46,11 @@ public:
         _setThreadLocal(made.get());
         return *made.relinquish();
     }
+    // What the destructor of the T calls still finds it: asked for a new one, the thread would keep that.
     void clearLocal() override {
-        const Owner<T> local(static_cast<T*>(getThreadLocal()));
-        if (local) _setThreadLocal(nullptr);
+        Owner<T> local(static_cast<T*>(getThreadLocal()));
+        if (!local) return;
+        local.destroy();
+        _setThreadLocal(nullptr);
     }
 };

@@ -79,8 +79,16 @@ TEST_F(QueuedFunctorTest, runsOnTheMainThreadInOrder) {
     EXPECT_THAT(g_told, ElementsAre());
     pump();
     EXPECT_THAT(g_told, ElementsAre("run a", "delete a", "run b", "delete b"));
+}
+
+TEST_F(QueuedFunctorTest, thatNobodyPostedIsWarnedOf) {
+    static int warnings = 0;
+    dbg::setWarnSink([](DbgWarnInfo&) {
+        ++warnings;
+        postQueuedFunction([](void*) {}, nullptr); // as diagnostics do that cannot show a warning now
+    });
     getMainThreadInfo().receiveFunctorFromMainWindow(QueuedDeferralStatus::Delivered, 4711);
-    EXPECT_EQ(reports.warnings.size(), 1u) << "nobody posted that";
+    EXPECT_EQ(warnings, 1);
 }
 
 TEST_F(QueuedFunctorTest, runsWhenDiscardedOnlyIfItSaysSo) {

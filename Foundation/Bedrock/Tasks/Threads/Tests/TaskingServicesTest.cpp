@@ -14,7 +14,7 @@ using testing::IsEmpty;
 std::atomic<int> g_locals = 0;
 struct Local {
     Local() { ++g_locals; }
-    ~Local() { --g_locals; }
+    ~Local(); // asks for the thread's local, which is still this one
 };
 
 class Service : public Published<Service, MultiThreadedService<Local>> {
@@ -30,6 +30,8 @@ public:
     }
     std::vector<int> heard;
 };
+
+Local::~Local() { g_locals -= &Service::singleton().local() == this; }
 
 TEST(MultiThreadedScope, tellsServicesHowWorkIsNested) {
     Service& service = Service::singleton();
