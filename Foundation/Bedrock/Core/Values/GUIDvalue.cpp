@@ -1,5 +1,6 @@
 #include "Bedrock/Core/Values/GUIDvalue.h"
 
+#include "Bedrock/Core/Containers/Arr.h"
 #include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
@@ -21,15 +22,28 @@ namespace {
 class SyntheticGUIDs {
 public:
     GUID next() {
-        const std::lock_guard lock(m_lock);
-        if (!m_hasStarted) start();
-        if (m_last >= m_reserved) reserve();
-        ++m_last;
-        return {DWORD(m_last), WORD(m_last >> 32), WORD(m_last >> 48), {}};
+        Reports reports;
+        const GUID guid = next(reports);
+        // Without the lock: who writes into the journal makes others wait, and may wait for a GUID himself.
+        if (!reports.note.isEmpty()) FYI::fyiComment(reports.note);
+        for (const AString& warning : reports.warnings) dbgWarn(__LINE__, u"GUIDvalue", warning);
+        return guid;
     }
 
 private:
-    void start() {
+    struct Reports {
+        AString note;
+        Arr<AString> warnings;
+    };
+
+    GUID next(Reports& reports) {
+        const std::lock_guard lock(m_lock);
+        if (!m_hasStarted) start(reports);
+        if (m_last >= m_reserved) reserve(reports);
+        ++m_last;
+        return {DWORD(m_last), WORD(m_last >> 32), WORD(m_last >> 48), {}};
+    }
+    void start(Reports& reports) {
         m_hasStarted = true;
         const AString folder = AutoName::journalDirectory(false);
         if (folder.isEmpty()) return;
@@ -40,24 +54,22 @@ private:
         if (file.Read(&reserved, sizeof reserved) == sizeof reserved)
             m_last = m_reserved = reserved;
         else
-            warn(__LINE__, "unable to open for read presumed-8-byte file %s");
+            reports.warnings.appendOne(
+                AString().format("unable to open for read presumed-8-byte file %s", m_path));
     }
-    void reserve() {
+    void reserve(Reports& reports) {
         m_reserved += 4096;
-        FYI::fyiComment(AString().format("s_synthGUIDcounter hit %08x-%04x-%04x", DWORD(m_last),
-                                         WORD(m_last >> 32), WORD(m_last >> 48)));
+        reports.note.format("s_synthGUIDcounter hit %08x-%04x-%04x", DWORD(m_last), WORD(m_last >> 32),
+                            WORD(m_last >> 48));
         if (m_path.isEmpty()) return;
         platform::FileReplacement file(platform::toNative(m_path));
         if (file.write({reinterpret_cast<const char*>(&m_reserved), sizeof m_reserved}) && file.commit())
             return;
-        warn(__LINE__, "unable to create for write 8-byte file %s");
+        reports.warnings.appendOne(AString().format("unable to create for write 8-byte file %s", m_path));
         m_path = AString();
     }
-    void warn(int line, Fmt<AString> message) {
-        dbgWarn(line, u"GUIDvalue", AString().format(message, m_path));
-    }
 
-    std::recursive_mutex m_lock; // a warning may itself make a GUID
+    std::mutex m_lock;
     bool m_hasStarted = false;
     UInt64 m_last = 0;
     UInt64 m_reserved = 0; // the last number that the file covers

@@ -19,6 +19,12 @@ struct Minimum {
 inline constexpr Maximum maximum;
 inline constexpr Minimum minimum;
 
+// The same bounds as doubles. The highest 64-bit integers have none: theirs is the next one up.
+struct Extrema {
+    template <class T> static constexpr double themax() { return double(std::numeric_limits<T>::max()); }
+    template <class T> static constexpr double themin() { return double(std::numeric_limits<T>::lowest()); }
+};
+
 template <class T> constexpr const char* nameOf() {
     if constexpr (std::is_same_v<T, float>)
         return "float";
@@ -42,11 +48,10 @@ template <class T, class V> T limit_cast(V value, const char* file, int line) {
         tooHigh = std::cmp_greater(value, std::numeric_limits<T>::max());
         tooLow = std::cmp_less(value, std::numeric_limits<T>::lowest());
     } else {
-        // The highest 64-bit integers have no double: the next one up does not fit.
-        constexpr double highest = double(std::numeric_limits<T>::max());
+        constexpr double highest = Limits::Extrema::themax<T>();
         constexpr bool isExact = std::numeric_limits<T>::digits <= 53;
         tooHigh = isExact ? !(double(value) <= highest) : !(double(value) < highest);
-        tooLow = double(value) < double(std::numeric_limits<T>::lowest());
+        tooLow = double(value) < Limits::Extrema::themin<T>();
     }
     if (!tooHigh && !tooLow) return T(value);
     limit_cast_warning(double(value), tooHigh, Limits::nameOf<T>(), file, line);
