@@ -1,5 +1,5 @@
-// Texts that any thread may read or replace without a lock. `ConstString` owns one constant text;
-// `ExchangeString` swaps it for another atomically.
+// Texts that need no lock. `ConstString` owns one constant text. `ExchangeString` swaps its text for another
+// atomically, so any thread may take or replace it; `astr()` is for a text that nobody replaces meanwhile.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

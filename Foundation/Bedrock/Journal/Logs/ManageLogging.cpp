@@ -64,8 +64,15 @@ void ManageLogging::flushMiniSummary() {
         AString().format("BC: %ld,%ld,%ld", m_dbgWarns.load(), m_blocksEvents.load(), m_unhandled.load()));
 }
 
+AString ManageLogging::recordingJournalFilename() const {
+    const CSingleLock lock(&m_recordingJournal.lock, true);
+    return m_recordingJournal.value;
+}
+
 void ManageLogging::recordingJournalFilename(const AString& path) {
-    if (!path.isEmpty()) m_recordingJournal.storeNewValue(path);
+    if (path.isEmpty()) return;
+    const CSingleLock lock(&m_recordingJournal.lock, true);
+    m_recordingJournal.value = path;
 }
 
 ADumpContext& ManageLogging::fileContext(Owner<ADumpContext>& context, const TCHAR* name,

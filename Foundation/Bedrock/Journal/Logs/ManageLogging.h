@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"
-#include "Bedrock/Core/Text/ExchangeString.h"
+#include "Bedrock/Core/Ownership/ThreadSafe.h"
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 
 #include <mutex>
@@ -29,7 +29,7 @@ public:
     std::atomic<LONG>& _countBlocksEvents() { return m_blocksEvents; }
     std::atomic<LONG>& _countUnhandled() { return m_unhandled; }
 
-    AString recordingJournalFilename() const { return m_recordingJournal.astr(); }
+    AString recordingJournalFilename() const;
     void recordingJournalFilename(const AString& path); // an empty one changes nothing
 
     ADumpContext& getTraceDumpContext() { return m_trace; } // writes to the debugger
@@ -48,7 +48,7 @@ private:
     std::atomic<LONG> m_dbgWarns = 0;
     std::atomic<LONG> m_blocksEvents = 0;
     std::atomic<LONG> m_unhandled = 0;
-    ExchangeString m_recordingJournal;
+    mutable ThreadSafe<AString> m_recordingJournal;
 
     ADumpContext m_trace{nullptr};
     ADumpContext m_null{nullptr, ADumpContext::None};
