@@ -167,8 +167,9 @@ void ArrImpl::remove(void** arr, const ArrElementType& type, int position, int n
 void ArrImpl::copy(void** arr, const ArrElementType& type, const void* sourceData) {
     if (sourceData && sourceData == *arr) return;
     if (!isValid(*arr, __LINE__) || !isValid(sourceData, __LINE__)) return;
-    if (const int count = size(*arr)) remove(arr, type, 0, count);
     const int n = size(sourceData);
+    if (!relocatable(*arr) && n > capacityOf(*header(*arr))) return reportBrokenRule(__LINE__);
+    if (const int count = size(*arr)) remove(arr, type, 0, count);
     if (n == 0) return;
     const int growBy = header(sourceData)->growBy;
     insert(arr, type, sourceData, 0, n, growBy ? growBy : 2);

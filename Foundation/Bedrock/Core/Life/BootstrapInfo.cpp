@@ -11,8 +11,9 @@ const AString& BootstrapInfo::configurationFolder() const {
 }
 
 const BootstrapInfo& bootstrapInfo() {
+    if (g_info) return *g_info;
     static const BootstrapInfo& none = *new BootstrapInfo;
-    return g_info ? *g_info : none;
+    return none;
 }
 
 void publishBootstrapInfo(const BootstrapInfo* info) { g_info = info; }

@@ -1,9 +1,8 @@
 #include "Bedrock/Core/Life/BroadcastType.h"
 
+#include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
-
-#include "Bedrock/Core/Containers/VMKxtree.h"
 
 void BroadcastType::setLoggingOption(LoggingOption option) {
     m_shouldLog = option == AlwaysLog || (option == LogIfVerbose && FYI::isVerboseFyi());

@@ -63,8 +63,10 @@ AString::operator _bstr_t() const { return _bstr_t(astr()); }
 AString::operator _variant_t() const { return _variant_t(astr()); }
 
 bool AString::getEnvironmentVariable(const TCHAR* name) {
-    m_text.Empty();
-    return GetEnvironmentVariableW(name, m_text);
+    CString value; // the name may be this text
+    const bool exists = GetEnvironmentVariableW(name, value);
+    m_text = std::move(value);
+    return exists;
 }
 
 AString& AString::vformat(const FormatText& format, FmtArgs args) {

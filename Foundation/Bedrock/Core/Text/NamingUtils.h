@@ -5,7 +5,7 @@ class AString;
 
 class NamingUtils {
 public:
-    static int compareNames(const AString& a,
-                            const AString& b); // -1, 0 or 1; numbers in names by their value
+    // -1, 0 or 1. Numbers in names count by their value.
+    static int compareNames(const AString& a, const AString& b);
     static bool isValidName(const AString& name);
 };

@@ -190,17 +190,19 @@ AString StringUtil::createAndXMoreString(int maxLines, const vmk::Set<AString>& 
 }
 
 void StringUtil::extractStringsToArray(const AString& text, Arr<AString>& out, TCHAR separator) {
-    AString rest = text;
-    rest.trim();
+    AString trimmed = text;
+    trimmed.trim();
     out.clear();
-    while (!rest.isEmpty()) {
-        const int end = rest.find(separator);
-        if (end == 0) {
-            rest = rest.mid(1);
+    for (int start = 0; start < trimmed.getLength();) {
+        int end = trimmed.find(separator, start);
+        if (end == start) {
+            ++start;
             continue;
         }
-        out.appendOne(end < 0 ? rest : rest.left(end).trimRight());
-        rest = end < 0 ? AString() : rest.mid(end + 1).trimLeft();
+        if (end < 0) end = trimmed.getLength();
+        out.appendOne(trimmed.mid(start, end - start).trimRight());
+        start = end + 1;
+        while (start < trimmed.getLength() && iswspace(trimmed[start])) ++start;
     }
 }
 

@@ -3,6 +3,10 @@
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
+EventObserverMap::~EventObserverMap() {
+    while (!m_observers.empty()) m_observers.erase(m_observers.begin());
+}
+
 void EventObserverMap::setObserver(Owner<Observer>& oObserver) {
     const FunctionId function(u"Events", __LINE__, "EventObserverMap::setObserver");
     if (!oObserver) throw ArgumentNullException(function, "oObserver");

@@ -9,6 +9,9 @@ class EventObserverMap {
 public:
     using Observer = EventObserver<MutableEventPolicy>;
 
+    EventObserverMap() = default;
+    ~EventObserverMap(); // deletes them in the order of their names
+
     // Takes the observer; throws, and leaves it with its owner, when the name is taken.
     void setObserver(Owner<Observer>& oObserver);
     Observer* getObserver(const AString& name) const; // null when there is none

@@ -2,9 +2,8 @@
 // collected, so that another part of the application knows them all.
 #pragma once
 
-#include "Bedrock/Core/Text/AString.h"
-
 #include "Bedrock/Core/Containers/VMKxtree.h"
+#include "Bedrock/Core/Text/AString.h"
 
 namespace SystemHooks {
 

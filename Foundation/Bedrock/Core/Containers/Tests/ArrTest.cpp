@@ -102,6 +102,8 @@ TEST(Arr, storageOfAnOwnerNeverGrowsOrMoves) {
     EXPECT_THROW(ArrImpl::insert(&data, type, nullptr, ArrImpl::AtEnd, 1, 2), DbgCrashException);
     EXPECT_EQ(ArrImpl::size(data), 3);
     EXPECT_FALSE(ArrImpl::relocatable(data));
+    EXPECT_THROW(ArrImpl::copy(&data, type, Arr<double>(4).data()), DbgCrashException);
+    EXPECT_EQ(ArrImpl::size(data), 3);
     ArrImpl::destroy(&data, type);
     EXPECT_EQ(data, nullptr);
 }

@@ -115,6 +115,14 @@ TEST(AString, IsSplitAndJoined) {
     EXPECT_EQ(stripNumbers(u"-12.5e3 mm, x2-3"), u"# mm, x#");
 }
 
+TEST(AString, TakesTheValueOfAVariable) {
+    AString text = u"TEMP";
+    EXPECT_TRUE(text.getEnvironmentVariable(text));
+    EXPECT_EQ(text.find(u"C:\\"), 0);
+    EXPECT_FALSE(text.getEnvironmentVariable(u"NO_SUCH_VARIABLE"));
+    EXPECT_EQ(text, u"");
+}
+
 TEST(AString, TravelsAsComText) {
     const AString text(u"wall");
     const _variant_t value = text;
