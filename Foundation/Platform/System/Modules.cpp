@@ -110,4 +110,11 @@ void* platform::symbolOf(HMODULE module, const char* name) {
     return address;
 }
 
+HMODULE platform::moduleAt(const void* address) {
+    dl_find_object module;
+    return _dl_find_object(const_cast<void*>(address), &module)
+               ? nullptr
+               : reinterpret_cast<HMODULE>(module.dlfo_link_map);
+}
+
 constinit platform::CommandLine platform::commandLine = readCommandLine;

@@ -23,6 +23,8 @@ namespace platform {
 // The address of anything that the module, or a library that it needs, exports under the name.
 void* symbolOf(HMODULE module, const char* name);
 
+HMODULE moduleAt(const void* address); // null for memory that no module brought along
+
 // The arguments, the program first. Known before `main` runs; a test may put a function of its own in place.
 using CommandLine = std::vector<CString> (*)();
 extern CommandLine commandLine;

@@ -1,6 +1,7 @@
 #include "Bedrock/Core/Life/Singleton.h"
 
 #include "Bedrock/Core/Ownership/Owner.h"
+#include "Platform/System/Modules.h"
 
 #include <mutex>
 
@@ -39,4 +40,12 @@ void Singleton::detachList(std::atomic<Singleton*>& head, bool clear) {
     for (Singleton* newest = clear ? head.exchange(nullptr) : head.load(); newest;
          newest = newest->m_olderThreadLocal)
         newest->detachFromThread();
+}
+
+bool Singleton::isAnyOf(HMODULE module, const DllRoots& roots) {
+    for (const Singleton* singleton = roots.singletons; singleton; singleton = singleton->m_older) {
+        const void* const virtualFunctions = *reinterpret_cast<const void* const*>(singleton);
+        if (platform::moduleAt(virtualFunctions) == module) return true;
+    }
+    return false;
 }

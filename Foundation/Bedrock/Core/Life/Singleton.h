@@ -5,6 +5,8 @@
 // then reached through `itself::singleton()`. For a plain value there is `sharedInstance<T>()`.
 #pragma once
 
+#include "Platform/Base/Types.h"
+
 #include <atomic>
 
 class Singleton;
@@ -37,6 +39,10 @@ public:
     static void nukeList(std::atomic<Singleton*>& head);
     static void _nukeAllFromOneDll(DllRoots* roots) { nukeList(roots->singletons); }
     static void detachList(std::atomic<Singleton*>& head, bool clear);
+
+    // Whether a singleton's class comes from the module, which must then not be unloaded before the roots are
+    // torn down.
+    static bool isAnyOf(HMODULE module, const DllRoots& roots);
 
 protected:
     virtual void _registerSingleton(DllRoots* roots);

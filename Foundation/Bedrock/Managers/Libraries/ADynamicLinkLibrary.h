@@ -4,8 +4,8 @@
 //     if (library.loadLibrary("Render.dll", true)) start(library.getProcAddress("startRendering", false));
 //     library.freeLibrary();
 //
-// All who load a name share one module, which is unloaded when each of them has freed it. The destructor
-// frees nothing: objects of the library may still live.
+// All who load a name share one module, which is unloaded when each of them has freed it, unless it has made
+// singletons. The destructor frees nothing: objects of the library may still live.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

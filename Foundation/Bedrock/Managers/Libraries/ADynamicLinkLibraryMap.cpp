@@ -86,6 +86,8 @@ void ADynamicLinkLibraryMap::freeLibrary(HMODULE module) {
         if (entry == m_entries.end() || --entry->second.users > 0) return;
         m_entries.erase(entry);
     }
+    // Its singletons die with this library, by its code.
+    if (Singleton::isAnyOf(module, DllBasedSingleton::dllRoots())) return;
     if (!FreeLibrary(module))
         dbgWarn(__LINE__, u"ADynamicLinkLibraryMap",
                 AString().format("Couldn not unload dll: [%d].", GetLastError()));

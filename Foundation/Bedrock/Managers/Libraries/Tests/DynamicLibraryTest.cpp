@@ -35,6 +35,13 @@ TEST(DynamicLibrary, StaysUntilItsLastUserFreesIt) {
     EXPECT_TRUE(!data && size == 0);
 }
 
+TEST(DynamicLibrary, StaysWithItsSingletons) {
+    ADynamicLinkLibrary library;
+    library.getProcAddress("Importer.dll", "makeSingleton")();
+    library.freeLibrary();
+    EXPECT_TRUE(isInProcess(u"Importer")); // until they have been destroyed
+}
+
 TEST(DynamicLibrary, OfTheInstallationGoesBeforeOthersOfItsName) {
     static BootstrapInfo info = bootstrapInfo();
     info.installedDirectory = AString(GetTempPathW()).trimRight(u'\\');

@@ -1,4 +1,5 @@
 // A module with one object, which needs another module for its own load-time objects.
+#include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Managers/Libraries/ADynamicLinkObjectHolder.h"
 
 namespace {
@@ -8,7 +9,15 @@ struct Needed : ADynamicLinkLibrary {
     ~Needed() { freeLibrary(); }
 } const g_needed;
 
+struct Kept {
+    AString text = u"made by a module";
+};
+
 } // namespace
 
-extern "C" ADynamicLinkObject* oznInit();
+extern "C" {
+ADynamicLinkObject* oznInit();
+void makeSingleton();
+}
 ADynamicLinkObject* oznInit() { return g_needed.isLoaded() ? new ADynamicLinkObject : nullptr; }
+void makeSingleton() { sharedInstance<Kept>(); }
