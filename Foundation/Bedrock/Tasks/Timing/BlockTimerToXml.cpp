@@ -2,22 +2,18 @@
 
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Journal/Logs/DumpContexts.h"
+#include "Bedrock/Journal/Writing/JournalArchive.h"
 #include "Bedrock/Tasks/Timing/JournalStats.h"
 
 #include <mutex>
 
 AnchorNode::AnchorNode(const AString& name) : m_name(name) { stdOutToXml(u"<" + m_name + u">"); }
-AnchorNode::~AnchorNode() {
-    try {
-        stdOutToXml(u"</" + m_name + u">");
-    } catch (...) { // the disk is full: the log ends here
-    }
-}
+AnchorNode::~AnchorNode() { stdOutToXml(u"</" + m_name + u">"); }
 
 void AnchorNode::stdOutToXml(const AString& text) {
     static constinit std::mutex s_mutex;
     const std::lock_guard lock(s_mutex);
-    dbgOut(ADumpContext::LogFile).printf("%s\n", text);
+    writeIfPossible([&text] { dbgOut(ADumpContext::LogFile).printf("%s\n", text); });
 }
 
 void BlockTimerToXml::begin(const AString& name) {

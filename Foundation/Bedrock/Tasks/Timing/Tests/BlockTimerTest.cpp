@@ -10,6 +10,7 @@
 #include "Platform/Threads/Threads.h"
 #include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
+#include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
@@ -263,6 +264,14 @@ TEST_F(BlockTimerTest, XmlElementsNestAsTheBlocksDo) {
               "<Note>4 < 5</Note>"
               "<ALL_GAPS><TurnOff_GAP><Time>  0.500000</Time></TurnOff_GAP><Time>  1.000000</Time></ALL_GAPS>"
               "<Time>  2.000000</Time></BlockTimer>");
+}
+
+TEST_F(BlockTimerTest, AFullDiskDoesNotStopWhatIsTimed) {
+    const FullDisk disk(0);
+    for (int i = 0; i < 1000; ++i) {
+        BlockTimerToXml timer("timer");
+        timer.logString("Note", "lost");
+    }
 }
 
 TEST_F(BlockTimerTest, AccumulatorsSumUpOnAllThreads) {
