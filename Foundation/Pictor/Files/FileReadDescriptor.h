@@ -73,7 +73,8 @@ public:
     // Rows as stored, before the orientation. They stay readable when the descriptor is closed or destroyed.
     // Null when the frame cannot be read.
     RowProviderPtr createRowProvider() const;
-    // The frame must support FrameAccess::Regions.
+    // The frame must support FrameAccess::Regions. Of 1-bit pixels the region may begin up to 7 pixels
+    // earlier, at a whole byte: the provider's size tells.
     RowProviderPtr regionRowProvider(const Size2i& regionSize, const Size2i& origin) const;
 
     // These two need FrameAccess::SubSampling: the sizes nearest to the request that the frame delivers by

@@ -9,7 +9,7 @@ namespace {
 struct SizeFacts {
     int bits;
     int defaultTilingPolicy;
-    unsigned allowedTilingPolicies; ///< one bit a policy
+    unsigned allowedTilingPolicies; // one bit a policy
 };
 
 constexpr std::array<SizeFacts, 6> sizeFacts = {{
@@ -27,7 +27,7 @@ const SizeFacts& factsOf(std::uint32_t pixelSize) {
     return pixelSize < sizeFacts.size() ? sizeFacts[pixelSize] : unknownSize;
 }
 
-/// Bytes of one pixel value, by pixel type.
+// Bytes of one pixel value, by pixel type.
 constexpr std::array<std::uint8_t, 25> valueBytes = {1, 1, 2, 4, 8, 16, 1, 1, 1, 4,  4,  2, 2,
                                                      4, 2, 2, 4, 4, 8,  8, 8, 8, 16, 16, 4};
 

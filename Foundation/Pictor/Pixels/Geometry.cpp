@@ -30,7 +30,7 @@ std::int32_t toCoordinate(double value) {
                                                         std::numeric_limits<std::int32_t>::max()));
 }
 
-/// Where an edge enters and leaves the strip between two parallel sides.
+// Where an edge enters and leaves the strip between two parallel sides.
 struct Crossing {
     double enterSide;
     double leaveSide;
@@ -67,8 +67,8 @@ struct VertexBounds {
     }
 };
 
-/// One edge of the Liang-Barsky polygon clip: it emits the clipped edge, and the corners of the rectangle
-/// round which the polygon turns outside of it.
+// One edge of the Liang-Barsky polygon clip: it emits the clipped edge, and the corners of the rectangle
+// round which the polygon turns outside of it.
 void clipEdge(const Point2d& start, const Point2d& end, const Rectangle2i& clip, VertexBounds& vertices) {
     const double dx = end.x - start.x;
     const double dy = end.y - start.y;
