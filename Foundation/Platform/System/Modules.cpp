@@ -5,13 +5,13 @@
 #include "Platform/Files/Paths.h"
 
 #include <bit>
+#include <cstdlib>
 #include <dlfcn.h>
 #include <fstream>
 #include <link.h>
 #include <memory>
 #include <mutex>
 #include <string>
-#include <unistd.h>
 
 namespace {
 
@@ -37,15 +37,15 @@ int findModule(dl_phdr_info*, std::size_t, void* context) {
     return 1;
 }
 
+// Threads load and free one after the other, and none but the ending one once the process ends: the linker
+// would start anew whatever the library needs and has already ended, or take away the code of a destructor
+// that runs.
 constinit std::recursive_mutex g_loading;
 
-// Threads load one after the other, and none but the ending one once the process ends: the linker would start
-// anew whatever the library needs and has already ended.
-std::unique_lock<std::recursive_mutex> turnToLoad() {
-    if (gettid() != getpid()) {
-        [[maybe_unused]] static const int atEnd = std::atexit([] { g_loading.lock(); });
-    }
-    return std::unique_lock(g_loading);
+// Each library adds its destructors to the end of the process, which begins with the newest: this one comes
+// before.
+void holdOthersAtEnd() {
+    std::atexit([] { g_loading.lock(); });
 }
 
 std::vector<CString> readCommandLine() {
@@ -79,9 +79,12 @@ HMODULE LoadLibraryW(const TCHAR* name) {
     std::vector<std::string> candidates{
         platform::toNative(isBare ? path.Left(path.ReverseFind(u'\\') + 1) + text : GetFullPathNameW(name))};
     if (isBare) candidates.push_back(platform::utf8(name));
-    const auto turn = turnToLoad();
+    const std::lock_guard turn(g_loading);
     for (const std::string& candidate : candidates) {
-        if (void* const module = dlopen(candidate.c_str(), RTLD_NOW)) return static_cast<HMODULE>(module);
+        if (void* const module = dlopen(candidate.c_str(), RTLD_NOW)) {
+            holdOthersAtEnd();
+            return static_cast<HMODULE>(module);
+        }
         OutputDebugStringW(CString(dlerror()) + u"\n"); // tells also what a library lacks that is there
     }
     SetLastError(ERROR_MOD_NOT_FOUND);
@@ -89,6 +92,7 @@ HMODULE LoadLibraryW(const TCHAR* name) {
 }
 
 BOOL FreeLibrary(HMODULE module) {
+    const std::lock_guard turn(g_loading);
     if (module && dlclose(module) == 0) return true;
     SetLastError(ERROR_INVALID_HANDLE);
     return false;
