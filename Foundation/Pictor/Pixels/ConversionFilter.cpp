@@ -40,6 +40,17 @@ void ConversionFilter::convertOwnPixel(ImagePixel& pixel) const {
     pixel.dataType = m_resultType;
 }
 
+std::array<std::uint32_t, 2> coloursOf(const BitonalModel& bitonal) {
+    std::array colours = {bitonal.tableEntry(0) * 0x1000000U, bitonal.tableEntry(1) * 0x1000000U | 0xFFFFFF};
+    if (bitonal.colourCount() == 2) bitonal.getColours(2, colours.data());
+    return colours;
+}
+
+std::array<std::uint8_t, 2> levelsOf(const BitonalModel& bitonal) {
+    const auto [clear, set] = coloursOf(bitonal);
+    return {grayOf(clear), grayOf(set)};
+}
+
 RowProviderPtr withModel(RowProviderPtr input, const DataModel& required) {
     if (!insertConversion(input, required)) throw new ImageFilterException("No valid inputs", 1);
     return input;

@@ -82,6 +82,11 @@ template <class Model> const Model& modelOf(const RowProviderInterface& input) {
     return dynamic_cast<const Model&>(*input.dataModel());
 }
 
+// The colours of a clear and of a set bit, and their grays: black and white with the opacities of the model,
+// unless it has colours of its own.
+std::array<std::uint32_t, 2> coloursOf(const BitonalModel& bitonal);
+std::array<std::uint8_t, 2> levelsOf(const BitonalModel& bitonal);
+
 inline bool isBlueFirst(const RowProviderInterface& input) {
     return input.dataModel()->channelOrder() == ChannelOrder::BlueFirst;
 }

@@ -27,12 +27,12 @@ constexpr Entry conversions[] = {
     {Rgb, Rgb, Offer::ByTarget, swabRgb32},
     {Palette, Rgb, Offer::ByTarget, convertToRgb},
     {Gray, Rgb, Offer::ByTarget, convertToRgb},
-    {Bitonal, Rgb, Offer::ByTarget, convertToRgb},
+    {Bitonal, Rgb, Offer::ByTarget, convertBitonalTo},
 
     {Palette, Gray, Offer::BySource, convertPaletteTo},
     {Palette, Rgb, Offer::BySourceUnasked, convertPaletteTo},
     {Gray, Palette, Offer::ByTarget, convertToPalette},
-    {Bitonal, Palette, Offer::ByTarget, convertToPalette},
+    {Bitonal, Palette, Offer::ByTarget, convertBitonalTo},
 
     {Gray, Rgb, Offer::BySource, convertGrayTo},
     {Gray, Palette, Offer::BySource, convertGrayTo},

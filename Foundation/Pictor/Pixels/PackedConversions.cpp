@@ -85,8 +85,10 @@ RowProviderPtr swabRgb5b(RowProviderPtr input, const DataModel& from, const Data
 
 RowProviderPtr convertToRgb5b(RowProviderPtr input, const DataModel&, const DataModel&) {
     const auto& bitonal = modelOf<BitonalModel>(*input);
-    const std::uint16_t clear = bitonal.tableEntry(0) ? 0x8000 : 0;
-    const std::uint16_t set = bitonal.tableEntry(1) ? 0xFFFF : 0x7FFF;
+    const auto pixelOf = [&](std::uint8_t bit) -> std::uint16_t {
+        return levelsOf(bitonal)[bit] * 31 / 255 * 0x0421 | (bitonal.tableEntry(bit) ? 0x8000 : 0);
+    };
+    const std::uint16_t clear = pixelOf(0), set = pixelOf(1);
     return convertRows(std::move(input), RgbModel5b(1, ChannelOrder::BlueFirst, 1),
                        PixelTypes::allBut({PixelType::Rgb5, PixelType::Rgb5Swapped}), eachBit(clear, set),
                        PixelType::Rgb5);
@@ -135,15 +137,17 @@ RowProviderPtr swabRgb10(RowProviderPtr input, const DataModel& from, const Data
 RowProviderPtr convertToRgb10(RowProviderPtr input, const DataModel& from, const DataModel&) {
     const RgbModel10 output(1, ChannelOrder::RedFirst);
     const PixelTypes accepted = PixelTypes::allBut({PixelType::Rgb10, PixelType::Rgb10Swapped});
+    const auto spread = [](std::uint32_t level) { return level * 1023 / 255 * 0x00100401; };
     if (from.kind() == ModelKind::Bitonal) {
         const auto& bitonal = modelOf<BitonalModel>(*input);
-        const std::uint32_t clear = (bitonal.tableEntry(0) & 3U) << 30;
-        const std::uint32_t set = (bitonal.tableEntry(1) & 3U) << 30 | 0x3FFFFFFF;
-        return convertRows(std::move(input), output, accepted, eachBit(clear, set));
+        const auto pixelOf = [&](std::uint8_t bit) {
+            return spread(levelsOf(bitonal)[bit]) | (bitonal.tableEntry(bit) & 3U) << 30;
+        };
+        return convertRows(std::move(input), output, accepted, eachBit(pixelOf(0), pixelOf(1)));
     }
     return convertRows(std::move(input), output, accepted,
                        eachPixel<std::uint8_t, std::uint32_t>(
-                           [](std::uint32_t level) { return level * 1023 / 255 * 0x00100401 | 0xC0000000; }));
+                           [spread](std::uint32_t level) { return spread(level) | 0xC0000000; }));
 }
 
 } // namespace Pictor

@@ -15,16 +15,6 @@ std::array<std::uint32_t, 256> rampOf(const RgbGrayModel& gray) {
     return ramp;
 }
 
-// Black and white with the opacities of a bitonal model, unless it has colours of its own.
-std::array<std::uint32_t, 2> blackAndWhite(const BitonalModel& bitonal) {
-    return {bitonal.tableEntry(0) * 0x1000000U, bitonal.tableEntry(1) * 0x1000000U | 0xFFFFFF};
-}
-std::array<std::uint32_t, 2> coloursOf(const BitonalModel& bitonal) {
-    std::array<std::uint32_t, 2> colours = blackAndWhite(bitonal);
-    if (bitonal.colourCount() == 2) bitonal.getColours(2, colours.data());
-    return colours;
-}
-
 std::array<std::uint32_t, 256> entriesOf(const RgbPaletteModel& palette) {
     std::array<std::uint32_t, 256> entries;
     for (int i = 0; i < 256; ++i) entries[i] = palette.entry(i);
@@ -77,13 +67,8 @@ RowProviderPtr rgb8ToRgb16f(RowProviderPtr input, const DataModel&, const DataMo
                        unpackToHalves<std::uint32_t>(fields));
 }
 
-// The colours of a bitonal model do not count here, unlike in `convertBitonalTo`.
 RowProviderPtr convertToRgb(RowProviderPtr input, const DataModel& from, const DataModel& to) {
     const PixelTypes accepted = PixelTypes::allBut({PixelType::Rgba});
-    if (from.kind() == ModelKind::Bitonal) {
-        const auto [clear, set] = blackAndWhite(modelOf<BitonalModel>(*input));
-        return convertRows(std::move(input), RgbModel(), accepted, eachBit(clear, set));
-    }
     std::array<std::uint32_t, 256> table;
     if (from.kind() == ModelKind::Gray) {
         table = rampOf(modelOf<RgbGrayModel>(*input));
@@ -123,7 +108,7 @@ RowProviderPtr convertBitonalTo(RowProviderPtr input, const DataModel&, const Da
     if (to.kind() == ModelKind::Palette)
         return convertRows(std::move(input), RgbPaletteModel(2, colours.data()), accepted,
                            eachBit<std::uint8_t>(0, 1));
-    const std::uint8_t clear = grayOf(colours[0]), set = grayOf(colours[1]);
+    const auto [clear, set] = levelsOf(bitonal);
     RgbGrayModel output;
     output.setTableEntry(clear, bitonal.tableEntry(0));
     output.setTableEntry(set, bitonal.tableEntry(1));
@@ -148,14 +133,9 @@ RowProviderPtr convertPaletteTo(RowProviderPtr input, const DataModel&, const Da
     return convertRows(std::move(input), output, accepted, lookUp(levels));
 }
 
-RowProviderPtr convertToPalette(RowProviderPtr input, const DataModel& from, const DataModel&) {
-    const PixelTypes accepted = PixelTypes::allBut({PixelType::Palette});
-    if (from.kind() == ModelKind::Bitonal) {
-        const RgbPaletteModel output(8, 2, blackAndWhite(modelOf<BitonalModel>(*input)).data());
-        return convertRows(std::move(input), output, accepted, eachBit<std::uint8_t>(0, 1));
-    }
-    return convertRows(std::move(input), RgbPaletteModel(8, 256, rampOf(RgbGrayModel()).data()), accepted,
-                       unchanged<std::uint8_t>());
+RowProviderPtr convertToPalette(RowProviderPtr input, const DataModel&, const DataModel&) {
+    return convertRows(std::move(input), RgbPaletteModel(8, 256, rampOf(RgbGrayModel()).data()),
+                       PixelTypes::allBut({PixelType::Palette}), unchanged<std::uint8_t>());
 }
 
 } // namespace Pictor

@@ -21,8 +21,9 @@ RowProviderPtr widen(RowProviderPtr input, const DataModel& from, const DataMode
                      PixelTypes accepted, PixelOf pixelOf) {
     if (from.kind() == ModelKind::Bitonal) {
         const auto& bitonal = modelOf<BitonalModel>(*input);
-        const Pixel clear = pixelOf(0, bitonal.tableEntry(0));
-        const Pixel set = pixelOf(255, bitonal.tableEntry(1));
+        const auto levels = levelsOf(bitonal);
+        const Pixel clear = pixelOf(levels[0], bitonal.tableEntry(0));
+        const Pixel set = pixelOf(levels[1], bitonal.tableEntry(1));
         return convertRows(std::move(input), output, accepted, eachBit(clear, set));
     }
     std::array<Pixel, 256> table;

@@ -92,6 +92,7 @@ std::vector<Conversion> ConversionsTest::conversions() {
 
         {bitonal, 10, {0xA0, 0xC0}, gray, {255, 0, 255, 0, 0, 0, 0, 0, 255, 255}},
         {coloured, 2, {0x40}, gray, {76, 29}},
+        {coloured, 1, {0x80}, rgb16i, words({29 * 257, 29 * 257, 29 * 257, 65535})},
         {coloured,
          9,
          {0x01, 0x00},
