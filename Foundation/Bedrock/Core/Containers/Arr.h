@@ -36,8 +36,12 @@ public:
     static constexpr UInt64 sizeInDoubles(UInt64 n, int elemSize) {
         return nDbls(n == 1 ? 2 : n, elemSize) + 2;
     }
+    static constexpr UInt64 slots(std::uint32_t units, int elemSize) {
+        return (UInt64(units) * 8 - 16) / unsigned(elemSize);
+    }
+    // The largest block has one slot more than can be counted.
     static constexpr int capacity(std::uint32_t units, int elemSize) {
-        return int((UInt64(units) * 8 - 16) / unsigned(elemSize));
+        return int(slots(units, elemSize) < 2147483647 ? slots(units, elemSize) : 2147483647);
     }
     static constexpr int max_size(int elemSize) {
         const UInt64 most = 34359738344 / unsigned(elemSize);
@@ -144,13 +148,13 @@ public:
     const T& last() const { return data()[size() - 1]; }
 
     void appendOne(const T& value) {
-        if (isFull()) [[unlikely]]
+        if (mayBeFull()) [[unlikely]]
             growAndAppend(T(value));
         else
             constructLast(value);
     }
     void appendOne(T&& value) {
-        if (isFull()) [[unlikely]]
+        if (mayBeFull()) [[unlikely]]
             growAndAppend(T(std::move(value)));
         else
             constructLast(std::move(value));
@@ -232,7 +236,10 @@ private:
         }
     }
 
-    bool isFull() const { return !m_data || size() >= capacity(); }
+    // Quick, and true also for the largest block, whose slots no int can count.
+    bool mayBeFull() const {
+        return !m_data || size() >= int(ArrHdrInit::slots(ArrImpl::header(m_data)->sizeInDoubles, sizeof(T)));
+    }
     template <class V> void constructLast(V&& value) {
         ArrHdr& header = *ArrImpl::header(m_data);
         new (data() + header.count) T(std::forward<V>(value));
@@ -240,8 +247,8 @@ private:
     }
     // The value is none of the elements: those are about to move.
     [[gnu::noinline]] void growAndAppend(T&& value) {
-        ArrImpl::insert(&m_data, elementType(), nullptr, ArrImpl::RoomOnly, 1, s_growBy);
-        if (!isFull()) constructLast(std::move(value));
+        if (ArrImpl::insert(&m_data, elementType(), nullptr, ArrImpl::RoomOnly, 1, s_growBy))
+            constructLast(std::move(value));
     }
     void copy(const Arr& other) {
         static_assert(std::is_copy_constructible_v<T>, "the elements of this Arr cannot be copied");

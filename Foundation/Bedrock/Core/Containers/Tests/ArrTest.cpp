@@ -34,6 +34,14 @@ TEST(Arr, growthStaysCheapForLargeArrays) {
     EXPECT_LT(moved, 80'000'000);
 }
 
+TEST(Arr, hasRoomInItsLargestBlockForAsManyAsItCanCount) {
+    for (const int elemSize : {1, 2, 4, 8, 24}) {
+        const int most = ArrHdrInit::max_size(elemSize);
+        const UInt64 units = ArrHdrInit::sizeInDoubles(UInt64(most), elemSize);
+        EXPECT_EQ(ArrHdrInit::capacity(std::uint32_t(units), elemSize), most) << elemSize;
+    }
+}
+
 TEST(Arr, insertsARunOfItselfAcrossAGrowth) {
     Arr<AString> arr = {u"a", u"b", u"c", u"d"};
     ASSERT_EQ(arr.size(), arr.capacity());
