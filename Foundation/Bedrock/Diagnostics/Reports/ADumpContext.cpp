@@ -1,6 +1,5 @@
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 
-#include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/DumpContexts.h"
@@ -61,10 +60,4 @@ void ADumpContext::print(const AString& text) {
 void ADumpContext::Flush() {
     useFile([](CStdioFile& file) { file.Flush(); });
     forEachCopy([](ADumpContext& copy) { copy.Flush(); });
-}
-
-ARuntimeClass AObject::classAObject = {"AObject", nullptr};
-
-void AObject::dump(ADumpContext& dc) const {
-    dc.printf("AObject of class %s\n", getRuntimeClass_()->getName());
 }
