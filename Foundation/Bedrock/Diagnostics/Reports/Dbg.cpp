@@ -112,7 +112,7 @@ void dbg::crash(const FormatText& format, FmtArgs args) {
         sink(platform::utf8(message.astr()).c_str());
         throw DbgCrashException();
     }
-    printToStderr(message);
+    if (!message.isEmpty()) printToStderr(message);
     // While the library is loaded or unloaded there is nobody else to tell.
     ManageSystemHooks* const hooks = ManageSystemHooks::singletonIfExists();
     if (!hooks) throw DbgCrashException();
