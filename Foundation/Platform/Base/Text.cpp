@@ -1,5 +1,7 @@
 #include "Platform/Base/Text.h"
 
+#include "Platform/Faults/Faults.h"
+
 #include <algorithm>
 #include <clocale>
 #include <cstdlib>
@@ -59,11 +61,12 @@ TCHAR* _wcsdup(const TCHAR* text) {
 }
 
 int wcscpy_s(TCHAR* target, std::size_t size, const TCHAR* text) {
-    if (!target || size == 0) return EINVAL;
     const std::size_t length = text ? wcslen(text) : 0;
-    if (text && length < size) return std::memmove(target, text, (length + 1) * sizeof(TCHAR)), 0;
-    *target = 0;
-    return text ? ERANGE : EINVAL;
+    if (target && text && length < size) return std::memmove(target, text, (length + 1) * sizeof(TCHAR)), 0;
+    if (target && size) *target = 0;
+    const TCHAR* const broken = text ? u"the text fits into the buffer" : u"there is a text";
+    platform::reportInvalidParameter(broken, u"wcscpy_s", nullptr, 0);
+    return target && text && size ? ERANGE : EINVAL;
 }
 
 namespace {

@@ -25,6 +25,10 @@ namespace {
 
 void throwText() { throw std::runtime_error("no wall"); }
 void failAssertion() { dbgAssertionFailed(12, u"Walls"); }
+void copyTooMuch() {
+    TCHAR target[2];
+    wcscpy_s(target, 2, u"wall");
+}
 
 // Each test ends programs of its own: the same executable, started again, runs the statement only.
 class Crashes : public testing::Test {
@@ -83,6 +87,7 @@ TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
         {overflowStack, 106, "ExceptionCode=0xc00000fd"},
         {throwText, 106, ": std::runtime_error: no wall in (anonymous namespace)::throwText ("},
         {failAssertion, 102, "Assertion failed: line 12 of Walls"},
+        {copyTooMuch, 106, "Failed condition the text fits into the buffer in function wcscpy_s"},
     };
     int dumps = 0;
     for (const auto& c : cases) {
