@@ -200,8 +200,10 @@ namespace {
 // Locks of the open file, not of the process: those would vanish when any other handle to the file closes.
 BOOL setLock(HANDLE file, short type, UInt64 offset, UInt64 count) {
     const int descriptor = platform::descriptorOf(file);
+    // Who only reads can keep writers out, not other readers.
+    const bool onlyReads = (fcntl(descriptor, F_GETFL) & O_ACCMODE) == O_RDONLY;
     struct flock lock = {};
-    lock.l_type = type;
+    lock.l_type = type == F_WRLCK && onlyReads ? short(F_RDLCK) : type;
     lock.l_whence = SEEK_SET;
     lock.l_start = off_t(offset);
     lock.l_len = off_t(count);

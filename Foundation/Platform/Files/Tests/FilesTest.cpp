@@ -66,6 +66,25 @@ TEST(Files, SharingModesHoldAgainstOtherOpeners) {
     EXPECT_EQ(contentOf(path), "kept");
 }
 
+TEST(Files, RangesAreLockedForOneHandle) {
+    const CString path = inTestFolder(u"ranges");
+    writeContent(path, "0123456789");
+    const HANDLE first = CreateFileW(path, readWrite, shareAll, OPEN_EXISTING);
+    const HANDLE second = CreateFileW(path, readWrite, shareAll, OPEN_EXISTING);
+    const HANDLE reader = CreateFileW(path, GENERIC_READ, shareAll, OPEN_EXISTING);
+    EXPECT_TRUE(LockFile(first, 2, 4));
+    EXPECT_EQ(tryOpen(path, GENERIC_READ, shareAll), ERROR_SUCCESS);
+    for (const HANDLE other : {second, reader}) {
+        EXPECT_FALSE(LockFile(other, 5, 1)) << "the lock outlives handles that close";
+        EXPECT_EQ(GetLastError(), ERROR_LOCK_VIOLATION);
+        EXPECT_TRUE(LockFile(other, 6, 1) && UnlockFile(other, 6, 1));
+    }
+    EXPECT_TRUE(UnlockFile(first, 2, 4));
+    EXPECT_TRUE(LockFile(reader, 5, 1));
+    EXPECT_FALSE(LockFile(second, 5, 1));
+    for (const HANDLE file : {first, second, reader}) CloseHandle(file);
+}
+
 TEST(Files, ReadOnlyFilesStayAsTheyAreForTheSuperuserToo) {
     const CString path = inTestFolder(u"protected");
     writeContent(path, "old");
