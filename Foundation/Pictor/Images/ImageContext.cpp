@@ -2,10 +2,12 @@
 
 #include "Pictor/Images/StaticImage.h"
 #include "Pictor/Images/TiledImage.h"
+#include "Pictor/Rows/BitRuns.h"
 #include "Pictor/Rows/RowOperations.h"
 #include "Pictor/Session/Exceptions.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace Pictor {
 
@@ -18,6 +20,8 @@ ImageContext::ImageContext(ImageImp& image, const Size2i& size, const Size2i& or
     if (!m_tiled) return;
     int rows = 0;
     m_tiled->tileGrid(rows, m_columns);
+    m_sidePower = std::countr_zero(unsigned(m_tiled->tileSize().width));
+    m_linePower = std::countr_zero(unsigned(m_tiled->tileStride()));
     m_reactor.emplace(image);
 }
 
@@ -56,18 +60,6 @@ const ImagePixel& ImageContext::outsidePixel() const {
     return m_outside;
 }
 
-bool ImageContext::isInside(int x, int y, unsigned unitBits) const {
-    if (y < m_region.minY || y > m_region.maxY) return false;
-    const int width = m_region.maxX - m_region.minX + 1;
-    if (unitBits <= m_bitsPerPixel) {
-        const int unitsPerPixel = int(m_bitsPerPixel / unitBits);
-        return x >= m_region.minX * unitsPerPixel && x < (m_region.minX + width) * unitsPerPixel;
-    }
-    const int pixelsPerUnit = int(unitBits / m_bitsPerPixel);
-    const int first = m_region.minX / pixelsPerUnit;
-    return x >= first && x < first + (width + pixelsPerUnit - 1) / pixelsPerUnit;
-}
-
 void ImageContext::checkWrite(bool isInside) const {
     if (!isInside) throw new ImageContextException("Out of bounds request", 2);
     if (!m_writable) throw new ImageContextException("Attempted Write with a ReadOnly Context", 1);
@@ -75,22 +67,18 @@ void ImageContext::checkWrite(bool isInside) const {
 
 // --- tiles
 
-std::unique_lock<std::mutex> ImageContext::lockTiles() {
-    return m_tiled && m_writable ? std::unique_lock(m_mutex) : std::unique_lock<std::mutex>();
-}
-
+// The image row from byte `at` on, as far as its tile goes.
 ImageContext::Line ImageContext::lineAt(int y, std::size_t at, bool forWriting) {
     if (!m_tiled) {
         const auto& image = static_cast<const StaticImage&>(*m_image);
-        return {image.row(y), 0, std::size_t(image.rowStride())};
+        return Line(image.row(y), std::size_t(image.rowStride())).subspan(at);
     }
-    const std::size_t stride = std::size_t(m_tiled->tileStride());
-    const int side = m_tiled->tileSize().height;
-    const TilePosition position{y / side, int(at / stride)};
+    const TilePosition position{y >> m_sidePower, int(at >> m_linePower)};
     CachedTile& tile = cached(position);
     tile.isDirty |= forWriting;
-    return {tile.pixels.data() + std::size_t(y % side) * stride, std::size_t(position.column) * stride,
-            stride};
+    const std::size_t lineBytes = std::size_t(1) << m_linePower;
+    const std::size_t line = std::size_t(y) & ((std::size_t(1) << m_sidePower) - 1);
+    return Line(&tile.pixels[line << m_linePower], lineBytes).subspan(at & (lineBytes - 1));
 }
 
 ImageContext::CachedTile& ImageContext::cached(TilePosition position) {
@@ -153,52 +141,55 @@ void ImageContext::releaseCells() {
 
 // --- pixels
 
-void ImageContext::readBytes(int y, std::size_t at, void* value, std::size_t bytes) {
-    const auto lock = lockTiles();
-    const Line line = lineAt(y, at, false);
-    // The last unit of a row may reach past the buffer of a static image.
-    std::memcpy(value, line.data + at - line.firstByte, std::min(bytes, line.firstByte + line.bytes - at));
-}
-
-void ImageContext::writeBytes(int y, std::size_t at, const void* value, std::size_t bytes) {
-    const auto lock = lockTiles();
-    const Line line = lineAt(y, at, true);
-    std::memcpy(line.data + at - line.firstByte, value, std::min(bytes, line.firstByte + line.bytes - at));
-}
-
 bool ImageContext::get1Bit(int x, int y) {
     if (!isInside(x, y, 1)) return outsidePixel().value[0] & 1;
-    std::uint8_t byte = 0;
-    readBytes(y, std::size_t(x) / 8, &byte, 1);
-    return byte & 0x80 >> x % 8;
+    const auto lock = lockTiles();
+    return std::to_integer<int>(lineAt(y, std::size_t(x) / 8, false)[0]) & 0x80 >> x % 8;
 }
 
 void ImageContext::put1Bit(int x, int y, bool value) {
     checkWrite(isInside(x, y, 1));
-    std::uint8_t byte = 0;
-    readBytes(y, std::size_t(x) / 8, &byte, 1);
-    const std::uint8_t mask = std::uint8_t(0x80 >> x % 8);
-    byte = std::uint8_t(value ? byte | mask : byte & ~mask);
-    writeBytes(y, std::size_t(x) / 8, &byte, 1);
+    const auto lock = lockTiles();
+    setBitRun(lineAt(y, std::size_t(x) / 8, true).data(), value, x % 8, 1);
 }
 
 ImagePixel ImageContext::getPixel(int x, int y) {
-    if (!isInside(x, y, m_bitsPerPixel)) return outsidePixel();
-    ImagePixel pixel(dataType());
-    if (m_bitsPerPixel == 1) {
-        pixel.value[0] = get1Bit(x, y);
-    } else {
-        const std::size_t bytes = m_bitsPerPixel / 8;
-        readBytes(y, std::size_t(x) * bytes, pixel.value, bytes);
+    const auto typed = [this](const auto& value) {
+        ImagePixel pixel;
+        pixel.set(dataType(), value);
+        return pixel;
+    };
+    switch (m_bitsPerPixel) {
+    case 1:
+        return typed(std::uint8_t(get1Bit(x, y)));
+    case 8:
+        return typed(get8Bit(x, y));
+    case 16:
+        return typed(get16Bit(x, y));
+    case 32:
+        return typed(get32Bit(x, y));
+    case 64:
+        return typed(get64Bit(x, y));
+    default:
+        return typed(get128Bit(x, y));
     }
-    return pixel;
 }
 
 void ImageContext::putPixel(int x, int y, const ImagePixel& pixel) {
-    if (m_bitsPerPixel == 1) return put1Bit(x, y, pixel.value[0]);
-    checkWrite(isInside(x, y, m_bitsPerPixel));
-    const std::size_t bytes = m_bitsPerPixel / 8;
-    writeBytes(y, std::size_t(x) * bytes, pixel.value, bytes);
+    switch (m_bitsPerPixel) {
+    case 1:
+        return put1Bit(x, y, pixel.value[0]);
+    case 8:
+        return put8Bit(x, y, pixel.value[0]);
+    case 16:
+        return put16Bit(x, y, pixel.get<std::uint16_t>());
+    case 32:
+        return put32Bit(x, y, pixel.get<std::uint32_t>());
+    case 64:
+        return put64Bit(x, y, pixel.get<std::uint64_t>());
+    default:
+        return put128Bit(x, y, pixel.get<Pixel128>());
+    }
 }
 
 // Calls visit (line of a tile, index of a pixel in it, index in the row of the caller, number of pixels).
@@ -207,9 +198,9 @@ void ImageContext::forEachPiece(int y, int x, int count, bool forWriting, Visit 
     const auto lock = lockTiles();
     for (int done = 0; done < count;) {
         const Line line = lineAt(y, std::size_t(x + done) * m_bitsPerPixel / 8, forWriting);
-        const int index = x + done - int(line.firstByte * 8 / m_bitsPerPixel);
-        const int piece = std::min(count - done, int(line.bytes * 8 / m_bitsPerPixel) - index);
-        visit(line.data, index, done, piece);
+        const int index = m_bitsPerPixel == 1 ? (x + done) % 8 : 0;
+        const int piece = std::min(count - done, int(line.size() * 8 / m_bitsPerPixel) - index);
+        visit(line.data(), index, done, piece);
         done += piece;
     }
 }

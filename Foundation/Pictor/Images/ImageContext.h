@@ -18,6 +18,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -84,12 +85,8 @@ public:
 private:
     friend class CellRequestor;
 
-    // The part of an image row that lies in one tile.
-    struct Line {
-        std::byte* data;
-        std::size_t firstByte;
-        std::size_t bytes;
-    };
+    // What is left of an image row in one tile, from some byte on.
+    using Line = std::span<std::byte>;
     struct CachedTile {
         TilePosition position;
         std::vector<std::byte> pixels;
@@ -100,18 +97,39 @@ private:
         Unit value{};
         if (!isInside(x, y, sizeof value * 8))
             return std::memcpy(&value, outsidePixel().value, sizeof value), value;
-        readBytes(y, std::size_t(x) * sizeof value, &value, sizeof value);
+        const auto lock = lockTiles();
+        const Line line = lineAt(y, std::size_t(x) * sizeof value, false);
+        copyUnit<sizeof value>(&value, line.data(), line.size());
         return value;
     }
     template <class Unit> void put(int x, int y, const Unit& value) {
         checkWrite(isInside(x, y, sizeof value * 8));
-        writeBytes(y, std::size_t(x) * sizeof value, &value, sizeof value);
+        const auto lock = lockTiles();
+        const Line line = lineAt(y, std::size_t(x) * sizeof value, true);
+        copyUnit<sizeof value>(line.data(), &value, line.size());
     }
-    std::unique_lock<std::mutex> lockTiles();
-    void readBytes(int y, std::size_t at, void* value, std::size_t bytes);
-    void writeBytes(int y, std::size_t at, const void* value, std::size_t bytes);
+    // The last unit of a row may reach past the buffer of a static image.
+    template <std::size_t bytes> static void copyUnit(void* target, const void* source, std::size_t room) {
+        if (room >= bytes)
+            std::memcpy(target, source, bytes);
+        else
+            std::memcpy(target, source, room);
+    }
+    std::unique_lock<std::mutex> lockTiles() {
+        return m_tiled && m_writable ? std::unique_lock(m_mutex) : std::unique_lock<std::mutex>();
+    }
 
-    bool isInside(int x, int y, unsigned unitBits) const;
+    bool isInside(int x, int y, unsigned unitBits) const {
+        if (y < m_region.minY || y > m_region.maxY) return false;
+        const int width = m_region.maxX - m_region.minX + 1;
+        if (unitBits <= m_bitsPerPixel) {
+            const int unitsPerPixel = int(m_bitsPerPixel / unitBits);
+            return x >= m_region.minX * unitsPerPixel && x < (m_region.minX + width) * unitsPerPixel;
+        }
+        const int pixelsPerUnit = int(unitBits / m_bitsPerPixel);
+        const int first = m_region.minX / pixelsPerUnit;
+        return x >= first && x < first + (width + pixelsPerUnit - 1) / pixelsPerUnit;
+    }
     const ImagePixel& outsidePixel() const;
     void checkWrite(bool isInside) const;
     Line lineAt(int y, std::size_t at, bool forWriting);
@@ -138,6 +156,9 @@ private:
     std::size_t m_next = 0;
     CachedTile* m_last = nullptr;
     int m_columns = 0;
+    // A tile's side, and the bytes of its lines, as powers of two.
+    int m_sidePower = 0;
+    int m_linePower = 0;
     std::optional<TileModifiedReactor> m_reactor;
 
     std::optional<TilePosition> m_heldCell;
