@@ -100,8 +100,8 @@ bool WriteFileBase::setFileSpecifier(const FileSpecifier& file) {
     return true;
 }
 
-void WriteFileBase::checkFrame(const RowIteratorInterface* rows, const WriteImageFileFrameInterface* frame,
-                               const WriteFrameBase* own, const char* format) const {
+void WriteFileBase::check(const WriteImageFileFrameInterface* frame, const WriteFrameBase* own,
+                          const RowIteratorInterface* rows, const char* format) const {
     const auto refuse = [](const std::string& reason, unsigned code) {
         throw new FormatCodecException(reason.c_str(), code);
     };

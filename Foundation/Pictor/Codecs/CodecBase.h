@@ -167,10 +167,10 @@ protected:
     // The frame as one of this codec, when it fits the rows and is the first of its file. Throws
     // FormatCodecException for the first thing that does not; the format's name is for its text.
     template <class Frame>
-    const Frame& frameFor(const RowIteratorInterface* rows, const WriteImageFileFrameInterface* frame,
-                          const char* format) const {
+    const Frame& checkedFrame(const WriteImageFileFrameInterface* frame, const RowIteratorInterface* rows,
+                              const char* format) const {
         const auto* const own = dynamic_cast<const Frame*>(frame);
-        checkFrame(rows, frame, own, format);
+        check(frame, own, rows, format);
         return *own;
     }
     std::unique_ptr<WriteTarget> openTarget() const;
@@ -178,8 +178,8 @@ protected:
     bool m_isWritten = false;
 
 private:
-    void checkFrame(const RowIteratorInterface* rows, const WriteImageFileFrameInterface* frame,
-                    const WriteFrameBase* own, const char* format) const;
+    void check(const WriteImageFileFrameInterface* frame, const WriteFrameBase* own,
+               const RowIteratorInterface* rows, const char* format) const;
 
     const ImageFormatCodec& m_codec;
     DataStreamInterface* m_stream;

@@ -117,7 +117,7 @@ void ImageContext::writeBack(CachedTile& tile) {
     if (!tile.isDirty) return;
     // A cell that this context holds keeps out others, not its own changes.
     struct Pause {
-        explicit Pause(const TiledImage* image, TilePosition cell) : m_image(image), m_cell(cell) {
+        Pause(const TiledImage* image, TilePosition cell) : m_image(image), m_cell(cell) {
             if (m_image) m_image->unlockCell(m_cell);
         }
         ~Pause() {

@@ -156,7 +156,7 @@ std::unique_ptr<WriteImageFileFrameInterface> BmpWriteFile::createFrame() {
 }
 
 int BmpWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIteratorInterface* rows) {
-    const auto& frame = frameFor<BmpWriteFileFrame>(rows, anyFrame, "BMP");
+    const auto& frame = checkedFrame<BmpWriteFileFrame>(anyFrame, rows, "BMP");
     const int width = rows->width();
     const int height = rows->height();
     const std::int64_t stride = (std::int64_t(width) * frame.storedBits() + 31) / 32 * 4;
