@@ -31,6 +31,7 @@ Err ManageDumpFiles::createMiniDump(AString& path, DWORD type, EXCEPTION_POINTER
 }
 
 Err ManageDumpFiles::capturePrimaryMiniDumpUnlessExistsAlready(EXCEPTION_POINTERS* exception) {
+    const std::lock_guard lock(m_mutex);
     if (!m_primaryPath.isEmpty()) return Err::Success;
     AString path;
     const Err result = createMiniDump(path, MiniDumpNormal, exception);
@@ -39,11 +40,15 @@ Err ManageDumpFiles::capturePrimaryMiniDumpUnlessExistsAlready(EXCEPTION_POINTER
 }
 
 Err ManageDumpFiles::releasePrimaryMiniDump(EXCEPTION_POINTERS* exception) {
+    std::unique_lock lock(m_mutex);
     const Err result = capturePrimaryMiniDumpUnlessExistsAlready(exception);
-    return !failed(result) && isInteractive() ? sendMiniDump(m_primaryPath, false) : result;
+    const AString path = m_primaryPath;
+    lock.unlock();
+    return !failed(result) && isInteractive() ? sendMiniDump(path, false) : result;
 }
 
 Err ManageDumpFiles::cancelPrimaryMiniDump() {
+    const std::lock_guard lock(m_mutex);
     if (!m_primaryPath.isEmpty()) DeleteFileW(m_primaryPath);
     m_primaryPath = AString();
     return Err::Success;

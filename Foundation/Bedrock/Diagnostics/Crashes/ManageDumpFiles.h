@@ -8,6 +8,8 @@
 #include "Bedrock/Core/Text/Err.h"
 #include "Platform/Faults/DumpFile.h"
 
+#include <mutex>
+
 class ManageDumpFiles : public Published<ManageDumpFiles, Manage> {
 public:
     const char* getManagerName() const override { return "ManageDumpFiles"; }
@@ -31,6 +33,7 @@ public:
     static Err sendMiniDump(const AString& path, bool wait);
 
 private:
+    std::recursive_mutex m_mutex; // one fault may hit several threads at once, and taking the dump may fail
     AString m_primaryPath;
 };
 

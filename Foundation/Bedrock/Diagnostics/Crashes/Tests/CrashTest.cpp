@@ -20,6 +20,7 @@
 #include <csignal>
 #include <sstream>
 #include <stdexcept>
+#include <thread>
 
 namespace {
 
@@ -197,8 +198,10 @@ TEST_F(Crashes, OfAFatalDiagnosticCanBeCaught) {
 TEST_F(Crashes, HaveOnePrimaryDump) {
     ManageDumpFiles& dumps = dumpFiles();
     writeContent(inTestFolder(u"journal.0042.0007.dmp"), "of an earlier run");
-    EXPECT_EQ(dumps.capturePrimaryMiniDumpUnlessExistsAlready(nullptr), Err::Success);
-    EXPECT_EQ(dumps.capturePrimaryMiniDumpUnlessExistsAlready(nullptr), Err::Success);
+    const auto capture = [&dumps] {
+        EXPECT_EQ(dumps.capturePrimaryMiniDumpUnlessExistsAlready(nullptr), Err::Success);
+    };
+    for (std::vector<std::jthread> threads; threads.size() < 8;) threads.emplace_back(capture);
     EXPECT_EQ(countDumps(), 2);
     EXPECT_TRUE(FileUtil::fileExists(inTestFolder(u"journal.0042.0008.dmp")));
     static int s_sent = 0;
