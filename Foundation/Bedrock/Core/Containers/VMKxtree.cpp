@@ -124,12 +124,10 @@ void TreeRecord::link(TreeNode* node, TreeNode* parent, bool asLeft) {
     node->isRed = true;
     if (parent == head)
         head->parent = head->left = head->right = node;
-    else if (asLeft) {
-        parent->left = node;
-        if (parent == head->left) head->left = node;
-    } else {
-        parent->right = node;
-        if (parent == head->right) head->right = node;
+    else {
+        TreeNode* TreeNode::*const side = asLeft ? &TreeNode::left : &TreeNode::right;
+        parent->*side = node;
+        if (parent == head->*side) head->*side = node;
     }
 
     while (node->parent->isRed) {

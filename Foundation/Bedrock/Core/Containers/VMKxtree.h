@@ -299,23 +299,12 @@ protected:
         TreeNode* equal; // the node that holds the key already
     };
 
-    // The place behind all keys that are not greater. Here and in `firstThat`, both links of a node are read
-    // before the choice between them: so it takes no branch, which the processor would guess wrong every
-    // other time.
+    // The place behind all keys that are not greater.
     Place placeFor(const Key& key) {
         createEmpty();
-        TreeNode* const head = m_tree->head;
-        TreeNode* parent = head;
-        bool asLeft = true;
-        for (TreeNode* node = head->parent; node != head;) {
-            parent = node;
-            TreeNode* const left = node->left;
-            TreeNode* const right = node->right;
-            asLeft = less(key, keyOf(node));
-            node = asLeft ? left : right;
-        }
-        TreeNode* const before = asLeft ? TreeNode::previous(parent) : parent;
-        return {parent, asLeft, before != head && !less(keyOf(before), key) ? before : nullptr};
+        const auto [last, asLeft] = descend([&](const TreeNode* node) { return less(key, keyOf(node)); });
+        TreeNode* const before = asLeft ? TreeNode::previous(last) : last;
+        return {last, asLeft, !before->isNil && !less(keyOf(before), key) ? before : nullptr};
     }
     template <class... Args> std::pair<iterator, bool> insertAt(const Place& place, Args&&... args) {
         if (place.equal) return {iterator(place.equal), false};
@@ -345,16 +334,25 @@ private:
     }
     template <class Accepts> TreeNode* firstThat(Accepts accepts) const {
         if (!m_tree) return nullptr;
+        const auto [last, isAccepted] = descend(accepts);
+        return isAccepted ? last : TreeNode::next(last);
+    }
+    // Goes down the tree, left of the nodes that `goesLeft` accepts. Answers the last one, and whether it was
+    // accepted.
+    template <class GoesLeft> std::pair<TreeNode*, bool> descend(GoesLeft goesLeft) const {
         TreeNode* const head = m_tree->head;
-        TreeNode* found = head;
+        TreeNode* last = head;
+        bool isLeft = true;
         for (TreeNode* node = head->parent; node != head;) {
-            TreeNode* const left = node->left;
-            TreeNode* const right = node->right;
-            const bool isAccepted = accepts(node);
-            if (isAccepted) found = node;
-            node = isAccepted ? left : right;
+            last = node;
+            TreeNode *left = node->left, *right = node->right;
+            // Both are read before the choice, so that it takes no branch: the processor would guess wrong
+            // every other time, which is half of the time of a search.
+            asm("" : "+r"(left), "+r"(right));
+            isLeft = goesLeft(last);
+            node = isLeft ? left : right;
         }
-        return found;
+        return {last, isLeft};
     }
     TreeNode* findNode(const Key& key) const {
         TreeNode* const node = lowerBound(key);
