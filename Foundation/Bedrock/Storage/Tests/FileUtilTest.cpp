@@ -1,7 +1,6 @@
 #include "Bedrock/Storage/FileUtil.h"
 
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
-#include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Values/Calendar.h"
 #include "Testing/CommentRecorder.h"

@@ -3,7 +3,6 @@
 #include "Bedrock/Diagnostics/Measures/MemoryDeltas.h"
 #include "Bedrock/Diagnostics/Measures/MemoryStatistics.h"
 #include "Bedrock/Diagnostics/Measures/WasteMemory.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Platform/System/Memory.h"
 #include "Platform/System/System.h"
 #include "Testing/CommentRecorder.h"
