@@ -86,7 +86,7 @@ void ADynamicLinkLibraryMap::freeLibrary(HMODULE module) {
         if (entry == m_entries.end() || --entry->second.users > 0) return;
         m_entries.erase(entry);
     }
-    // Its singletons die with this library, by its code.
+    // Singletons that it made live on, and need its code.
     if (Singleton::isAnyOf(module, DllBasedSingleton::dllRoots())) return;
     if (!FreeLibrary(module))
         dbgWarn(__LINE__, u"ADynamicLinkLibraryMap",
