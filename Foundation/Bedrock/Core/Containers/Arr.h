@@ -103,10 +103,11 @@ public:
     static constexpr int s_growBy = 2;
 
     constexpr Arr() = default;
-    explicit Arr(int n) { resize(n); }
-    Arr(const T* source, int n) { append(source, n); }
-    Arr(std::initializer_list<T> list) { append(list.begin(), int(list.size())); }
-    Arr(const Arr& other) { copy(other); }
+    // These build on the first, whose object is destroyed when an element cannot be made.
+    explicit Arr(int n) : Arr() { resize(n); }
+    Arr(const T* source, int n) : Arr() { append(source, n); }
+    Arr(std::initializer_list<T> list) : Arr() { append(list.begin(), int(list.size())); }
+    Arr(const Arr& other) : Arr() { copy(other); }
     Arr(Arr&& other) noexcept { swap(other); }
     ~Arr() {
         if (m_data) ArrImpl::destroy(&m_data, elementType());

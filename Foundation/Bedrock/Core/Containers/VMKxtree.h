@@ -131,11 +131,21 @@ public:
     using reverse_iterator = std::reverse_iterator<iterator>;
     using const_reverse_iterator = std::reverse_iterator<const_iterator>;
 
+    // Those that make something build on the first: its object is destroyed when they fail.
     constexpr _LazyTree() = default;
-    explicit _LazyTree(const Compare&, const Allocator& = {}) { createEmpty(); }
-    _LazyTree(std::initializer_list<Value> list) { insert(list); }
-    _LazyTree(const _LazyTree& other) { copyFrom(other); }
+    _LazyTree(const _LazyTree& other) : _LazyTree() { copyFrom(other); }
     _LazyTree(_LazyTree&& other) noexcept : _LazyTreeHolder{std::exchange(other.m_tree, nullptr)} {}
+    // These have a tree from the start.
+    _LazyTree(std::initializer_list<Value> list, const Compare& = {}, const Allocator& = {}) : _LazyTree() {
+        insert(list);
+    }
+    _LazyTree(std::initializer_list<Value> list, const Allocator&) : _LazyTree(list) {}
+    explicit _LazyTree(const Compare&, const Allocator& = {}) : _LazyTree() { createEmpty(); }
+    explicit _LazyTree(const Allocator&) : _LazyTree() { createEmpty(); }
+    _LazyTree(const _LazyTree& other, const Allocator& allocator) : _LazyTree(allocator) { copyFrom(other); }
+    _LazyTree(_LazyTree&& other, const Allocator& allocator) : _LazyTree(allocator) {
+        if (other.m_tree) swap(other);
+    }
     ~_LazyTree() { _destroy(); }
     _LazyTree& operator=(const _LazyTree& other) {
         if (this == &other) return *this;

@@ -130,6 +130,7 @@ TEST(Arr, elementThatThrowsLeavesTheArrayAsItWas) {
     EXPECT_THROW(arr.insert(1, added, 2), int);
     ASSERT_EQ(arr.size(), 4);
     for (int i = 0; i < 4; ++i) EXPECT_EQ(arr[i].value, i);
+    EXPECT_THROW(Arr<Fragile>(added, 2), int) << "it leaves no block behind";
 }
 
 TEST(Arr, ownsItsElements) {

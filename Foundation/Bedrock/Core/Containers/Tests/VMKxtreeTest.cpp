@@ -78,6 +78,17 @@ TEST(Set, anEmptyOneOwnsNothing) {
     EXPECT_THAT(taken, ElementsAre(3));
 }
 
+TEST(Set, withAnAllocatorHasItsTreeFromTheStart) {
+    const tnallc<int> allocator;
+    vmk::Set<int> set(vmk::Set<int>(), allocator);
+    EXPECT_TRUE(set._initialized());
+    set = vmk::Set<int>({2, 1}, allocator);
+    const vmk::Set<int> taken(std::move(set), allocator);
+    EXPECT_THAT(taken, ElementsAre(1, 2));
+    EXPECT_TRUE(set._initialized());
+    EXPECT_TRUE(set.empty());
+}
+
 TEST(Set, canBeSizedFirstAndFilledInPlace) {
     for (unsigned n = 0; n <= 200; ++n) {
         vmk::Set<int> set = {5};
