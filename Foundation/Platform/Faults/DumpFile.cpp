@@ -5,11 +5,13 @@
 #include "Platform/Faults/CallStack.h"
 #include "Platform/Faults/CrashHeap.h"
 #include "Platform/Files/Files.h"
+#include "Platform/Files/Paths.h"
 #include "Platform/System/System.h"
 #include "Platform/Threads/Threads.h"
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -35,6 +37,7 @@ enum StreamType : DWORD {
     SystemInfo = 7,
     Memory64List = 9,
     Comment = 10,
+    MiscInfo = 15,
 };
 
 struct Register {
@@ -123,8 +126,9 @@ void putModules(DumpImage& image) {
     const std::vector<platform::LoadedModule> modules = platform::loadedModules();
     std::vector<DWORD> names;
     for (const platform::LoadedModule& module : modules) {
-        names.push_back(image.put(DWORD(module.path.GetLength() * 2)));
-        image.copy(module.path.GetString(), std::size_t(module.path.GetLength() + 1) * 2);
+        const CString path(platform::toNative(module.path).c_str()); // where a debugger finds it
+        names.push_back(image.put(DWORD(path.GetLength() * 2)));
+        image.copy(path.GetString(), std::size_t(path.GetLength() + 1) * 2);
     }
     const DWORD start = image.put(DWORD(modules.size()));
     for (std::size_t i = 0; i < modules.size(); ++i) {
@@ -132,6 +136,27 @@ void putModules(DumpImage& image) {
         image.fill(84); // versions and debug records, none
     }
     image.endStream(ModuleList, start);
+}
+
+// As which a debugger on this system knows the fault.
+DWORD signalOf(DWORD code) {
+    switch (code) {
+    case EXCEPTION_GUARD_PAGE:
+    case EXCEPTION_ACCESS_VIOLATION:
+    case EXCEPTION_STACK_OVERFLOW:
+        return SIGSEGV;
+    case EXCEPTION_DATATYPE_MISALIGNMENT:
+    case EXCEPTION_IN_PAGE_ERROR:
+        return SIGBUS;
+    case EXCEPTION_BREAKPOINT:
+    case EXCEPTION_SINGLE_STEP:
+        return SIGTRAP;
+    case EXCEPTION_ILLEGAL_INSTRUCTION:
+    case EXCEPTION_PRIV_INSTRUCTION:
+        return SIGILL;
+    }
+    const bool isArithmetic = code >= EXCEPTION_FLT_DENORMAL_OPERAND && code <= EXCEPTION_INT_OVERFLOW;
+    return isArithmetic ? SIGFPE : SIGABRT;
 }
 
 const char* nameOfFault(DWORD code) {
@@ -253,10 +278,15 @@ BOOL MiniDumpWriteDump(HANDLE file, DWORD type, const EXCEPTION_POINTERS* except
     image.fill(28);
     image.endStream(SystemInfo, start);
 
+    constexpr DWORD miscInfoSize = 24, hasProcessId = 1;
+    start = image.put(miscInfoSize, hasProcessId, DWORD(getpid()));
+    image.fill(12);
+    image.endStream(MiscInfo, start);
+
     const DWORD contextSize = 1232, context = putThreadContext(image, thread);
     if (exception) {
         const EXCEPTION_RECORD& record = *exception->ExceptionRecord;
-        start = image.put(threadId, DWORD(0), record.ExceptionCode, record.ExceptionFlags, UInt64(0),
+        start = image.put(threadId, DWORD(0), signalOf(record.ExceptionCode), record.ExceptionCode, UInt64(0),
                           record.ExceptionAddress, record.NumberParameters, DWORD(0),
                           record.ExceptionInformation, contextSize, context);
         image.endStream(Exception, start);
@@ -288,7 +318,7 @@ BOOL MiniDumpWriteDump(HANDLE file, DWORD type, const EXCEPTION_POINTERS* except
     const bool isFull = type & MiniDumpWithFullMemory;
     UInt64 memory = 0;
     if (isFull) {
-        constexpr UInt64 Directory = 7 * 12;
+        constexpr UInt64 Directory = 8 * 12;
         memory = image.size() + 16 + writable.size() * sizeof(Region) + Directory;
         start = image.put(UInt64(writable.size()), memory);
         image.copy(writable.data(), writable.size() * sizeof(Region));

@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <string>
@@ -51,7 +52,8 @@ TEST(DumpFileDeathTest, TellsWhatFailedAndWhere) {
     EXPECT_EQ(bytes.substr(0, 4), "MDMP");
     EXPECT_EQ(at<UInt64>(bytes, 24), 0u);
     const std::string exception = stream(bytes, 6);
-    EXPECT_EQ(at<DWORD>(exception, 8), EXCEPTION_ACCESS_VIOLATION);
+    EXPECT_EQ(at<DWORD>(exception, 8), DWORD(SIGSEGV)) << "debuggers wait for ever at what is no signal";
+    EXPECT_EQ(at<DWORD>(exception, 12), EXCEPTION_ACCESS_VIOLATION);
     EXPECT_EQ(exception.size(), 168u);
     const std::string text = stream(bytes, 10);
     EXPECT_EQ(text.rfind("EXCEPTION_ACCESS_VIOLATION (0xC0000005) at ", 0), 0u) << text;
