@@ -29,5 +29,5 @@ void showCrash() {
     std::printf("A program that crashed ended with code %d\n", WEXITSTATUS(status));
     printFile(folder / "journal.txt");
     for (const fs::directory_entry& file : fs::directory_iterator(folder))
-        if (file.path().extension() == ".dmp") std::printf("%s is for a debugger\n", file.path().c_str());
+        if (file.path().extension() == ".dmp") std::printf("lldb -c %s shows where\n", file.path().c_str());
 }

@@ -1,9 +1,9 @@
-#include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
 #include "Bedrock/Managers/Libraries/ADynamicLinkObjectHolder.h"
 #include "Bedrock/Managers/Libraries/ExportedFunctionTable.h"
 #include "Platform/Files/FileSystem.h"
 #include "Testing/FileContent.h"
+#include "Testing/InstalledProgram.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
@@ -43,9 +43,7 @@ TEST(DynamicLibrary, StaysWithItsSingletons) {
 }
 
 TEST(DynamicLibrary, OfTheInstallationGoesBeforeOthersOfItsName) {
-    static BootstrapInfo info = bootstrapInfo();
-    info.installedDirectory = AString(GetTempPathW()).trimRight(u'\\');
-    publishBootstrapInfo(&info);
+    installIn(AString(GetTempPathW()).trimRight(u'\\'));
     const CString installed = inTestFolder(u"Loadable.dll"), program = GetModuleFileNameW(nullptr);
     ASSERT_TRUE(CopyFileW(program.Left(program.ReverseFind(u'\\')) + u"\\Loadable.dll", installed, true));
     ADynamicLinkLibrary library;

@@ -1,4 +1,3 @@
-#include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Managers/Life/ManageManagers.h"
@@ -9,6 +8,7 @@
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
 #include "Testing/FileContent.h"
+#include "Testing/InstalledProgram.h"
 #include "Testing/PrintText.h"
 
 #include <filesystem>
@@ -21,9 +21,7 @@ class JournalFiles : public testing::Test {
 protected:
     JournalFiles() {
         FileUtil::createDirectory(folder);
-        static BootstrapInfo info = bootstrapInfo();
-        info.installedDirectory = folder; // where the options are kept
-        publishBootstrapInfo(&info);
+        installIn(folder);
         FileUtil::currentDirectory(folder);
         AutoName::setJournalHomeDirectory(folder);
         FYI::setCommentSink(

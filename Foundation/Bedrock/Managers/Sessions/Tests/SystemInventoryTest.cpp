@@ -3,7 +3,9 @@
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Options/Options.h"
 #include "Bedrock/Tasks/Timing/ProgressTracking.h"
+#include "Platform/Files/Paths.h"
 #include "Testing/CommentRecorder.h"
+#include "Testing/InstalledProgram.h"
 #include "Testing/PrintText.h"
 
 #include <gmock/gmock.h>
@@ -35,6 +37,7 @@ TEST(SystemInventory, DescribesTheMachineStepByStep) {
 }
 
 TEST(SystemInventory, IsSilentWithoutAUserAndWhenSwitchedOff) {
+    installIn(AString(GetTempPathW()).trimRight(u'\\'));
     EXPECT_THAT(notesOfSession(10, false), IsEmpty());
     Options::writeProfileInt(u"System", u"LogInventory", 0);
     EXPECT_THAT(notesOfSession(10), IsEmpty());
