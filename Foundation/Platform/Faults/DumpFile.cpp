@@ -4,9 +4,11 @@
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/CallStack.h"
 #include "Platform/Faults/CrashHeap.h"
+#include "Platform/Files/Descriptor.h"
 #include "Platform/Files/Files.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/System/System.h"
+#include "Platform/System/SystemFiles.h"
 #include "Platform/Threads/Threads.h"
 
 #include <algorithm>
@@ -18,6 +20,8 @@
 #include <ctime>
 #include <cxxabi.h>
 #include <exception>
+#include <fcntl.h>
+#include <filesystem>
 #include <memory>
 #include <sys/stat.h>
 #include <typeinfo>
@@ -110,8 +114,10 @@ private:
     std::vector<Stream> m_streams;
 };
 
+constexpr DWORD ContextSize = 1232;
+
 DWORD putThreadContext(DumpImage& image, const ucontext_t& thread) {
-    char context[1232] = {};
+    char context[ContextSize] = {};
     const DWORD flags = 0x10000B, mxcsr = thread.uc_mcontext.fpregs ? thread.uc_mcontext.fpregs->mxcsr : 0;
     const DWORD processorFlags = DWORD(thread.uc_mcontext.gregs[REG_EFL]);
     std::memcpy(context + 48, &flags, 4);
@@ -120,6 +126,74 @@ DWORD putThreadContext(DumpImage& image, const ucontext_t& thread) {
     for (const Register& one : Registers)
         std::memcpy(context + one.inDumpFile, &thread.uc_mcontext.gregs[one.here], 8);
     return image.copy(context, sizeof context);
+}
+
+struct Thread {
+    DWORD id;
+    ucontext_t context;
+};
+
+// The other threads, but for those that run: of who waits, the system tells where it stands, and no more.
+std::vector<Thread> waitingThreads() {
+    std::vector<Thread> found;
+    std::error_code ended;
+    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task", ended)) {
+        // "number arguments... stack instruction", or "running"
+        const std::string call = platform::contentOf(task.path() / "syscall");
+        const std::size_t instruction = call.rfind(' '), stack = call.rfind(' ', instruction - 1);
+        if (instruction == call.npos || stack == call.npos) continue;
+        Thread& thread = found.emplace_back(Thread{DWORD(std::atoi(task.path().filename().c_str())), {}});
+        thread.context.uc_mcontext.gregs[REG_RSP] = std::strtoll(call.c_str() + stack, nullptr, 16);
+        thread.context.uc_mcontext.gregs[REG_RIP] = std::strtoll(call.c_str() + instruction, nullptr, 16);
+    }
+    return found;
+}
+
+// The part of a stack that is in use, up to 256 KB; one that has overflowed begins above its pointer. The
+// first thread's stack is followed by the environment, which may hold passwords.
+Region usedStack(UInt64 pointer, const std::vector<Region>& writable) {
+    const auto region =
+        std::ranges::find_if(writable, [&](const Region& one) { return one.start + one.size > pointer; });
+    if (region == writable.end()) return {pointer, 0};
+    const UInt64 start = std::max(pointer, region->start);
+    UInt64 end = region->start + region->size;
+    const auto environment = reinterpret_cast<UInt64>(__libc_stack_end);
+    if (environment > start && environment < end) end = environment;
+    return {start, std::min<UInt64>(end - start, 256 * 1024)};
+}
+
+// The failed one first; its context is there already.
+void putThreads(DumpImage& image, const std::vector<Thread>& threads, DWORD context,
+                const std::vector<Region>& writable) {
+    struct Memory {
+        UInt64 start;
+        DWORD size, copy;
+    };
+    struct Entry {
+        DWORD id, suspended, priorityClass, priority;
+        UInt64 environment;
+        Memory stack;
+        DWORD contextSize, context;
+    };
+    static_assert(sizeof(Entry) == 48);
+    std::vector<Entry> entries;
+    std::vector<Memory> stacks;
+    const platform::Descriptor memory(open("/proc/self/mem", O_RDONLY | O_CLOEXEC));
+    for (const Thread& thread : threads) {
+        const Region stack = usedStack(UInt64(thread.context.uc_mcontext.gregs[REG_RSP]), writable);
+        std::string copy(stack.size, 0);
+        // The thread may end meanwhile, and its stack with it.
+        if (pread(memory.get(), copy.data(), copy.size(), off_t(stack.start)) < 0) copy.clear();
+        stacks.push_back({stack.start, DWORD(copy.size()), image.copy(copy.data(), copy.size())});
+        if (!entries.empty()) context = putThreadContext(image, thread.context);
+        entries.push_back({thread.id, 0, 0, 0, 0, stacks.back(), ContextSize, context});
+    }
+    DWORD start = image.put(DWORD(entries.size()));
+    image.copy(entries.data(), entries.size() * sizeof(Entry));
+    image.endStream(ThreadList, start);
+    start = image.put(DWORD(stacks.size()));
+    image.copy(stacks.data(), stacks.size() * sizeof(Memory));
+    image.endStream(MemoryList, start);
 }
 
 void putModules(DumpImage& image) {
@@ -283,32 +357,18 @@ BOOL MiniDumpWriteDump(HANDLE file, DWORD type, const EXCEPTION_POINTERS* except
     image.fill(12);
     image.endStream(MiscInfo, start);
 
-    const DWORD contextSize = 1232, context = putThreadContext(image, thread);
+    const DWORD context = putThreadContext(image, thread);
     if (exception) {
         const EXCEPTION_RECORD& record = *exception->ExceptionRecord;
         start = image.put(threadId, DWORD(0), signalOf(record.ExceptionCode), record.ExceptionCode, UInt64(0),
                           record.ExceptionAddress, record.NumberParameters, DWORD(0),
-                          record.ExceptionInformation, contextSize, context);
+                          record.ExceptionInformation, ContextSize, context);
         image.endStream(Exception, start);
     }
 
-    // The part of the stack that is in use, up to 256 KB. The first thread's stack is followed by the
-    // environment, which may hold passwords.
-    Region stack = {UInt64(thread.uc_mcontext.gregs[REG_RSP]), 0};
-    for (const Region& region : writable) {
-        UInt64 end = region.start + region.size;
-        if (stack.start < region.start || stack.start >= end) continue;
-        const auto environment = reinterpret_cast<UInt64>(__libc_stack_end);
-        if (environment > stack.start && environment < end) end = environment;
-        stack.size = std::min<UInt64>(end - stack.start, 256 * 1024);
-    }
-    const DWORD stackCopy = image.copy(reinterpret_cast<const void*>(stack.start), stack.size);
-    start = image.put(DWORD(1), threadId, DWORD(0), DWORD(0), DWORD(0), UInt64(0), stack.start,
-                      DWORD(stack.size), stackCopy, contextSize, context);
-    image.endStream(ThreadList, start);
-    start = image.put(DWORD(1), stack.start, DWORD(stack.size), stackCopy);
-    image.endStream(MemoryList, start);
-
+    std::vector<Thread> threads = waitingThreads();
+    threads.insert(threads.begin(), Thread{threadId, thread});
+    putThreads(image, threads, context, writable);
     putModules(image);
     start = image.size();
     const std::string text = describe(exception, thread);

@@ -1,17 +1,20 @@
 #include "Platform/Faults/DumpFile.h"
 
 #include "Platform/Faults/CrashHeap.h"
-#include "Platform/Files/Files.h"
+#include "Platform/Files/FileSystem.h"
+#include "Platform/Threads/Tests/BeginThread.h"
 #include "Testing/DeliberateFaults.h"
 #include "Testing/FileContent.h"
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <string>
 #include <sys/stat.h>
+#include <thread>
 
 namespace {
 
@@ -67,6 +70,27 @@ TEST(DumpFileDeathTest, TellsWhatFailedAndWhere) {
     struct stat status;
     stat(platform::toNative(path).c_str(), &status);
     EXPECT_EQ(status.st_mode & 0777, 0600u) << "a dump holds what the user works on";
+}
+
+TEST(DumpFile, HoldsTheStacksOfThreadsThatWait) {
+    const CString path = inTestFolder(u"threads.dmp");
+    CEvent end;
+    std::atomic<DWORD> id = 0;
+    const auto waiting = beginThread([&] {
+        id = GetCurrentThreadId();
+        return UINT(end.Lock());
+    });
+    const auto isInDump = [&] {
+        DeleteFileW(path);
+        writeDump(path, MiniDumpNormal, nullptr);
+        const std::string threads = stream(contentOf(path), 3);
+        for (DWORD i = 0; i < at<DWORD>(threads, 0); ++i)
+            if (at<DWORD>(threads, 4 + 48 * i) == id) return at<DWORD>(threads, 4 + 48 * i + 32) > 0;
+        return false;
+    };
+    while (!isInDump()) std::this_thread::yield(); // it has not come to wait yet
+    end.SetEvent();
+    WaitForSingleObject(waiting.get(), INFINITE);
 }
 
 TEST(DumpFile, HoldsAllWritableMemoryWhenAsked) {
