@@ -23,7 +23,7 @@ class SyntheticGUIDs {
 public:
     GUID next() {
         Reports reports;
-        const GUID guid = next(reports);
+        const GUID guid = take(reports);
         // Without the lock: who writes into the journal makes others wait, and may wait for a GUID himself.
         if (!reports.note.isEmpty()) FYI::fyiComment(reports.note);
         for (const AString& warning : reports.warnings) dbgWarn(__LINE__, u"GUIDvalue", warning);
@@ -36,7 +36,7 @@ private:
         Arr<AString> warnings;
     };
 
-    GUID next(Reports& reports) {
+    GUID take(Reports& reports) {
         const std::lock_guard lock(m_lock);
         if (!m_hasStarted) start(reports);
         if (m_last >= m_reserved) reserve(reports);

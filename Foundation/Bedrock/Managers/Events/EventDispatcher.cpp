@@ -40,8 +40,8 @@ EventDispatcher<Policy>::EventDispatcher(const char* uniqueName, EventDispatcher
 }
 
 template <class Policy> EventDispatcher<Policy>::~EventDispatcher() {
-    if (EventDispatcherManager* const manager = EventDispatcherManager::singletonIfExists())
-        manager->removeDispatcher(this);
+    EventDispatcherManager* const manager = EventDispatcherManager::singletonIfExists();
+    if (!manager || !manager->removeDispatcher(this)) return; // a copy: what it points to may be gone
     if (m_parent) std::erase(m_parent->m_children, this);
     for (EventDispatcher* const child : m_children)
         if (child->m_parent == this) child->m_parent = nullptr;

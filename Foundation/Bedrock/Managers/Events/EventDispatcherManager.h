@@ -17,8 +17,9 @@ public:
     template <class Policy> void addDispatcher(EventDispatcher<Policy>* dispatcher) {
         all(dispatcher).push_back(dispatcher);
     }
-    template <class Policy> void removeDispatcher(EventDispatcher<Policy>* dispatcher) {
-        std::erase(all(dispatcher), dispatcher);
+    // False when it was not known.
+    template <class Policy> bool removeDispatcher(EventDispatcher<Policy>* dispatcher) {
+        return std::erase(all(dispatcher), dispatcher) != 0;
     }
 
     unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast);

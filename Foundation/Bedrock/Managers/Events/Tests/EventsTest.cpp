@@ -140,6 +140,7 @@ TEST_F(EventsTest, refuseRegistrationsThatMakeNoSense) {
 TEST_F(EventsTest, survivesDispatchersThatDieInAnyOrder) {
     auto parent = std::make_unique<MutableEvent::Dispatcher>("parent", &root);
     auto child = std::make_unique<MutableEvent::Dispatcher>("child", parent.get());
+    const MutableEvent::Dispatcher copy(*child);
     parent.reset();
     EXPECT_EQ(child->getASuper(), nullptr);
     root.registerObserver(id, &a);
