@@ -114,6 +114,12 @@ void* platform::symbolOf(HMODULE module, const char* name) {
     return address;
 }
 
+void platform::keepLoaded(HMODULE module) {
+    const char* const path = module ? reinterpret_cast<link_map*>(module)->l_name : "";
+    if (void* const opened = *path ? dlopen(path, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE) : nullptr)
+        dlclose(opened);
+}
+
 HMODULE platform::moduleAt(const void* address) {
     dl_find_object module;
     return _dl_find_object(const_cast<void*>(address), &module)

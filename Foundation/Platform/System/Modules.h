@@ -24,6 +24,7 @@ namespace platform {
 void* symbolOf(HMODULE module, const char* name);
 
 HMODULE moduleAt(const void* address); // null for memory that no module brought along
+void keepLoaded(HMODULE module);       // until the process ends, whoever frees it
 
 // The arguments, the program first. Known before `main` runs; a test may put a function of its own in place.
 using CommandLine = std::vector<CString> (*)();

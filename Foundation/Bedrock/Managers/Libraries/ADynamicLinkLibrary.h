@@ -5,7 +5,8 @@
 //     library.freeLibrary();
 //
 // All who load a name share one module, which is unloaded when each of them has freed it, unless it has made
-// singletons. The destructor frees nothing: objects of the library may still live.
+// singletons or registered callbacks that nothing removes. The destructor frees nothing: objects of the
+// library may still live.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

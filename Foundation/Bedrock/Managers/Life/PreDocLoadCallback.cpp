@@ -2,8 +2,10 @@
 
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/System/Modules.h"
 
 #include <algorithm>
+#include <bit>
 #include <vector>
 
 namespace {
@@ -20,8 +22,10 @@ RegisterPreDocLoadCallback::RegisterPreDocLoadCallback(void (*const callback)())
     std::vector<void (*)()>& all = callbacks();
     if (!callback)
         dbgWarn(__LINE__, u"PreDocLoadCallback", "Null input to RegisterPreDocLoadCallback constructor.");
-    else if (std::find(all.begin(), all.end(), callback) == all.end())
+    else if (std::find(all.begin(), all.end(), callback) == all.end()) {
         all.push_back(callback);
+        platform::keepLoaded(platform::moduleAt(std::bit_cast<const void*>(callback)));
+    }
 }
 
 void RegisterPreDocLoadCallback::invokeCallbacks() {

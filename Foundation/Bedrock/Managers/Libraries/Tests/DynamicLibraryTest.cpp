@@ -35,12 +35,16 @@ TEST(DynamicLibrary, StaysUntilItsLastUserFreesIt) {
     EXPECT_TRUE(!data && size == 0);
 }
 
-TEST(DynamicLibrary, StaysWithItsSingletons) {
+class StayingLibrary : public testing::TestWithParam<const char*> {};
+
+TEST_P(StayingLibrary, IsNotUnloadedBeforeWhatItHasLeftHere) {
     ADynamicLinkLibrary library;
-    library.getProcAddress("Importer.dll", "makeSingleton")();
+    library.getProcAddress("Importer.dll", GetParam())();
     library.freeLibrary();
-    EXPECT_TRUE(isInProcess(u"Importer")); // until they have been destroyed
+    EXPECT_TRUE(isInProcess(u"Importer"));
 }
+INSTANTIATE_TEST_SUITE_P(DynamicLibrary, StayingLibrary,
+                         testing::Values("makeSingleton", "registerCallback"));
 
 TEST(DynamicLibrary, OfTheInstallationGoesBeforeOthersOfItsName) {
     installIn(AString(GetTempPathW()).trimRight(u'\\'));

@@ -1,6 +1,7 @@
 // A module with one object, which needs another module for its own load-time objects.
 #include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Managers/Libraries/ADynamicLinkObjectHolder.h"
+#include "Bedrock/Managers/Life/PreDocLoadCallback.h"
 
 namespace {
 
@@ -18,6 +19,10 @@ struct Kept {
 extern "C" {
 ADynamicLinkObject* oznInit();
 void makeSingleton();
+void registerCallback();
 }
 ADynamicLinkObject* oznInit() { return g_needed.isLoaded() ? new ADynamicLinkObject : nullptr; }
 void makeSingleton() { sharedInstance<Kept>(); }
+void registerCallback() {
+    RegisterPreDocLoadCallback([] {});
+}
