@@ -147,8 +147,7 @@ struct Attachment {
         platform::forgetThreadNotice(attachThread);
         platform::forgetThreadNotice(detachThread);
         dllMain(DllStatics::ProcessDetach);
-        // Threads that still run at the end of the process may use any singleton: those are left to them.
-        if (isProcessEnding() && areOtherThreadsAlive()) g_statics.roots->singletons = nullptr;
+        g_statics.roots->areLeftToThreads = isProcessEnding() && areOtherThreadsAlive();
     }
 } const g_attachment;
 

@@ -1,6 +1,7 @@
 // The two initialisers that run before all others of the library, and whose destructors run after all others.
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Life/ThreadLocal.h"
+#include "Bedrock/Core/Ownership/Owner.h"
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationException.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
@@ -102,9 +103,9 @@ struct LastTeardown {
 class Bootstrap {
 public:
     Bootstrap() {
-        publishBootstrapInfo(&m_info);
+        publishBootstrapInfo(m_info.get());
         try {
-            m_info.run();
+            m_info->run();
         } catch (const ApplicationException& exception) {
             tellWhy(exception.getClassName() + u": " + exception.getMessage());
             throw;
@@ -121,14 +122,17 @@ public:
         nukeSingletons();
         SessionMetrics::onClosedSession();
         ActiveLog::close();
-        publishBootstrapInfo(nullptr);
+        if (DllBasedSingleton::dllRoots().areLeftToThreads)
+            static_cast<void>(m_info.relinquish());
+        else
+            publishBootstrapInfo(nullptr);
     }
 
 private:
     // An exception that leaves an initialiser ends the process without a word.
     static void tellWhy(const AString& reason) { dbg::printToStderr(u"Bedrock cannot start: " + reason); }
 
-    BootstrapInfo m_info;
+    Owner<BootstrapInfo> m_info = makeOwner<BootstrapInfo>();
 };
 
 [[gnu::init_priority(101)]] const LastTeardown g_lastTeardown;

@@ -16,6 +16,7 @@ class Singleton;
 struct DllRoots {
     std::atomic<Singleton*> singletons = nullptr;
     std::atomic<Singleton*> threadLocals = nullptr;
+    bool areLeftToThreads = false; // that still run while the process ends: nothing is torn down any more
 };
 
 class Singleton {
@@ -37,7 +38,9 @@ public:
 
     // Deletes the newest first. Singletons that are made meanwhile start a new list.
     static void nukeList(std::atomic<Singleton*>& head);
-    static void _nukeAllFromOneDll(DllRoots* roots) { nukeList(roots->singletons); }
+    static void _nukeAllFromOneDll(DllRoots* roots) {
+        if (!roots->areLeftToThreads) nukeList(roots->singletons);
+    }
     static void detachList(std::atomic<Singleton*>& head, bool clear);
 
     // Whether a singleton's class comes from the module, which must then not be unloaded before the roots are

@@ -48,6 +48,7 @@ TEST(Ending, keepsItsExitCodeWhileThreadsAreBusyInTheLibrary) {
                     for (++running;; ++running) {
                         const ThreadTagScope tag("busy");
                         manageManagers().isExitBegun();
+                        const AString folder = bootstrapInfo().installedDirectory;
                         AString().format("%s", tasking().getThreadTagForPrint());
                     }
                 }).detach();
