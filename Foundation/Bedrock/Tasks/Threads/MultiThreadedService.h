@@ -46,7 +46,8 @@ public:
         _setThreadLocal(made.get());
         return *made.relinquish();
     }
-    // What the destructor of the T calls still finds it: asked for a new one, the thread would keep that.
+    // Deleted first and then forgotten: what its destructor calls may ask for it, and would else make
+    // another.
     void clearLocal() override {
         Owner<T> local(static_cast<T*>(getThreadLocal()));
         if (!local) return;
