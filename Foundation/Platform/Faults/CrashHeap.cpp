@@ -8,24 +8,22 @@
 #include <cstdlib>
 #include <cstring>
 #include <malloc.h>
+#include <pthread.h>
 #include <sys/mman.h>
-#include <utility>
-
-namespace {
-
-// Without a lazy first use on each thread, which would allocate.
-[[gnu::tls_model("initial-exec")]] constinit thread_local bool t_isInUse = false;
-
-} // namespace
-
-platform::CrashHeapScope::~CrashHeapScope() { t_isInUse = m_before; }
 
 #if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__ // these have a heap of their own
-platform::CrashHeapScope::CrashHeapScope() : m_before(t_isInUse) {}
+platform::CrashHeapScope::CrashHeapScope() = default;
+platform::CrashHeapScope::~CrashHeapScope() = default;
 const void* platform::crashHeap() { return nullptr; }
 #else
 
 namespace {
+
+constinit std::atomic<pthread_t> g_user = 0;
+bool isInUse() {
+    const pthread_t user = g_user.load(std::memory_order_relaxed);
+    return user && user == pthread_self();
+}
 
 constexpr std::size_t Size = std::size_t(1) << 36; // pages never touched cost nothing
 constinit std::atomic<char*> g_memory = nullptr;
@@ -75,7 +73,7 @@ void giveBack(Block* block) {
 
 } // namespace
 
-platform::CrashHeapScope::CrashHeapScope() : m_before(t_isInUse) {
+platform::CrashHeapScope::CrashHeapScope() {
     static constinit std::atomic<bool> isMade = false;
     if (!isMade.exchange(true)) {
         void* const memory =
@@ -85,7 +83,12 @@ platform::CrashHeapScope::CrashHeapScope() : m_before(t_isInUse) {
             g_memory = static_cast<char*>(memory);
         }
     }
-    t_isInUse = g_memory != nullptr;
+    pthread_t nobody = 0;
+    m_isUser = g_memory && g_user.compare_exchange_strong(nobody, pthread_self());
+}
+
+platform::CrashHeapScope::~CrashHeapScope() {
+    if (m_isUser) g_user = 0;
 }
 
 const void* platform::crashHeap() { return g_memory; }
@@ -98,17 +101,17 @@ void* __libc_realloc(void* block, std::size_t size) noexcept;
 void __libc_free(void* block) noexcept;
 }
 
-void* malloc(std::size_t size) noexcept { return t_isInUse ? take(size) : __libc_malloc(size); }
+void* malloc(std::size_t size) noexcept { return isInUse() ? take(size) : __libc_malloc(size); }
 
 void* calloc(std::size_t count, std::size_t size) noexcept {
-    if (!t_isInUse) return __libc_calloc(count, size);
+    if (!isInUse()) return __libc_calloc(count, size);
     const std::size_t total = size && count > Size / size ? Size : count * size;
     void* const block = take(total);
     return block ? std::memset(block, 0, total) : nullptr;
 }
 
 void* realloc(void* block, std::size_t size) noexcept {
-    if (!t_isInUse && !isOwn(block)) return __libc_realloc(block, size);
+    if (!isInUse() && !isOwn(block)) return __libc_realloc(block, size);
     void* const fresh = malloc(size);
     if (!fresh || !block) return fresh;
     const std::size_t old = isOwn(block) ? static_cast<Block*>(block)[-1].size : malloc_usable_size(block);
@@ -120,7 +123,7 @@ void* realloc(void* block, std::size_t size) noexcept {
 void free(void* block) noexcept {
     if (isOwn(block))
         giveBack(static_cast<Block*>(block) - 1);
-    else if (!t_isInUse)
+    else if (!isInUse())
         __libc_free(block);
 }
 

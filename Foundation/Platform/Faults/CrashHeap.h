@@ -13,7 +13,7 @@ public:
     CrashHeapScope& operator=(const CrashHeapScope&) = delete;
 
 private:
-    bool m_before;
+    bool m_isUser = false; // one thread at a time
 };
 
 // Where that memory begins: a dump leaves it out. Null before the first crash.
