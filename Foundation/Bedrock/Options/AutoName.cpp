@@ -70,9 +70,9 @@ AString AutoName::getCurrentUsersDataFilePath() {
     AString& folder = singleton().m_currentUsersDataFolder;
     if (!folder.isEmpty()) return folder;
     bool isOverridden = false;
-    folder =
-        specialFolders().getSpecialFolderPath({CSIDL_APPDATA, FolderSpec::CreateIfNeeded}, &isOverridden);
-    if (!isOverridden) folder += u"\\Corvanta\\Ostin\\" + getProductReleaseName(true);
+    folder = specialFolders().getSpecialFolderPath(
+        {CSIDL_APPDATA, FolderSpec::CreateIfNeeded | FolderSpec::FailureAllowed}, &isOverridden);
+    if (!isOverridden && !folder.isEmpty()) folder += u"\\Corvanta\\Ostin\\" + getProductReleaseName(true);
     return folder;
 }
 
@@ -80,11 +80,14 @@ AString AutoName::getOstinIniFilename() {
     Latch<AString>& found = singleton().m_productIni;
     if (found.isLatched()) return found.get();
     const AString besideJournal = bootstrapInfo().configurationFolder() + u"\\Ostin.ini";
-    const bool isInstalled = product().isRealInstall() || product().isRealUIlessInstall();
-    if (forceJournalingPaths() && FileUtil::fileExists(besideJournal))
+    if (forceJournalingPaths() && FileUtil::fileExists(besideJournal)) {
         found.latch(besideJournal);
-    else
-        found.latch((isInstalled ? getCurrentUsersDataFilePath() : installedDirectory()) + u"\\Ostin.ini");
+        return found.get();
+    }
+    const bool isInstalled = product().isRealInstall() || product().isRealUIlessInstall();
+    const AString folder = isInstalled ? getCurrentUsersDataFilePath() : installedDirectory();
+    if (folder.isEmpty()) return {};
+    found.latch(folder + u"\\Ostin.ini");
     return found.get();
 }
 

@@ -31,11 +31,14 @@ public:
     static bool forceJournalingPaths();
     static AString getProjectsTopDir(); // "Journals" beside the installation, else the current folder
 
+    // Both are empty when the user has no folder for data, as without a home folder or with one that is
+    // read-only.
     static AString getCurrentUsersDataFilePath();
     static AString getOstinIniFilename();
 
     // The path for a new file "name.0007.ext", or "name.0002.0007.ext" with a first number. Without a number,
-    // the one after the highest in the folder. Nothing is created.
+    // the one after the highest in the folder. Nothing is created: open it with `modeNew`, since another
+    // session may take the same name, and ask again when it did.
     static AString newFile(const AString& folder, const AString& name, const AString& extension,
                            int number = -1, int firstNumber = -1);
 

@@ -2,6 +2,7 @@
 
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Storage/FileUtil.h"
 #include "Platform/Files/IniFile.h"
 
 AString Options::getProfileString(const TCHAR* section, const TCHAR* key, const TCHAR* defaultValue) {
@@ -17,7 +18,10 @@ int Options::getProfileInt(const TCHAR* section, const TCHAR* key, int defaultVa
 }
 
 bool Options::writeProfileString(const TCHAR* section, const TCHAR* key, const TCHAR* value) {
-    return WritePrivateProfileStringW(section, key, value, AutoName::getOstinIniFilename());
+    const AString profile = AutoName::getOstinIniFilename();
+    if (profile.isEmpty()) return false;
+    FileUtil::createDirectoryIfPossible(FileUtil::directoryFromFile(profile)); // missing at first
+    return WritePrivateProfileStringW(section, key, value, profile);
 }
 
 bool Options::writeProfileInt(const TCHAR* section, const TCHAR* key, int value) {

@@ -119,6 +119,19 @@ TEST(Options, AreKeptInTheProductsIniFile) {
     EXPECT_EQ(contentOf(inTestFolder(u"Program\\Ostin.ini")), "[Backups]\r\nJournalShelfLife=3\r\n");
 }
 
+TEST(Options, OfAnInstalledProductAreTheUsers) {
+    install(true);
+    EXPECT_TRUE(Options::writeProfileInt(u"Backups", u"JournalShelfLife", 3));
+    EXPECT_EQ(Options::getJournalShelfLife(), 3);
+}
+
+TEST(Options, AreTheDefaultsForAUserWithoutAFolder) {
+    install(true);
+    writeContent(AString(platform::stateFolder().c_str()) + u"\\Roaming", "in the way");
+    EXPECT_FALSE(Options::writeProfileInt(u"Backups", u"JournalShelfLife", 3));
+    EXPECT_EQ(Options::getJournalShelfLife(), 10);
+}
+
 TEST(ProductTextHooks, FallBackToTheLibrarysTexts) {
     install(true);
     AString icon = u"old", name = u"Corvanta ";
