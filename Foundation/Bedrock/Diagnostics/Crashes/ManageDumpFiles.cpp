@@ -27,7 +27,9 @@ Err ManageDumpFiles::createMiniDump(AString& path, DWORD type, EXCEPTION_POINTER
     if (file == INVALID_HANDLE_VALUE) return Err::Failure;
     if (DebugModes::MaxiDump.isSet()) type |= MiniDumpWithFullMemory;
     const bool written = MiniDumpWriteDump(file, type, exception);
-    return CloseHandle(file) && written ? Err::Success : Err::Failure;
+    if (CloseHandle(file) && written) return Err::Success;
+    DeleteFileW(path); // on a full disk the journal needs the room
+    return Err::Failure;
 }
 
 Err ManageDumpFiles::capturePrimaryMiniDumpUnlessExistsAlready(EXCEPTION_POINTERS* exception) {

@@ -14,6 +14,7 @@
 #include "Platform/Threads/Tests/BeginThread.h"
 #include "Testing/DeliberateFaults.h"
 #include "Testing/FileContent.h"
+#include "Testing/FullDisk.h"
 #include "Testing/MainWindow.h"
 #include "Testing/PrintText.h"
 
@@ -213,6 +214,13 @@ TEST_F(Crashes, HaveOnePrimaryDump) {
     EXPECT_EQ(s_sent, 1);
     dumps.cancelPrimaryMiniDump();
     EXPECT_EQ(countDumps(), 1);
+}
+
+TEST_F(Crashes, OnAFullDiskLeaveNoPartOfADump) {
+    const FullDisk disk(4096);
+    AString path;
+    EXPECT_EQ(ManageDumpFiles::createMiniDump(path, MiniDumpNormal, nullptr), Err::Failure);
+    EXPECT_EQ(countDumps(), 0);
 }
 
 TEST_F(Crashes, ThatAreHandledLeaveADumpOfTheFirstOnDemand) {
