@@ -18,6 +18,9 @@ if(BEDROCK_TESTS)
         --build-and-test ${CMAKE_SOURCE_DIR}/Examples/OtherProject ${CMAKE_BINARY_DIR}/OtherProject --build-generator Ninja
         --build-options -DCMAKE_PREFIX_PATH=${installed} -DCMAKE_CXX_FLAGS=${CMAKE_CXX_FLAGS}
         -DCMAKE_CXX_VISIBILITY_PRESET=hidden --test-command app)
+    add_test(NAME Installation.CanBeOpenedAtRunTime
+        COMMAND sh -c "ldd '${installed}/lib/Bedrock/Bedrock.so' | { ! grep 'not found'; }")
     set_tests_properties(Installation.IsLaidOut PROPERTIES FIXTURES_SETUP installation)
-    set_tests_properties(Installation.ServesAnotherProject PROPERTIES FIXTURES_REQUIRED installation)
+    set_tests_properties(Installation.ServesAnotherProject Installation.CanBeOpenedAtRunTime
+        PROPERTIES FIXTURES_REQUIRED installation)
 endif()

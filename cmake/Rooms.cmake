@@ -24,12 +24,14 @@ function(bedrock_library library)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;PUBLIC")
     add_library(${library} SHARED ${arg_SOURCES})
     add_library(Bedrock::${library} ALIAS ${library})
-    set_target_properties(${library} PROPERTIES PREFIX "" LINKER_LANGUAGE CXX)
+    set_target_properties(${library} PROPERTIES PREFIX "" LINKER_LANGUAGE CXX INSTALL_RPATH "$ORIGIN")
     target_include_directories(${library} PUBLIC
         $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/Foundation> $<INSTALL_INTERFACE:include/Bedrock>)
     target_compile_features(${library} PUBLIC cxx_std_20)
-    # What exists once in a process is found through symbols that the users of a library have in their own code, too.
+    # What exists once in a process is found through symbols that the users of a library have in their own code, too:
+    # programs export theirs (rdynamic) to the modules that they load.
     target_compile_options(${library} INTERFACE $<INSTALL_INTERFACE:-fvisibility=default>)
+    target_link_options(${library} INTERFACE -rdynamic)
     # A library that only registers things at load time must stay linked though no symbol of it is called.
     target_link_options(${library} INTERFACE -Wl,--no-as-needed)
     target_link_libraries(${library} PUBLIC ${arg_PUBLIC})
