@@ -16,7 +16,7 @@ int causeOf(int raised) {
     }
 }
 
-TEST(ArchiveException, keepsTheCausesThatExist) {
+TEST(ArchiveException, KeepsTheCausesThatExist) {
     EXPECT_EQ(causeOf(100), 101);
     EXPECT_EQ(causeOf(101), 101);
     EXPECT_EQ(causeOf(128), 128);
@@ -35,7 +35,7 @@ AString messageOf(int cause, const TCHAR* fileName) {
     }
 }
 
-TEST(ArchiveException, speaksInTheApplicationsWords) {
+TEST(ArchiveException, SpeaksInTheApplicationsWords) {
     ResourceId::s_loadString = [](const ResourceId& id, AString& text) {
         text = id.id() == 61446 ? AString("unnamed") : id.name() + u": %1 ";
         return true;

@@ -8,7 +8,7 @@ namespace {
 
 using testing::ElementsAre;
 
-TEST(Vectors, areCalculatedByCoordinate) {
+TEST(Vectors, AreCalculatedByCoordinate) {
     XYZ vector(3, 4, 12);
     EXPECT_EQ(vector.length(), 13);
     vector += XYZ::basisX();
@@ -20,7 +20,7 @@ TEST(Vectors, areCalculatedByCoordinate) {
     EXPECT_TRUE(std::signbit(negated[0]) && std::signbit(negated[1]));
 }
 
-TEST(Vectors, getTheLengthOneUnlessTheyHaveNone) {
+TEST(Vectors, GetTheLengthOneUnlessTheyHaveNone) {
     UV vector(0, -5);
     EXPECT_EQ(vector.makeUnit(), Err::Success);
     EXPECT_THAT(vector.asVec2d(), ElementsAre(0, -1));

@@ -21,7 +21,7 @@ struct Case {
 
 class Marshalling : public testing::TestWithParam<Case> {};
 
-TEST_P(Marshalling, followsFromTheSwitches) {
+TEST_P(Marshalling, FollowsFromTheSwitches) {
     std::string settings = GetParam().switches;
     for (char& character : settings)
         if (character == ' ') character = '\n';

@@ -11,7 +11,7 @@ using testing::HasSubstr;
 
 namespace {
 
-TEST(Arr, growsByItsOwnRule) {
+TEST(Arr, GrowsByItsOwnRule) {
     Arr<double> arr;
     std::vector<int> capacities;
     for (int i = 0; i < 35; ++i) {
@@ -24,7 +24,7 @@ TEST(Arr, growsByItsOwnRule) {
 }
 
 // With a step that keeps widening, elements are moved about 7 times while ten million are appended.
-TEST(Arr, growthStaysCheapForLargeArrays) {
+TEST(Arr, GrowthStaysCheapForLargeArrays) {
     Arr<char> arr;
     Int64 moved = 0;
     for (int last = 0; last < 10'000'000; last = arr.size()) {
@@ -34,7 +34,7 @@ TEST(Arr, growthStaysCheapForLargeArrays) {
     EXPECT_LT(moved, 80'000'000);
 }
 
-TEST(Arr, hasRoomInItsLargestBlockForAsManyAsItCanCount) {
+TEST(Arr, HasRoomInItsLargestBlockForAsManyAsItCanCount) {
     for (const int elemSize : {1, 2, 4, 8, 24}) {
         const int most = ArrHdrInit::max_size(elemSize);
         const UInt64 units = ArrHdrInit::sizeInDoubles(UInt64(most), elemSize);
@@ -42,7 +42,7 @@ TEST(Arr, hasRoomInItsLargestBlockForAsManyAsItCanCount) {
     }
 }
 
-TEST(Arr, insertsARunOfItselfAcrossAGrowth) {
+TEST(Arr, InsertsARunOfItselfAcrossAGrowth) {
     Arr<AString> arr = {u"a", u"b", u"c", u"d"};
     ASSERT_EQ(arr.size(), arr.capacity());
     arr.insert(1, &arr[2], 2);
@@ -56,7 +56,7 @@ TEST(Arr, insertsARunOfItselfAcrossAGrowth) {
     EXPECT_EQ(arr.last(), u"c");
 }
 
-TEST(Arr, failedRequestsLeaveItAsItWas) {
+TEST(Arr, FailedRequestsLeaveItAsItWas) {
     ReportRecorder reports;
     Arr<int> arr = {1, 2, 3};
     const int few = 1;
@@ -85,7 +85,7 @@ TEST(Arr, failedRequestsLeaveItAsItWas) {
     EXPECT_EQ(ArrHdrInit::max_size(24), 1431655764);
 }
 
-TEST(Arr, removalZeroesAndOnlyWarnsWhenEmpty) {
+TEST(Arr, RemovalZeroesAndOnlyWarnsWhenEmpty) {
     Arr<int> arr = {1, 2, 3, 4, 5};
     arr.remove(1, 2);
     arr.remove(-1, 1);
@@ -98,7 +98,7 @@ TEST(Arr, removalZeroesAndOnlyWarnsWhenEmpty) {
     EXPECT_THAT(reports.warnings, ElementsAre(u"Can't remove the item because the array is empty."));
 }
 
-TEST(Arr, storageOfAnOwnerNeverGrowsOrMoves) {
+TEST(Arr, StorageOfAnOwnerNeverGrowsOrMoves) {
     ReportRecorder reports;
     alignas(16) std::byte storage[5 * 8];
     ArrHdr* const header = reinterpret_cast<ArrHdr*>(storage);
@@ -116,7 +116,7 @@ TEST(Arr, storageOfAnOwnerNeverGrowsOrMoves) {
     EXPECT_EQ(data, nullptr);
 }
 
-TEST(Arr, elementThatThrowsLeavesTheArrayAsItWas) {
+TEST(Arr, ElementThatThrowsLeavesTheArrayAsItWas) {
     struct Fragile {
         Fragile(int value) : value(value) {}
         Fragile(const Fragile& other) : value(other.value) {
@@ -133,7 +133,7 @@ TEST(Arr, elementThatThrowsLeavesTheArrayAsItWas) {
     EXPECT_THROW(Arr<Fragile>(added, 2), int) << "it leaves no block behind";
 }
 
-TEST(Arr, ownsItsElements) {
+TEST(Arr, OwnsItsElements) {
     OwnerArr<AString> owned;
     owned.appendOne(makeOwner<AString>(u"x"));
     owned.resize(3);
@@ -142,7 +142,7 @@ TEST(Arr, ownsItsElements) {
     EXPECT_FALSE(moved[2]);
 }
 
-TEST(Arr, tellsADamagedHeader) {
+TEST(Arr, TellsADamagedHeader) {
     ReportRecorder reports;
     alignas(16) std::byte storage[32] = {};
     void* const data = storage + sizeof(ArrHdr);
@@ -154,7 +154,7 @@ TEST(Arr, tellsADamagedHeader) {
     EXPECT_EQ(copy, data);
 }
 
-TEST(Arr, reportsItsMemory) {
+TEST(Arr, ReportsItsMemory) {
     Arr<int> arr = {1, 2, 3};
     arr.remove(0, 1);
     ContainerMemoryStats stats;

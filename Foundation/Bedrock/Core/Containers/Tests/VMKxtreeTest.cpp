@@ -31,7 +31,7 @@ template <class Container> bool isSound(Container& container) {
                      std::distance(container.begin(), container.end()) == container.size());
 }
 
-TEST(Set, behavesAsTheStandardOneAndStaysBalanced) {
+TEST(Set, BehavesAsTheStandardOneAndStaysBalanced) {
     std::mt19937 random(1);
     vmk::Set<int> set;
     std::set<int> expected;
@@ -60,7 +60,7 @@ TEST(Set, behavesAsTheStandardOneAndStaysBalanced) {
     EXPECT_THAT(copy, ElementsAreArray(expected));
 }
 
-TEST(Set, anEmptyOneOwnsNothing) {
+TEST(Set, AnEmptyOneOwnsNothing) {
     vmk::Set<int> set;
     const auto end = set.end();
     EXPECT_EQ(set.begin(), end);
@@ -78,7 +78,7 @@ TEST(Set, anEmptyOneOwnsNothing) {
     EXPECT_THAT(taken, ElementsAre(3));
 }
 
-TEST(Set, withAnAllocatorHasItsTreeFromTheStart) {
+TEST(Set, WithAnAllocatorHasItsTreeFromTheStart) {
     const tnallc<int> allocator;
     vmk::Set<int> set(vmk::Set<int>(), allocator);
     EXPECT_TRUE(set._initialized());
@@ -89,7 +89,7 @@ TEST(Set, withAnAllocatorHasItsTreeFromTheStart) {
     EXPECT_TRUE(set.empty());
 }
 
-TEST(Set, canBeSizedFirstAndFilledInPlace) {
+TEST(Set, CanBeSizedFirstAndFilledInPlace) {
     for (unsigned n = 0; n <= 200; ++n) {
         vmk::Set<int> set = {5};
         set.clearAndResize(n);
@@ -106,7 +106,7 @@ TEST(Set, canBeSizedFirstAndFilledInPlace) {
     }
 }
 
-TEST(Set, keepsDuplicatesInOrderWhenAsked) {
+TEST(Set, KeepsDuplicatesInOrderWhenAsked) {
     vmk::Set<int> set;
     set.clearAndResize(6);
     int next = 0;
@@ -118,7 +118,7 @@ TEST(Set, keepsDuplicatesInOrderWhenAsked) {
     EXPECT_THAT(set, ElementsAre(0, 0, 2, 2));
 }
 
-TEST(Set, refusesToGrowBeyondItsLimit) {
+TEST(Set, RefusesToGrowBeyondItsLimit) {
     vmk::Set<int> set = {1};
     set._treePointer()->size = 4'294'967'294;
     EXPECT_THROW(set.insert(2), std::length_error);
@@ -128,7 +128,7 @@ TEST(Set, refusesToGrowBeyondItsLimit) {
     EXPECT_TRUE(set.empty());
 }
 
-TEST(Map, keepsTheFirstValueOfAKey) {
+TEST(Map, KeepsTheFirstValueOfAKey) {
     vmk::Map<AString, Owner<int>> map;
     EXPECT_TRUE(map.insert({u"Wall", makeOwner<int>(1)}).second);
     EXPECT_FALSE(map.insert({u"WALL", makeOwner<int>(2)}).second) << "the order of texts ignores case";
@@ -138,7 +138,7 @@ TEST(Map, keepsTheFirstValueOfAKey) {
     EXPECT_EQ(map.size(), 2u);
 }
 
-TEST(Map, reportsItsMemory) {
+TEST(Map, ReportsItsMemory) {
     struct Case {
         vmk::Map<int, int> map;
         UInt64 elements, heapBytes, heapBlocks;
@@ -154,7 +154,7 @@ TEST(Map, reportsItsMemory) {
     }
 }
 
-TEST(TreeNodeAllocator, givesOneNodeAtATime) {
+TEST(TreeNodeAllocator, GivesOneNodeAtATime) {
     ReportRecorder reports;
     EXPECT_THROW(tnallc<int>().allocate(2), DbgCrashException);
     EXPECT_THAT(reports.crashes, ElementsAre("Assertion failed: line 82 of TreeNodeAllocator\n"));

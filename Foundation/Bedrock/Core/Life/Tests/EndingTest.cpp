@@ -26,7 +26,7 @@ public:
     ~MakesSingletonInTeardown() override { Loud<'t'>::singleton(); }
 };
 
-TEST(Ending, destroysSingletonsNewestFirstAndThoseMadeMeanwhileLast) {
+TEST(Ending, DestroysSingletonsNewestFirstAndThoseMadeMeanwhileLast) {
     EXPECT_EXIT(
         {
             static const MakesSingletonWhenDestroyed object;
@@ -38,7 +38,7 @@ TEST(Ending, destroysSingletonsNewestFirstAndThoseMadeMeanwhileLast) {
         ExitedWithCode(3), "^sbat$");
 }
 
-TEST(Ending, keepsItsExitCodeWhileThreadsAreBusyInTheLibrary) {
+TEST(Ending, KeepsItsExitCodeWhileThreadsAreBusyInTheLibrary) {
     EXPECT_EXIT(
         {
             Loud<'a'>::singleton(); // is left to the threads
@@ -58,7 +58,7 @@ TEST(Ending, keepsItsExitCodeWhileThreadsAreBusyInTheLibrary) {
         ExitedWithCode(7), "^$");
 }
 
-TEST(Bootstrap, knowsWhereTheProgramAndTheLibraryAre) {
+TEST(Bootstrap, KnowsWhereTheProgramAndTheLibraryAre) {
     const BootstrapInfo& info = bootstrapInfo();
     EXPECT_EQ(info.phase, 0);
     EXPECT_EQ(info.executableName, u"CoreLife_tests");

@@ -20,7 +20,7 @@ void* load(int flags = RTLD_NOW) {
     return dlopen((path.substr(0, path.rfind('/')) + "/Bedrock.so").c_str(), flags);
 }
 
-TEST(Loading, leavesNothingBehindWhenUnloadedAndMayBeRepeated) {
+TEST(Loading, LeavesNothingBehindWhenUnloadedAndMayBeRepeated) {
     for (int round = 0; round < 3; ++round) {
         void* const library = load();
         ASSERT_TRUE(library) << dlerror();

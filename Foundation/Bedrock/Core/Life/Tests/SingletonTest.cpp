@@ -59,7 +59,7 @@ protected:
     }
 };
 
-TEST_F(SingletonTest, diesBeforeThoseItWasBuiltOn) {
+TEST_F(SingletonTest, DiesBeforeThoseItWasBuiltOn) {
     Newer::singleton();
     Singleton::_nukeAllFromOneDll(&g_roots);
     EXPECT_THAT(g_told, ElementsAre("make older", "make newer", "hide newer", "delete newer", "hide older",
@@ -67,7 +67,7 @@ TEST_F(SingletonTest, diesBeforeThoseItWasBuiltOn) {
     EXPECT_EQ(Newer::singletonIfExists(), nullptr);
 }
 
-TEST_F(SingletonTest, madeDuringTeardownWaitsForTheNextOne) {
+TEST_F(SingletonTest, MadeDuringTeardownWaitsForTheNextOne) {
     MakesLate::singleton();
     Singleton::_nukeAllFromOneDll(&g_roots);
     EXPECT_THAT(g_told, ElementsAre("make maker", "hide maker", "make late", "delete maker"));
@@ -75,23 +75,23 @@ TEST_F(SingletonTest, madeDuringTeardownWaitsForTheNextOne) {
     EXPECT_EQ(g_told.back(), "delete late");
 }
 
-TEST_F(SingletonTest, isMadeOnceWhenManyThreadsAskFirst) {
+TEST_F(SingletonTest, IsMadeOnceWhenManyThreadsAskFirst) {
     std::vector<std::thread> threads;
     for (int i = 0; i < 16; ++i) threads.emplace_back([] { Newer::singleton(); });
     for (std::thread& thread : threads) thread.join();
     EXPECT_THAT(g_told, ElementsAre("make older", "make newer"));
 }
 
-TEST(ExchangeString, handsOutEachTextOnce) {
+TEST(ExchangeString, HandsOutEachTextOnce) {
     ExchangeString text(u"one");
     EXPECT_EQ(text.exchange(u"two"), u"one");
     EXPECT_EQ(text.getAndClear(), u"two");
     EXPECT_EQ(text.getAndClear(), u"");
 }
 
-TEST(ExchangeString, widensBytesAsSignedCharacters) { EXPECT_EQ(ConstString("\xE9").astr(), u"\uFFE9"); }
+TEST(ExchangeString, WidensBytesAsSignedCharacters) { EXPECT_EQ(ConstString("\xE9").astr(), u"\uFFE9"); }
 
-TEST(ExchangeString, refusesToCopyAText) {
+TEST(ExchangeString, RefusesToCopyAText) {
     ReportRecorder reports;
     const ConstString text(u"text");
     EXPECT_THROW(ConstString{text}, DbgCrashException);

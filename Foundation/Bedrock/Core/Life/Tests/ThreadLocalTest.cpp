@@ -17,7 +17,7 @@ struct Counted {
     int value = 0;
 };
 
-TEST(ThreadLocal, endsWithItsThread) {
+TEST(ThreadLocal, EndsWithItsThread) {
     Counted& own = ThreadLocal<Counted>::ofThisThread();
     own.value = 1;
     std::thread([] {
@@ -29,7 +29,7 @@ TEST(ThreadLocal, endsWithItsThread) {
     EXPECT_EQ(&ThreadLocal<Counted>::ofThisThread(), &own);
 }
 
-TEST(ControlledLocalPointer, losesItsValuesOnRelease) {
+TEST(ControlledLocalPointer, LosesItsValuesOnRelease) {
     ReportRecorder reports;
     ControlledLocalPointer pointer;
     EXPECT_EQ(pointer.ptr(), nullptr);
@@ -48,7 +48,7 @@ struct Rooms {
     static constexpr char s_warning[] = "left a room too many";
 };
 
-TEST(ThreadDepth, countsTheScopesOfOneThread) {
+TEST(ThreadDepth, CountsTheScopesOfOneThread) {
     ReportRecorder reports;
     const ThreadDepth<Rooms> outer;
     auto inner = std::make_unique<ThreadDepth<Rooms>>();

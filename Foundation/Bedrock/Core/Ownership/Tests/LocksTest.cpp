@@ -10,7 +10,7 @@ namespace {
 
 constinit CriticalBlock g_block;
 
-TEST(CriticalBlock, isEnteredOnceThroughEachLock) {
+TEST(CriticalBlock, IsEnteredOnceThroughEachLock) {
     CriticalBlock::Lock first(g_block), second(g_block);
     EXPECT_TRUE(first.enter(CriticalBlock::Wait));
     EXPECT_TRUE(first.enter(CriticalBlock::Wait));
@@ -26,7 +26,7 @@ TEST(CriticalBlock, isEnteredOnceThroughEachLock) {
     EXPECT_TRUE(canEnterElsewhere());
 }
 
-TEST(ReadersWriterLock, letsAWriterInWhenTheLastReaderHasGoneOnAnyThread) {
+TEST(ReadersWriterLock, LetsAWriterInWhenTheLastReaderHasGoneOnAnyThread) {
     ReadersWriterLock lock;
     std::atomic<int> value = 0;
     lock.lockForRead();
@@ -45,7 +45,7 @@ TEST(ReadersWriterLock, letsAWriterInWhenTheLastReaderHasGoneOnAnyThread) {
     lock.unlockForRead();
 }
 
-TEST(ReadersWriterLock, keepsWritersApart) {
+TEST(ReadersWriterLock, KeepsWritersApart) {
     ReadersWriterLock lock;
     int value = 0; // guarded by nothing else
     std::vector<std::thread> threads;

@@ -24,7 +24,7 @@ struct Derived : Counted {
     using Counted::Counted;
 };
 
-TEST(Owner, deletesWhatItHoldsOnce) {
+TEST(Owner, DeletesWhatItHoldsOnce) {
     int alive = 0;
     {
         Owner<Counted> owner = makeOwner<Derived>(alive);
@@ -37,7 +37,7 @@ TEST(Owner, deletesWhatItHoldsOnce) {
     EXPECT_EQ(alive, 0);
 }
 
-TEST(Owner, refusesTheObjectItHolds) {
+TEST(Owner, RefusesTheObjectItHolds) {
     int alive = 0;
     Owner<Counted> owner(new Counted(alive));
     EXPECT_THROW(owner = owner.get(), DualOwnership);
@@ -47,7 +47,7 @@ TEST(Owner, refusesTheObjectItHolds) {
     EXPECT_EQ(alive, 1);
 }
 
-TEST(RefPtr, lastReferenceDeletesAndWritersGetTheirOwnCopy) {
+TEST(RefPtr, LastReferenceDeletesAndWritersGetTheirOwnCopy) {
     int alive = 0;
     {
         const RefPtr<Counted> shared(new Counted(alive));
@@ -65,7 +65,7 @@ TEST(RefPtr, lastReferenceDeletesAndWritersGetTheirOwnCopy) {
     EXPECT_EQ(alive, 0);
 }
 
-TEST(TemporaryValueSetter, restoresOnceAfterAMove) {
+TEST(TemporaryValueSetter, RestoresOnceAfterAMove) {
     bool flag = false, other = false;
     {
         TemporaryValueSetter<bool> outer(other, true);
@@ -79,7 +79,7 @@ TEST(TemporaryValueSetter, restoresOnceAfterAMove) {
     EXPECT_FALSE(flag);
 }
 
-TEST(Closure, wrapsALambda) {
+TEST(Closure, WrapsALambda) {
     int calls = 0;
     const auto isPositive = vmk::closure<vmk::Closure1<int, bool>>([&](int i) { return ++calls, i > 0; });
     const vmk::Closure1<int, bool>& form = isPositive;

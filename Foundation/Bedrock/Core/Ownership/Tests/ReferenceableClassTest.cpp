@@ -9,7 +9,7 @@
 
 namespace {
 
-TEST(ProxyLink, readsNullOnceItsTargetIsGone) {
+TEST(ProxyLink, ReadsNullOnceItsTargetIsGone) {
     ReportRecorder reports;
     auto target = std::make_unique<ReferenceableClass>();
     const ProxyLink link(target.get());
@@ -22,7 +22,7 @@ TEST(ProxyLink, readsNullOnceItsTargetIsGone) {
     EXPECT_THROW(link.validPtr(), InvalidObjectException);
 }
 
-TEST(ProxyLink, findsTheTargetAgainAfterAllLinksWereDropped) {
+TEST(ProxyLink, FindsTheTargetAgainAfterAllLinksWereDropped) {
     ReferenceableClass target;
     ProxyLink link(&target);
     link.acquire(nullptr);
@@ -43,7 +43,7 @@ TEST(ProxyLink, findsTheTargetAgainAfterAllLinksWereDropped) {
     EXPECT_EQ(later.ptr(), &target);
 }
 
-TEST(WeakPointer, leadsToTheWholeObject) {
+TEST(WeakPointer, LeadsToTheWholeObject) {
     struct Base {
         virtual ~Base() = default;
         int first = 1;
@@ -58,7 +58,7 @@ TEST(WeakPointer, leadsToTheWholeObject) {
     EXPECT_FALSE(pointer);
 }
 
-TEST(ProxyLink, mayGoWhileItsTargetGoesOnAnotherThread) {
+TEST(ProxyLink, MayGoWhileItsTargetGoesOnAnotherThread) {
     for (int round = 0; round < 300; ++round) {
         auto target = std::make_unique<ReferenceableClass>();
         auto link = std::make_unique<ProxyLink>(target.get());

@@ -20,7 +20,7 @@ public:
     std::vector<int> restored;
 };
 
-TEST(SavedDC, restoresWhatItSaved) {
+TEST(SavedDC, RestoresWhatItSaved) {
     ReportRecorder reports;
     Canvas canvas;
     CDC dc{&canvas};

@@ -21,7 +21,7 @@ std::vector<int> numbers(const Arr<ElementId>& ids) {
     return result;
 }
 
-TEST(IdentifierSource, handsOutEachIdentifierOnce) {
+TEST(IdentifierSource, HandsOutEachIdentifierOnce) {
     IdentifierSource source(10);
     EXPECT_EQ(source.next(), Identifier(10));
     EXPECT_EQ(source.reserveSequential(3), Identifier(11));
@@ -33,7 +33,7 @@ TEST(IdentifierSource, handsOutEachIdentifierOnce) {
         << "they wrap";
 }
 
-TEST(HostOrLinkElementId, isOfTheHostUnlessItRefersIntoALink) {
+TEST(HostOrLinkElementId, IsOfTheHostUnlessItRefersIntoALink) {
     const ElementId none;
     struct Case {
         HostOrLinkElementId id;
@@ -56,13 +56,13 @@ TEST(HostOrLinkElementId, isOfTheHostUnlessItRefersIntoALink) {
     EXPECT_LT(HostOrLinkElementId(five, ElementId(9)), HostOrLinkElementId(ElementId(6)));
 }
 
-TEST(ForeignElemRef, isConvertedInMapsAndBack) {
+TEST(ForeignElemRef, IsConvertedInMapsAndBack) {
     const vmk::Map<ElementId, ElementId> ids = {{ElementId(1), ElementId(40)}, {ElementId(2), ElementId()}};
     EXPECT_EQ(ForeignElemRefMapUtil::toIdMap(ForeignElemRefMapUtil::fromIdMap(ids)), ids);
     EXPECT_TRUE(ForeignElemRefMapUtil::fromIdMap({}).empty());
 }
 
-TEST(ElementIdIndexPairSet, keepsOneIndexForEachId) {
+TEST(ElementIdIndexPairSet, KeepsOneIndexForEachId) {
     ElementIdIndexPairSet set;
     set.erase(ElementId(5));
     EXPECT_TRUE(ElementIdIndexPairSetIter(set).isDone());
@@ -77,7 +77,7 @@ TEST(ElementIdIndexPairSet, keepsOneIndexForEachId) {
     EXPECT_EQ(index, 1) << "it is left alone";
 }
 
-TEST(ElementIdIndexPairSet, findsTheSameIdsWithAnInverseAndWithout) {
+TEST(ElementIdIndexPairSet, FindsTheSameIdsWithAnInverseAndWithout) {
     ElementIdIndexPairSet set;
     set.insert(ElementId(3), 9);
     set.insert(ElementId(4), 9);
@@ -94,7 +94,7 @@ TEST(ElementIdIndexPairSet, findsTheSameIdsWithAnInverseAndWithout) {
     }
 }
 
-TEST(IndexElementIdPairSet, findsWhatItHoldsAndTellsIt) {
+TEST(IndexElementIdPairSet, FindsWhatItHoldsAndTellsIt) {
     IndexElementIdPairSet set;
     set.insert(2, ElementId(6));
     set.insert(1, ElementId());
@@ -121,7 +121,7 @@ TEST(IndexElementIdPairSet, findsWhatItHoldsAndTellsIt) {
               "   2) index=2 id=6\n");
 }
 
-TEST(IndexElementIdPairSet, refusesThePositionOfAnotherWalk) {
+TEST(IndexElementIdPairSet, RefusesThePositionOfAnotherWalk) {
     ReportRecorder reports;
     IndexElementIdPairSet set, other;
     set.insert(1, ElementId(7));
@@ -130,7 +130,7 @@ TEST(IndexElementIdPairSet, refusesThePositionOfAnotherWalk) {
     EXPECT_EQ(walk.getElementId(), ElementId(7));
 }
 
-TEST(ElemIdUtil, ordersTheChosenIdsAmongTheirOwnPlaces) {
+TEST(ElemIdUtil, OrdersTheChosenIdsAmongTheirOwnPlaces) {
     const ElementId one(1), three(3), five(5), nine(9);
     const auto ordered = [](const std::vector<ElementId>& order) {
         Arr<ElementId> ids = {ElementId(5), ElementId(1), ElementId(7), ElementId(3)};

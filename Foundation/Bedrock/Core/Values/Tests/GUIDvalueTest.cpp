@@ -71,7 +71,7 @@ void makeSyntheticGUIDs(int count) {
     std::_Exit(int(first % 255));
 }
 
-TEST(SyntheticGUIDs, areNotRepeatedByTheNextRun) {
+TEST(SyntheticGUIDs, AreNotRepeatedByTheNextRun) {
     const CString file = inTestFolder(u"synthGUID.dat");
     EXPECT_EXIT(makeSyntheticGUIDs(4096), testing::ExitedWithCode(1), "^0 warnings");
     EXPECT_EQ(contentOf(file), std::string("\0\x10\0\0\0\0\0\0", 8));

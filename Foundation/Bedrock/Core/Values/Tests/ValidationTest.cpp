@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(DoubleValidation, allowsForTheTolerance) {
+TEST(DoubleValidation, AllowsForTheTolerance) {
     constexpr double infinity = std::numeric_limits<double>::infinity();
     using D = DoubleValidation;
     struct Case {

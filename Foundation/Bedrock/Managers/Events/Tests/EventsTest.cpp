@@ -65,7 +65,7 @@ protected:
     MutableEvent::Dispatcher& leaf = Derived::getDispatcherStatic();
 };
 
-TEST_F(EventsTest, reachObserversOfTheirClassAndOfItsBases) {
+TEST_F(EventsTest, ReachObserversOfTheirClassAndOfItsBases) {
     root.registerObserver(id, &a);
     middle.registerObserver(other, &b);
     EXPECT_THAT(raise<Derived>(), ElementsAre("a", "b"));
@@ -73,13 +73,13 @@ TEST_F(EventsTest, reachObserversOfTheirClassAndOfItsBases) {
     EXPECT_THAT(raise<ConfirmFalseEvent>(), ElementsAre("a"));
 }
 
-TEST_F(EventsTest, reachNobodyOutsideTheLifeCycle) {
+TEST_F(EventsTest, ReachNobodyOutsideTheLifeCycle) {
     manageManagers().exitAll();
     root.registerObserver(id, &a);
     EXPECT_THAT(raise<Derived>(), IsEmpty());
 }
 
-TEST_F(EventsTest, goToTheOverridingObserverUntilItLeaves) {
+TEST_F(EventsTest, GoToTheOverridingObserverUntilItLeaves) {
     root.registerObserver(id, &a);
     middle.registerObserver(id, &b);
     EXPECT_THAT(raise<Derived>(), ElementsAre("b"));
@@ -89,7 +89,7 @@ TEST_F(EventsTest, goToTheOverridingObserverUntilItLeaves) {
     EXPECT_THAT(raise<Derived>(), ElementsAre("a"));
 }
 
-TEST_F(EventsTest, stayWithAnObserverThatIsAlsoRegisteredFurtherDown) {
+TEST_F(EventsTest, StayWithAnObserverThatIsAlsoRegisteredFurtherDown) {
     root.registerObserver(id, &a);
     middle.registerObserver(id, &a);
     root.unregisterObserver(id, &a);
@@ -97,7 +97,7 @@ TEST_F(EventsTest, stayWithAnObserverThatIsAlsoRegisteredFurtherDown) {
     EXPECT_THAT(raise<Derived>(), ElementsAre("a"));
 }
 
-TEST_F(EventsTest, findObserversThatComeAndGoMeanwhile) {
+TEST_F(EventsTest, FindObserversThatComeAndGoMeanwhile) {
     const ObserverId third = ObserverId::generateGenericObserverId();
     a.onEvent = [&](MutableEvent&) {
         if (called.size() > 1) return;
@@ -110,7 +110,7 @@ TEST_F(EventsTest, findObserversThatComeAndGoMeanwhile) {
     EXPECT_EQ(leaf.getObserversCount(), 2);
 }
 
-TEST_F(EventsTest, askEveryObserverAndOneVetoDecides) {
+TEST_F(EventsTest, AskEveryObserverAndOneVetoDecides) {
     const auto ask = [&] {
         ConfirmTrueEvent question;
         question.raise();
@@ -126,7 +126,7 @@ TEST_F(EventsTest, askEveryObserverAndOneVetoDecides) {
     EXPECT_THAT(called, ElementsAre("a", "b", "c"));
 }
 
-TEST_F(EventsTest, refuseRegistrationsThatMakeNoSense) {
+TEST_F(EventsTest, RefuseRegistrationsThatMakeNoSense) {
     root.registerObserver(id, &a);
     EXPECT_THROW(root.registerObserver(ObserverId(), &b), ArgumentException);
     EXPECT_THROW(root.registerObserver(other, nullptr), ArgumentNullException);
@@ -137,7 +137,7 @@ TEST_F(EventsTest, refuseRegistrationsThatMakeNoSense) {
     EXPECT_THAT(raise<Derived>(), ElementsAre("a"));
 }
 
-TEST_F(EventsTest, survivesDispatchersThatDieInAnyOrder) {
+TEST_F(EventsTest, SurvivesDispatchersThatDieInAnyOrder) {
     auto parent = std::make_unique<MutableEvent::Dispatcher>("parent", &root);
     auto child = std::make_unique<MutableEvent::Dispatcher>("child", parent.get());
     const MutableEvent::Dispatcher copy(*child);
@@ -147,7 +147,7 @@ TEST_F(EventsTest, survivesDispatchersThatDieInAnyOrder) {
     child->registerObserver(id, &a);
 }
 
-TEST_F(EventsTest, areShownWithWhoObservesThem) {
+TEST_F(EventsTest, AreShownWithWhoObservesThem) {
     root.registerObserver(id, &a);
     leaf.registerObserver(id, &b);
     root.registerObserver(other, &c);
@@ -181,7 +181,7 @@ TEST_F(EventsTest, areShownWithWhoObservesThem) {
     dump(); // the dispatchers have no name any more
 }
 
-TEST(EventObserverMap, ownsOneObserverAName) {
+TEST(EventObserverMap, OwnsOneObserverAName) {
     ReportRecorder reports;
     std::vector<std::string> called;
     EventObserverMap observers;

@@ -16,7 +16,7 @@ public:
 
 namespace {
 
-TEST(WindowMessages, haveOneNumberAName) {
+TEST(WindowMessages, HaveOneNumberAName) {
     const auto ofTheLibrary = SystemHooks::_collectVmkWindowRegistrations();
     EXPECT_EQ(ofTheLibrary.begin()->second, u"VMKM_QueuedFunction");
     const unsigned first = SystemHooks::_registerWindowMessage("VMKM_First");
@@ -27,7 +27,7 @@ TEST(WindowMessages, haveOneNumberAName) {
     EXPECT_TRUE(SystemHooks::_collectVmkWindowRegistrations().empty());
 }
 
-TEST(StdMessage, becomesTextWhenItIsShown) {
+TEST(StdMessage, BecomesTextWhenItIsShown) {
     ResourceId::s_loadString = [](const ResourceId& id, AString& text) {
         text = id.id() == 1 ? u"100% of %1!s!" : u"%2!s! before %1!s!";
         return true;
@@ -39,7 +39,7 @@ TEST(StdMessage, becomesTextWhenItIsShown) {
 
 std::vector<int> g_called;
 
-TEST(PreDocLoadCallback, runsOnceForEachDocument) {
+TEST(PreDocLoadCallback, RunsOnceForEachDocument) {
     ReportRecorder reports;
     const auto later = [] { g_called.push_back(3); };
     static void (*const s_later)() = later;

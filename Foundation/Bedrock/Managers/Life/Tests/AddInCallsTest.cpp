@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(APICallDepth, isThatOfTheCallingThread) {
+TEST(APICallDepth, IsThatOfTheCallingThread) {
     {
         const IncrementAPICallDepth call;
         const IncrementAPICallDepth nested;
@@ -20,7 +20,7 @@ TEST(APICallDepth, isThatOfTheCallingThread) {
     EXPECT_FALSE(manageAPICallDepth().isOstinInAPIMode());
 }
 
-TEST(APILimitations, holdUntilTheyAreReplaced) {
+TEST(APILimitations, HoldUntilTheyAreReplaced) {
     APILimitationsManager& limits = manageAPIAppLimitation();
     EXPECT_EQ(limits.setTempLimitations(5), 0);
     EXPECT_EQ(limits.setTempLimitations(1), 5);
@@ -28,7 +28,7 @@ TEST(APILimitations, holdUntilTheyAreReplaced) {
     EXPECT_FALSE(limits.isAPILimited(APILimitations(4)));
 }
 
-TEST(AddInDataStack, namesTheAddInWhoseCodeRuns) {
+TEST(AddInDataStack, NamesTheAddInWhoseCodeRuns) {
     const AddInData a(GUIDvalue(GUIDconstructNew), "ACME"), b(GUIDvalue(GUIDconstructNew), "ACME");
     EXPECT_TRUE(getActiveAddInData().equals(AddInData(GUIDvalue(), "crvn")));
     getAddInDataStackForWrite()->push(a);
@@ -39,7 +39,7 @@ TEST(AddInDataStack, namesTheAddInWhoseCodeRuns) {
     EXPECT_TRUE(getActiveAddInData().equals(a));
 }
 
-TEST(AddInDataStack, keepsTheNativeCallerUntilTheOutermostScopeEnds) {
+TEST(AddInDataStack, KeepsTheNativeCallerUntilTheOutermostScopeEnds) {
     {
         const SetNativeCallerOverrideScope outer;
         { const SetNativeCallerOverrideScope inner; }

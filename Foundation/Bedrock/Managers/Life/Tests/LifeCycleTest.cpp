@@ -42,7 +42,7 @@ public:
     unsigned processPulse(Pulse& pulse) { return pulse.type == 1 ? answer : 0; }
 };
 
-TEST(LifeCycle, reachesManagersInTheOrderOfTheirMakingAndBack) {
+TEST(LifeCycle, ReachesManagersInTheOrderOfTheirMakingAndBack) {
     Listener<'a'>::singleton();
     Listener<'b'>::singleton();
     manageManagers().initAll();
@@ -54,7 +54,7 @@ TEST(LifeCycle, reachesManagersInTheOrderOfTheirMakingAndBack) {
     EXPECT_THAT(g_exitBegun, ElementsAre(false, false, false, false, false, false, true, true));
 }
 
-TEST(LifeCycle, warnsOfStepsOutOfTurnAndTakesThem) {
+TEST(LifeCycle, WarnsOfStepsOutOfTurnAndTakesThem) {
     ReportRecorder reports;
     Listener<'a'>::singleton();
     manageManagers().exitAll();
@@ -79,7 +79,7 @@ public:
     }
 };
 
-TEST(LifeCycle, isHeardByManagersMadeMeanwhileOnTheWayUpOnly) {
+TEST(LifeCycle, IsHeardByManagersMadeMeanwhileOnTheWayUpOnly) {
     Joins::singleton();
     manageManagers().initAll();
     EXPECT_THAT(g_heard, ElementsAre("i 0"));
@@ -92,7 +92,7 @@ bool isAnswered(int type) {
     return sendBroadcast(pulse);
 }
 
-TEST(Broadcast, isAcceptedWhenAReceiverActedOnIt) {
+TEST(Broadcast, IsAcceptedWhenAReceiverActedOnIt) {
     EXPECT_FALSE(isAnswered(1));
     Listener<'x', 2>::singleton();
     EXPECT_FALSE(isAnswered(1));
@@ -101,7 +101,7 @@ TEST(Broadcast, isAcceptedWhenAReceiverActedOnIt) {
     EXPECT_FALSE(isAnswered(2));
 }
 
-TEST(Broadcast, notesWhoActedOnIt) {
+TEST(Broadcast, NotesWhoActedOnIt) {
     static std::vector<AString> comments;
     FYI::setCommentSink(
         [](const AString& text, bool, bool, JournalCommentOutput) { comments.push_back(text); });
@@ -114,7 +114,7 @@ TEST(Broadcast, notesWhoActedOnIt) {
     EXPECT_THAT(comments, Contains(AString("Listener received BroadcastManagerStateChange (ExitManagers)")));
 }
 
-TEST(Broadcast, findsItsReceiversUnderItsNameInAnyCase) {
+TEST(Broadcast, FindsItsReceiversUnderItsNameInAnyCase) {
     EXPECT_EQ(&BroadcastType::getCallees("broadcastheartbeat"),
               &BroadcastType::getCallees("BroadcastHeartbeat"));
 }

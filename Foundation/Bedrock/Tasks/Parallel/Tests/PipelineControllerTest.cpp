@@ -45,7 +45,7 @@ struct Pipeline : testing::Test {
     ThreadMonitor monitor{u"Test"};
 };
 
-TEST_F(Pipeline, keepsTheOrderThoughItemsAreWorkedOnAtOnce) {
+TEST_F(Pipeline, KeepsTheOrderThoughItemsAreWorkedOnAtOnce) {
     std::vector<int> squares(1000);
     for (int i = 0; i < 1000; ++i) squares[i] = (i + 1) * (i + 1);
     EXPECT_EQ(Controller(monitor).run(1000, Parallel, [](int& number) { number *= number; }), squares);
@@ -53,7 +53,7 @@ TEST_F(Pipeline, keepsTheOrderThoughItemsAreWorkedOnAtOnce) {
     EXPECT_EQ(_countSerial().getCount(), 0);
 }
 
-TEST_F(Pipeline, takesOneItemAtATimeWhenNoStageIsParallel) {
+TEST_F(Pipeline, TakesOneItemAtATimeWhenNoStageIsParallel) {
     const ThreadMonitor serial(u"Serial");
     std::atomic<int> atOnce = 0;
     Controller(monitor).run(100, ControllerOrdering, [&](int&) {
@@ -64,7 +64,7 @@ TEST_F(Pipeline, takesOneItemAtATimeWhenNoStageIsParallel) {
     EXPECT_EQ(Controller(monitor).run(0, Parallel, [](int&) {}), std::vector<int>());
 }
 
-TEST_F(Pipeline, withAnArchiveLeavesOutTheItemsThatFailAndTellsOfTheFirst) {
+TEST_F(Pipeline, WithAnArchiveLeavesOutTheItemsThatFailAndTellsOfTheFirst) {
     AArchive archive(u"model.dat");
     Controller controller(monitor, &archive);
     const std::vector<int> results = controller.run(100, SerialInOrder, [](int& number) {
@@ -90,7 +90,7 @@ TEST_F(Pipeline, withAnArchiveLeavesOutTheItemsThatFailAndTellsOfTheFirst) {
     }
 }
 
-TEST_F(Pipeline, withoutAnArchiveLetsTheExceptionOut) {
+TEST_F(Pipeline, WithoutAnArchiveLetsTheExceptionOut) {
     EXPECT_THROW(Controller(monitor).run(100, Parallel,
                                          [](int& number) {
                                              if (number == 50) throw 7;
@@ -98,7 +98,7 @@ TEST_F(Pipeline, withoutAnArchiveLetsTheExceptionOut) {
                  int);
 }
 
-TEST_F(Pipeline, leavesOpenModesToTheController) {
+TEST_F(Pipeline, LeavesOpenModesToTheController) {
     const auto adjusted = [](const PipelineController& controller, PipelineFilterMode mode) {
         controller.adjustFilterMode(mode);
         return mode;
@@ -111,7 +111,7 @@ TEST_F(Pipeline, leavesOpenModesToTheController) {
     EXPECT_EQ(adjusted(serial, ParallelIfAllowed), SerialOutOfOrder);
 }
 
-TEST_F(Pipeline, ofExpansionIsParallelAsItsFlavourAllows) {
+TEST_F(Pipeline, OfExpansionIsParallelAsItsFlavourAllows) {
     const auto isParallel = [](int flavor) {
         return ExpansionController(ExpansionFlavor(flavor), false).okForParallel();
     };
@@ -124,7 +124,7 @@ TEST_F(Pipeline, ofExpansionIsParallelAsItsFlavourAllows) {
     EXPECT_TRUE(isParallel(3));
 }
 
-TEST(ExpansionMonitor, runsOneToEightTasks) {
+TEST(ExpansionMonitor, RunsOneToEightTasks) {
     for (const auto& [setting, tasks] : {std::pair{"0", 8}, {"-5", 8}, {"3", 3}, {"20", 8}}) {
         setPrivateSettings(std::string("[ExpansionMonitor]\nNumTasks=") + setting);
         ExpansionMonitor monitor;

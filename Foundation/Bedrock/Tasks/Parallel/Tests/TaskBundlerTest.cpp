@@ -47,7 +47,7 @@ private:
     bool m_isSerial;
 };
 
-TEST(TaskBundler, runsTheOthersWhenATaskFailsAndCanBeUsedAgain) {
+TEST(TaskBundler, RunsTheOthersWhenATaskFailsAndCanBeUsedAgain) {
     Bundler bundler;
     std::atomic<int> runs = 0;
     for (int round = 1; round <= 2; ++round) {
@@ -64,7 +64,7 @@ TEST(TaskBundler, runsTheOthersWhenATaskFailsAndCanBeUsedAgain) {
     }
 }
 
-TEST(TaskBundler, neverRunsTwoTasksAtOnceThatTouchTheSameElement) {
+TEST(TaskBundler, NeverRunsTwoTasksAtOnceThatTouchTheSameElement) {
     Bundler bundler;
     bundler.setGrainSize(1);
     std::array<std::atomic<int>, 10> writers{}, readers{};
@@ -86,7 +86,7 @@ TEST(TaskBundler, neverRunsTwoTasksAtOnceThatTouchTheSameElement) {
     EXPECT_EQ(conflicts, 0);
 }
 
-TEST(TaskBundler, fillsTheFirstBundleThatATaskFits) {
+TEST(TaskBundler, FillsTheFirstBundleThatATaskFits) {
     Bundler bundler(true);
     const DWORD here = GetCurrentThreadId();
     std::vector<char> order;
@@ -105,7 +105,7 @@ TEST(TaskBundler, fillsTheFirstBundleThatATaskFits) {
     EXPECT_THAT(order, ElementsAre('a', 'c', 'e', 'b', 'd'));
 }
 
-TEST(TaskBundler, opensABundleForTheSixtyFifthTask) {
+TEST(TaskBundler, OpensABundleForTheSixtyFifthTask) {
     Bundler bundler;
     const auto add = [&bundler](int id) { bundler.add({ElementId(id)}, {}, [] { return Err::Success; }); };
     for (int i = 0; i < 15 * 64; ++i) add(i);

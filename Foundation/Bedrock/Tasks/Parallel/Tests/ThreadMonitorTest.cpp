@@ -25,7 +25,7 @@ struct TeamSize {
 
 class TeamSizes : public testing::TestWithParam<TeamSize> {};
 
-TEST_P(TeamSizes, areOneToSixteen) {
+TEST_P(TeamSizes, AreOneToSixteen) {
     setPrivateSettings(std::string("[ThreadPoolMonitor]\n") + GetParam().setting);
     const ReportRecorder reports;
     ThreadPoolMonitor& monitor = getThreadPoolMonitor();
@@ -47,7 +47,7 @@ INSTANTIATE_TEST_SUITE_P(ThreadPoolMonitor, TeamSizes,
                                          TeamSize{"TeamSize=0", -1, u"automatic", 1},
                                          TeamSize{"TeamSize=17", -1, u"automatic", 1}));
 
-TEST(ThreadMonitor, staysWithItsFirstAnswer) {
+TEST(ThreadMonitor, StaysWithItsFirstAnswer) {
     const ThreadMonitor early(u"Early"), late(u"Late"), serial(u"Serial");
     EXPECT_FALSE(early.okForParallel());
     setPrivateSettings("[Serial]\nForceSerial=1\n");
@@ -76,7 +76,7 @@ private:
     bool m_isParallelByDefault;
 };
 
-TEST(ThreadMonitor, doesWhatTheUserChose) {
+TEST(ThreadMonitor, DoesWhatTheUserChose) {
     ManageThreadPool::singleton().onApplicationOpen();
     EXPECT_TRUE(AskingTheUser("On", false).okForParallel());
     EXPECT_FALSE(AskingTheUser("off", true).okForParallel());
@@ -86,7 +86,7 @@ TEST(ThreadMonitor, doesWhatTheUserChose) {
 
 class Forking : public testing::TestWithParam<const char*> {};
 
-TEST_P(Forking, runsEveryFunctionAndTellsOfTheFirstException) {
+TEST_P(Forking, RunsEveryFunctionAndTellsOfTheFirstException) {
     setPrivateSettings(GetParam());
     ManageThreadPool::singleton().onApplicationOpen();
     ThreadMonitor monitor(u"Forking");
@@ -101,7 +101,7 @@ TEST_P(Forking, runsEveryFunctionAndTellsOfTheFirstException) {
     monitor.destroyRootTask();
 }
 
-TEST_P(Forking, waitsForWhatTheFunctionsFork) {
+TEST_P(Forking, WaitsForWhatTheFunctionsFork) {
     setPrivateSettings(GetParam());
     ManageThreadPool::singleton().onApplicationOpen();
     ThreadMonitor monitor(u"Forking");
@@ -118,7 +118,7 @@ TEST_P(Forking, waitsForWhatTheFunctionsFork) {
 
 INSTANTIATE_TEST_SUITE_P(ThreadMonitor, Forking, testing::Values("", "[ThreadPoolMonitor]\nTeamSize=1\n"));
 
-TEST(ThreadMonitor, letsTheProcessEndWhileItsFunctionsRun) {
+TEST(ThreadMonitor, LetsTheProcessEndWhileItsFunctionsRun) {
     EXPECT_EXIT(
         {
             ManageThreadPool::singleton().onApplicationOpen();

@@ -9,7 +9,7 @@ namespace {
 
 using enum TuningConfiguration::ElemTable;
 
-TEST(Tuning, isReadFromItsSection) {
+TEST(Tuning, IsReadFromItsSection) {
     const AString path = inTestFolder(u"debug.ini");
     TuningConfiguration::Record& record = TuningConfiguration::instance();
     const auto read = [&](const char* settings) {
@@ -32,7 +32,7 @@ TEST(Tuning, isReadFromItsSection) {
     EXPECT_EQ(accessSoftHeapLimit().getCount(), 0);
 }
 
-TEST(Tuning, namesItsValues) {
+TEST(Tuning, NamesItsValues) {
     ReportRecorder reports;
     const TCHAR* const names[] = {u"Off", u"On"};
     EXPECT_EQ(TuningConfiguration::getValueString(1, names, 2), u"1 (On)");

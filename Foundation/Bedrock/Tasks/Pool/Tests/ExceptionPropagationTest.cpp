@@ -28,7 +28,7 @@ protected:
     ExceptionCache& cache = propagation.xcache();
 };
 
-TEST_F(Recording, countsAllAndThrowsTheFirstAgain) {
+TEST_F(Recording, CountsAllAndThrowsTheFirstAgain) {
     EXPECT_EQ(run([] {}), Err::Success);
     for (int cause = 1; cause <= 6; ++cause)
         EXPECT_EQ(run([cause] { throw new CFileException(cause); }), Err::Exception);
@@ -45,7 +45,7 @@ TEST_F(Recording, countsAllAndThrowsTheFirstAgain) {
     cache.propagateExceptions(nullptr);
 }
 
-TEST_F(Recording, notesWhatHappenedInWhichWork) {
+TEST_F(Recording, NotesWhatHappenedInWhichWork) {
     const CommentRecorder journal;
     run([] { Archive::throwException(Archive::LoadCancelled, 1, "Test", {}, nullptr); });
     run([] { throw 7; }, Err(7));
@@ -62,7 +62,7 @@ TEST_F(Recording, notesWhatHappenedInWhichWork) {
         DbgCrashException);
 }
 
-TEST(ExceptionPropagation, tellsOfWhatItLetsOut) {
+TEST(ExceptionPropagation, TellsOfWhatItLetsOut) {
     int told = 0;
     EXPECT_THROW(ExceptionPropagation().structuredTry([] { throw 7; }, [&told] { ++told; }, Err::Success),
                  int);
@@ -70,7 +70,7 @@ TEST(ExceptionPropagation, tellsOfWhatItLetsOut) {
 }
 
 // The main thread waits for a task that fails on a worker. It wakes, and ends the process as a crash does.
-TEST(TasksDeathTest, thatCrashLetTheMainThreadHandleIt) {
+TEST(TasksDeathTest, ThatCrashLetTheMainThreadHandleIt) {
     SKIP_UNDER_TSAN();
     testing::FLAGS_gtest_death_test_style = "threadsafe";
     const auto run = [](bool asHandle) {

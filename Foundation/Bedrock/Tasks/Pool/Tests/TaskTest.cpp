@@ -14,7 +14,7 @@ namespace {
 
 using testing::ElementsAre;
 
-TEST(Task, runsEachOfTenThousandFromEightThreadsOnce) {
+TEST(Task, RunsEachOfTenThousandFromEightThreadsOnce) {
     ManageThreadPool::singleton().onApplicationOpen();
     std::vector<std::thread> threads;
     std::atomic<int> runs = 0, elsewhere = 0;
@@ -34,7 +34,7 @@ TEST(Task, runsEachOfTenThousandFromEightThreadsOnce) {
     EXPECT_EQ(elsewhere, 10'000);
 }
 
-TEST(Task, runsOnTheCallingThreadWhileThePoolIsClosed) {
+TEST(Task, RunsOnTheCallingThreadWhileThePoolIsClosed) {
     ReportRecorder reports;
     const std::thread::id here = std::this_thread::get_id();
     int runs = 0;
@@ -54,7 +54,7 @@ TEST(Task, runsOnTheCallingThreadWhileThePoolIsClosed) {
     EXPECT_EQ(reports.warnings.size(), 1u);
 }
 
-TEST(Task, letsItsExceptionOutOnTheCallingThreadAndIsOverThen) {
+TEST(Task, LetsItsExceptionOutOnTheCallingThreadAndIsOverThen) {
     struct OwnsItself final : Task {
         explicit OwnsItself(bool& destroyed) : destroyed(destroyed) {}
         ~OwnsItself() override { destroyed = true; }
@@ -70,7 +70,7 @@ TEST(Task, letsItsExceptionOutOnTheCallingThreadAndIsOverThen) {
     EXPECT_EQ(task.awaitResults(0), WAIT_OBJECT_0);
 }
 
-TEST(Task, hearsThatItIsJostledAlsoBeforeItsRunBegins) {
+TEST(Task, HearsThatItIsJostledAlsoBeforeItsRunBegins) {
     ManageThreadPool::singleton().onApplicationOpen();
     TaskEndStatus heard{}, heardAfterwards{};
     CEvent mayBegin;
@@ -88,7 +88,7 @@ TEST(Task, hearsThatItIsJostledAlsoBeforeItsRunBegins) {
     EXPECT_EQ(heardAfterwards, TaskEndStatus::NotJostled);
 }
 
-TEST(Task, tellsHowAWaitForItEnded) {
+TEST(Task, TellsHowAWaitForItEnded) {
     ManageThreadPool::singleton().onApplicationOpen();
     CEvent mayEnd;
     TestTask task([&] { Task::awaitEvent(mayEnd); });
@@ -113,7 +113,7 @@ private:
     int& m_runs;
 };
 
-TEST(BackgroundTask, runsOnceHoweverItIsLaunched) {
+TEST(BackgroundTask, RunsOnceHoweverItIsLaunched) {
     int runs = 0;
     {
         const ReportRecorder reports;
@@ -134,7 +134,7 @@ TEST(BackgroundTask, runsOnceHoweverItIsLaunched) {
     EXPECT_EQ(runs, 4);
 }
 
-TEST(TaskFileExists, refusesPathsThatAreTooLong) {
+TEST(TaskFileExists, RefusesPathsThatAreTooLong) {
     ReportRecorder reports;
     for (const auto& [path, exists] :
          {std::pair{AString("C:\\tmp"), true}, {"C:\\no such file", false}, {AString(u'x', 260), false}}) {

@@ -24,7 +24,7 @@ ManageThreadPool& openPool() {
     return pool;
 }
 
-TEST(ThreadPool, keepsItsWorkersForTheNextTasks) {
+TEST(ThreadPool, KeepsItsWorkersForTheNextTasks) {
     openPool();
     std::set<DWORD> workers;
     for (int i = 0; i < 1000; ++i) {
@@ -48,7 +48,7 @@ struct FullPool {
     std::vector<std::unique_ptr<TestTask>> tasks;
 };
 
-TEST(ThreadPool, makesTheCallerWaitWhenAllWorkersAreBusy) {
+TEST(ThreadPool, MakesTheCallerWaitWhenAllWorkersAreBusy) {
     ReportRecorder reports;
     FullPool pool;
     std::atomic<bool> isOffered = false;
@@ -64,7 +64,7 @@ TEST(ThreadPool, makesTheCallerWaitWhenAllWorkersAreBusy) {
     EXPECT_EQ(runs, 1);
 }
 
-TEST(ThreadPool, refusesAWorkerThatWouldWaitForItsLike) {
+TEST(ThreadPool, RefusesAWorkerThatWouldWaitForItsLike) {
     const ReportRecorder reports;
     openPool();
     int runs = 0;
@@ -88,7 +88,7 @@ TEST(ThreadPool, refusesAWorkerThatWouldWaitForItsLike) {
     mayEnd.SetEvent();
 }
 
-TEST(ThreadPool, runsOrRefusesWhatIsOfferedWhileTheManagersExit) {
+TEST(ThreadPool, RunsOrRefusesWhatIsOfferedWhileTheManagersExit) {
     openPool();
     manageManagers().initAll();
     std::atomic<int> offered = 0, runs = 0;
@@ -109,7 +109,7 @@ TEST(ThreadPool, runsOrRefusesWhatIsOfferedWhileTheManagersExit) {
     EXPECT_EQ(ManageThreadPool::singleton().getSlotCount(), 0);
 }
 
-TEST(TaskRunHandle, waitsForItsTaskOrTellsItToStop) {
+TEST(TaskRunHandle, WaitsForItsTaskOrTellsItToStop) {
     ManageThreadPool& pool = openPool();
     bool isDone = false;
     auto shared = std::make_shared<TestTask>([&isDone] { isDone = true; });
@@ -135,7 +135,7 @@ public:
     ~Loud() override { std::fputs("destroyed", stderr); }
 };
 
-TEST(Ending, destroysTheSingletonsWhenTheWorkersHaveLeft) {
+TEST(Ending, DestroysTheSingletonsWhenTheWorkersHaveLeft) {
     EXPECT_EXIT(
         {
             openPool();
@@ -148,7 +148,7 @@ TEST(Ending, destroysTheSingletonsWhenTheWorkersHaveLeft) {
         ExitedWithCode(3), "^destroyed$");
 }
 
-TEST(Ending, keepsItsExitCodeThoughWorkersStayBusy) {
+TEST(Ending, KeepsItsExitCodeThoughWorkersStayBusy) {
     EXPECT_EXIT(
         {
             openPool();
@@ -167,7 +167,7 @@ TEST(Ending, keepsItsExitCodeThoughWorkersStayBusy) {
         ExitedWithCode(7), "^$");
 }
 
-TEST(Ending, keepsItsExitCodeThoughAWorkerLoadsLibraries) {
+TEST(Ending, KeepsItsExitCodeThoughAWorkerLoadsLibraries) {
     EXPECT_EXIT(
         {
             openPool();

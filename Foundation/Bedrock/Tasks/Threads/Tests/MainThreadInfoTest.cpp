@@ -17,7 +17,7 @@ namespace {
 using testing::ElementsAre;
 using testing::ExitedWithCode;
 
-TEST(MainThreadInfo, warnsOrThrowsWhenWorkRunsOnTheWrongThread) {
+TEST(MainThreadInfo, WarnsOrThrowsWhenWorkRunsOnTheWrongThread) {
     ReportRecorder reports;
     EXPECT_TRUE(getMainThreadInfo().assertMainThread("regenerate"));
     DWORD id = 0;
@@ -61,13 +61,13 @@ protected:
     ReportRecorder reports;
 };
 
-TEST_F(QueuedFunctorTest, staysWithItsOwnerWithoutAWindow) {
+TEST_F(QueuedFunctorTest, StaysWithItsOwnerWithoutAWindow) {
     Owner<QueuedFunctor> functor(new Told("a"));
     getMainThreadInfo().postFunctorToMainWindow(functor);
     EXPECT_TRUE(functor);
 }
 
-TEST_F(QueuedFunctorTest, runsOnTheMainThreadInOrder) {
+TEST_F(QueuedFunctorTest, RunsOnTheMainThreadInOrder) {
     getMainThreadInfo().setMainWnd(platform::createWindow(procedure));
     std::thread([] {
         for (const char* const name : {"a", "b"}) {
@@ -81,7 +81,7 @@ TEST_F(QueuedFunctorTest, runsOnTheMainThreadInOrder) {
     EXPECT_THAT(g_told, ElementsAre("run a", "delete a", "run b", "delete b"));
 }
 
-TEST_F(QueuedFunctorTest, thatNobodyPostedIsWarnedOf) {
+TEST_F(QueuedFunctorTest, ThatNobodyPostedIsWarnedOf) {
     static int warnings = 0;
     dbg::setWarnSink([](DbgWarnInfo&) {
         ++warnings;
@@ -91,7 +91,7 @@ TEST_F(QueuedFunctorTest, thatNobodyPostedIsWarnedOf) {
     EXPECT_EQ(warnings, 1);
 }
 
-TEST_F(QueuedFunctorTest, runsWhenDiscardedOnlyIfItSaysSo) {
+TEST_F(QueuedFunctorTest, RunsWhenDiscardedOnlyIfItSaysSo) {
     getMainThreadInfo().setMainWnd(platform::createWindow(procedure));
     s_status = QueuedDeferralStatus::Discarded;
     Owner<QueuedFunctor> a(new Told("a")), b(new Told("b"));
@@ -101,14 +101,14 @@ TEST_F(QueuedFunctorTest, runsWhenDiscardedOnlyIfItSaysSo) {
     EXPECT_THAT(g_told, ElementsAre("delete a", "run b", "delete b"));
 }
 
-TEST_F(QueuedFunctorTest, endsTheProcessWithItsCode) {
+TEST_F(QueuedFunctorTest, EndsTheProcessWithItsCode) {
     getMainThreadInfo().setMainWnd(platform::createWindow(procedure));
     Owner<QueuedFunctor> functor(new Told("a"));
     getMainThreadInfo().postFunctorToMainWindow(functor, QueuedFunctor::EndProcess, 9);
     EXPECT_EXIT(pump(), ExitedWithCode(9), "");
 }
 
-TEST(MessageBoxHook, answersTheDefaultButtonWithoutAnApplication) {
+TEST(MessageBoxHook, AnswersTheDefaultButtonWithoutAnApplication) {
     struct Case {
         unsigned type, none, second, third;
     } cases[] = {{0, 1, 1, 1}, {1, 1, 2, 1}, {2, 3, 4, 5}, {3, 6, 7, 2},

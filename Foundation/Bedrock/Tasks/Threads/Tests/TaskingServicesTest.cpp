@@ -33,7 +33,7 @@ public:
 
 Local::~Local() { g_locals -= &Service::singleton().local() == this; }
 
-TEST(MultiThreadedScope, tellsServicesHowWorkIsNested) {
+TEST(MultiThreadedScope, TellsServicesHowWorkIsNested) {
     Service& service = Service::singleton();
     {
         const MultiThreadedScope outer;
@@ -45,7 +45,7 @@ TEST(MultiThreadedScope, tellsServicesHowWorkIsNested) {
     EXPECT_THAT(service.heard, ElementsAre(4, 32, 33, 5, 0, 1));
 }
 
-TEST(MultiThreadedScope, givesControllersBackInReverseOrder) {
+TEST(MultiThreadedScope, GivesControllersBackInReverseOrder) {
     Service& service = Service::singleton();
     MultiThreadedScope outer;
     service.optIn(outer);
@@ -63,7 +63,7 @@ TEST(MultiThreadedScope, givesControllersBackInReverseOrder) {
     EXPECT_EQ(service.controller(), controller);
 }
 
-TEST(MultiThreadedService, keepsOneLocalAThread) {
+TEST(MultiThreadedService, KeepsOneLocalAThread) {
     ReportRecorder reports;
     Service& service = Service::singleton();
     Local& own = service.local();

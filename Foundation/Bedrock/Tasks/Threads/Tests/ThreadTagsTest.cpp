@@ -16,7 +16,7 @@ using testing::ElementsAre;
 
 AString tagInMap() { return getThreadIdToTagMap().getThreadTagString(GetCurrentThreadId()); }
 
-TEST(ThreadTags, showTheInnermostScopeOfAThread) {
+TEST(ThreadTags, ShowTheInnermostScopeOfAThread) {
     EXPECT_EQ(tasking().getThreadTagForPrint(), u"<blank> : [was ]");
     {
         const ThreadTagScope outer("outer");
@@ -31,7 +31,7 @@ TEST(ThreadTags, showTheInnermostScopeOfAThread) {
     EXPECT_EQ(tasking().getThreadTagForPrint(), u"<blank> : [was outer]");
 }
 
-TEST(ThreadTags, stayUnlessTheyAreForced) {
+TEST(ThreadTags, StayUnlessTheyAreForced) {
     EXPECT_TRUE(tasking().tagThisThread("first", false));
     EXPECT_FALSE(tasking().tagThisThread("second", false));
     EXPECT_EQ(tagInMap(), u"first");
@@ -39,7 +39,7 @@ TEST(ThreadTags, stayUnlessTheyAreForced) {
     EXPECT_EQ(tagInMap(), u"second");
 }
 
-TEST(ThreadTags, arePreparedForThreadsThatStartMeanwhile) {
+TEST(ThreadTags, ArePreparedForThreadsThatStartMeanwhile) {
     static AString tag;
     static DWORD id;
     const auto start = [] {
@@ -62,7 +62,7 @@ TEST(ThreadTags, arePreparedForThreadsThatStartMeanwhile) {
     EXPECT_EQ(tag, u"<blank> : [was ]");
 }
 
-TEST(ThreadTags, areListedForAllThreads) {
+TEST(ThreadTags, AreListedForAllThreads) {
     std::atomic<bool> isTagged = false, isListed = false;
     std::thread other([&] {
         const ThreadTagScope tag("reader");
@@ -83,7 +83,7 @@ TEST(ThreadTags, areListedForAllThreads) {
     EXPECT_TRUE(isTold(u"tag = reader."));
 }
 
-TEST(FyiScope, notesWhenAFunctionIsEnteredAndLeft) {
+TEST(FyiScope, NotesWhenAFunctionIsEnteredAndLeft) {
     CommentRecorder notes;
     FYI::g_FyiFilter = FYI::VerboseNotes;
     {

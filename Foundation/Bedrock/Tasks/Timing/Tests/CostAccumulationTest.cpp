@@ -14,7 +14,7 @@ namespace {
 
 using testing::Contains;
 
-TEST(CostAccumulation, countsAParallelTaskByItsScopeOrThread) {
+TEST(CostAccumulation, CountsAParallelTaskByItsScopeOrThread) {
     const auto run = [] {
         for (const unsigned scope : {0u, 5u, ~0u})
             const ThreadTaskScope task(costAccumulator<"bWalls">(), scope);
@@ -31,7 +31,7 @@ TEST(CostAccumulation, countsAParallelTaskByItsScopeOrThread) {
     for (const AString& comment : journal.comments) EXPECT_LT(comment.find(u"Idle"), 0);
 }
 
-TEST(CostAccumulation, chargesATaskWithoutThoseInsideAndWithThem) {
+TEST(CostAccumulation, ChargesATaskWithoutThoseInsideAndWithThem) {
     CostAccumulator outer("fOuter"), inner("fInner");
     {
         const ThreadTaskScope task(outer);
@@ -47,7 +47,7 @@ TEST(CostAccumulation, chargesATaskWithoutThoseInsideAndWithThem) {
     EXPECT_GT(inner.getExecutionSummary().find(u") * self="), 0);
 }
 
-TEST(CostAccumulation, holdsHours) {
+TEST(CostAccumulation, HoldsHours) {
     CostAccumulator views("fViews");
     CostDataType cost;
     cost.accountExecution(1);
