@@ -7,12 +7,12 @@
 #include "Bedrock/Diagnostics/Reports/Antecedent.h"
 #include "Bedrock/Diagnostics/Reports/DbgWarnSuppressKey.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
-#include "Bedrock/Diagnostics/Reports/JournalDiagnostics.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Playback/ManageWorkstationInput.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
+#include "Bedrock/Journal/Records/JournalDiagnostics.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 

@@ -2,12 +2,12 @@
 
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
-#include "Bedrock/Diagnostics/Reports/JournalDiagnostics.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Journal/Playback/ScriptDef.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
 #include "Bedrock/Journal/Records/JournalDataClass.h"
+#include "Bedrock/Journal/Records/JournalDiagnostics.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Threads/Messages.h"

@@ -1,4 +1,4 @@
-#include "Bedrock/Diagnostics/Measures/VMCheck.h"
+#include "Bedrock/Journal/Records/VMCheck.h"
 
 #include "Bedrock/Diagnostics/Measures/MemoryFigures.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"

@@ -1,4 +1,4 @@
-#include "Bedrock/Diagnostics/Modes/DebugModeRecords.h"
+#include "Bedrock/Journal/Records/DebugModeRecords.h"
 
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"

@@ -1,4 +1,4 @@
-#include "Bedrock/Diagnostics/Reports/JournalDiagnostics.h"
+#include "Bedrock/Journal/Records/JournalDiagnostics.h"
 
 #include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
 #include "Bedrock/Journal/Records/JournalDataClass.h"
