@@ -151,8 +151,9 @@ bool FileUtil::dirExists(const AString& path) {
 void FileUtil::createDirectory(const AString& path) {
     const AString folder = AString(path).trimRight(u'\\');
     for (bool hasParent : {false, true}) {
-        if (dirExists(folder) || CreateDirectoryW(folder)) return;
+        if (CreateDirectoryW(folder)) return;
         const DWORD error = GetLastError();
+        if (dirExists(folder)) return; // asked last: another session may create it just now
         if (error != ERROR_PATH_NOT_FOUND || hasParent) CFileException::ThrowOsError(LONG(error), path);
         const int separator = folder.reverseFind(u'\\');
         if (separator < 0) CFileException::ThrowOsError(-1, path);

@@ -7,6 +7,9 @@
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
+#include <atomic>
+#include <thread>
+
 TEST(FileUtil, SplitsPathsAndJoinsThemAgain) {
     const struct {
         const TCHAR *path, *drive, *folder, *name, *extension;
@@ -86,6 +89,17 @@ TEST(FileUtil, CreatesFoldersWithTheirParents) {
     FileUtil::currentDirectoryFromFile(folder + u"\\file");
     EXPECT_EQ(FileUtil::currentDirectory(), folder);
     EXPECT_EQ(FileUtil::directoryFromFile(u"other"), folder + u"\\");
+}
+
+TEST(FileUtil, CreatesFoldersThatOthersCreateAtTheSameTime) {
+    std::atomic<int> failures = 0;
+    const auto create = [&] {
+        for (int i = 0; i < 100; ++i)
+            failures += !FileUtil::createDirectoryIfPossible(
+                inTestFolder(AString().format("%d\\sessions\\journals", i)));
+    };
+    { const std::jthread others[] = {std::jthread(create), std::jthread(create), std::jthread(create)}; }
+    EXPECT_EQ(failures, 0);
 }
 
 TEST(FileUtil, TellsHowLongItLooksForFiles) {
