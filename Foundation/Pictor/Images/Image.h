@@ -23,6 +23,7 @@ public:
     // Nothing yet: answers are empty, pixels cannot be pasted.
     Image();
     explicit Image(const FileReadDescriptor&, unsigned tilingPolicy = chooseTiling);
+    // The colour has the model's data type.
     Image(const Size2i&, const DataModel&, const ImagePixel& clearColor,
           unsigned tilingPolicy = chooseTiling);
     explicit Image(RowProviderPtr, unsigned tilingPolicy = chooseTiling);

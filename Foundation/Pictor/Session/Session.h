@@ -141,7 +141,8 @@ private:
     bool m_directReadDisabled = false;
 };
 
-// Answers the live session when there is one. A paging file that cannot be made shows when a page is written.
+// Pixels are kept in a file of that path, which is made for them and never outlives the process. When it
+// cannot be made, that shows when a page is written. Answers the live session when there is one.
 PICTORSession* initializeSession(const FileSpecifier& pagingFile, std::int64_t initialPagingSize);
 void destroySession();
 
