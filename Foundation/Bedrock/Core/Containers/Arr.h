@@ -9,6 +9,7 @@
 #include "Platform/Base/Types.h"
 
 #include <initializer_list>
+#include <iosfwd>
 #include <new>
 #include <type_traits>
 #include <utility>
@@ -94,6 +95,9 @@ public:
     static void reportFixedStorage() noexcept;
     static ArrHdr* header(const void* data) { return static_cast<ArrHdr*>(const_cast<void*>(data)) - 1; }
 };
+
+template <class T> inline constexpr bool isStdString = false;
+template <class C, class... Rest> inline constexpr bool isStdString<std::basic_string<C, Rest...>> = true;
 
 template <class T> class Arr {
 public:
@@ -208,6 +212,7 @@ public:
 
     static const ArrElementType& elementType() {
         static_assert(sizeof(T) <= 65535 && alignof(T) <= 16, "too large for an Arr");
+        static_assert(!isStdString<T>, "std::string points into itself: keep AString, or a std::vector");
         static constexpr ArrElementType type = {
             sizeof(T), std::is_trivially_default_constructible_v<T> ? nullptr : constructElements,
             std::is_trivially_copyable_v<T> ? nullptr : copyElements,
