@@ -1,5 +1,13 @@
 // Keeps the library's logs: it directs the journal's comments, writes the summaries into the journal, and
 // holds the contexts that diagnostics are dumped to.
+//
+// An application that keeps a journal of its session begins it so:
+//
+//     AutoName::onStartJournaling(false); // finds the folder
+//     const AString path = AutoName::newFile(AutoName::journalDirectory(true), u"journal", u"txt");
+//     ManageLogging::changeActiveLog(makeOwner<CStdioFile>(
+//         path, CFile::modeCreate | CFile::modeNew | CFile::modeWrite));
+//     logging().recordingJournalFilename(path); // dump files are named after it
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"

@@ -26,7 +26,8 @@ public:
     void freeLibrary();
     bool isLoaded() const { return m_module != nullptr; }
 
-    // A function that may not fail to be found is a fatal diagnostic when it is missing.
+    // Load the library first. A function that may not fail to be found is a fatal diagnostic when it is
+    // missing.
     FARPROC getProcAddress(const char* procName, bool mayFail) const;
     FARPROC getProcAddress(const char* libraryName, const char* procName); // loads the library first
 
