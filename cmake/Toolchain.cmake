@@ -23,10 +23,8 @@ endif()
 # (gnu-unique), sums have one result (fp-contract), file layouts are read through casts (strict-aliasing), a null `this` in
 # a getter stays testable (null-pointer-checks), and memory filled by operator new keeps its fill (lifetime-dse).
 set(BEDROCK_BINDING_FLAGS -fnon-call-exceptions -fasynchronous-unwind-tables -ffp-contract=off -fno-strict-aliasing
-    -fno-delete-null-pointer-checks)
-if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
-    list(APPEND BEDROCK_BINDING_FLAGS -fno-gnu-unique -fno-lifetime-dse)
-else()
+    -fno-delete-null-pointer-checks $<$<CXX_COMPILER_ID:GNU>:-fno-gnu-unique> $<$<CXX_COMPILER_ID:GNU>:-fno-lifetime-dse>)
+if(NOT CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     # Headers of libraries that come with g++, such as backtrace.h.
     execute_process(COMMAND g++ -print-file-name=include OUTPUT_VARIABLE gcc_include OUTPUT_STRIP_TRAILING_WHITESPACE)
     add_compile_options("SHELL:-idirafter ${gcc_include}")
