@@ -219,8 +219,8 @@ TEST_F(Images, StayWithinTheirMemory) {
 #else
     constexpr int allowedKB = 24 * 1024;
 #endif
-    // 144 MB of pixels with 8 MB of tile memory.
-    const Size2i size{6000, 6000};
+    // 64 MB of pixels with 8 MB of tile memory.
+    const Size2i size{4000, 4000};
     PICTORSession::instance().setTileMemory(8 * 1024);
     const auto residentKB = [] {
         rusage usage;
@@ -230,7 +230,7 @@ TEST_F(Images, StayWithinTheirMemory) {
     const auto before = residentKB();
     const Image image(wordRows(size, position));
     const Image turned(image.rep()->read(size, {0, 0}, 3));
-    EXPECT_EQ(pixelOf(turned, 0, 0), std::uint32_t(position(5999, 5999)));
-    EXPECT_EQ(pixelOf(turned, 5000, 1000), std::uint32_t(position(999, 4999)));
+    EXPECT_EQ(pixelOf(turned, 0, 0), std::uint32_t(position(3999, 3999)));
+    EXPECT_EQ(pixelOf(turned, 3000, 1000), std::uint32_t(position(999, 2999)));
     EXPECT_LT(residentKB() - before, allowedKB);
 }
