@@ -130,4 +130,5 @@ TEST(FileUtil, ListsAMissingFolderAsEmptyAndReportsAClosedOne) {
     EXPECT_EQ(paths, Arr<AString>{folder + u"\\journal.0001.txt"});
     ASSERT_EQ(chmod(platform::toNative(folder).c_str(), 0300), 0);
     EXPECT_FALSE(FileUtil::listFiles(folder, u"*", paths));
+    chmod(platform::toNative(folder).c_str(), 0700); // so that it can be removed
 }
