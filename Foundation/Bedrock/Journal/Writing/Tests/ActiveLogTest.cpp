@@ -10,9 +10,9 @@
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
+#include <cstdio>
 #include <gmock/gmock.h>
 #include <map>
-#include <regex>
 #include <sstream>
 #include <thread>
 
@@ -136,15 +136,19 @@ TEST(ActiveLog, HoldsEveryLineOfEightThreadsWholeAndInOrder) {
     std::map<int, int> next;
     std::string lastStamp;
     journal();
-    const std::regex line("(?:'C \\S+ ([0-9:.]+);  |Jrn\\.Command )thread (\\d) line (\\d+) ?");
     for (const TCHAR* const name : {u"0", u"1", u"2", u"3"})
         for (const std::string& text : linesOf(contentOf(inTestFolder(name)))) {
-            std::smatch found;
-            ASSERT_TRUE(std::regex_match(text, found, line)) << text;
-            ASSERT_EQ(std::stoi(found[3]), next[std::stoi(found[2])]++) << text;
-            if (!found[1].matched) continue;
-            ASSERT_LE(lastStamp, found[1]);
-            lastStamp = found[1];
+            char stamp[20] = "";
+            int thread = 0, line = 0, length = 0;
+            std::sscanf(text.c_str(), "'C %*s %19[0-9:.];  thread %d line %d %n", stamp, &thread, &line,
+                        &length);
+            if (!length)
+                std::sscanf(text.c_str(), "Jrn.Command thread %d line %d %n", &thread, &line, &length);
+            ASSERT_EQ(length, std::ssize(text)) << text;
+            ASSERT_EQ(line, next[thread]++) << text;
+            if (!*stamp) continue;
+            ASSERT_LE(lastStamp, stamp);
+            lastStamp = stamp;
         }
     for (int thread = 0; thread < 8; ++thread) EXPECT_EQ(next[thread], count);
 }
