@@ -15,6 +15,14 @@ FAILS void divideFloatByZero() {
     volatile double zero = 0;
     zero = 1 / zero;
 }
+FAILS void callNull() {
+    reinterpret_cast<void (*)()>(g_zero)();
+    asm volatile("");
+}
+FAILS void overwriteStack() {
+    const auto frame = static_cast<volatile char*>(__builtin_frame_address(0));
+    for (int i = 0; i < 256; ++i) frame[i] = 'x';
+}
 FAILS int sink(int depth) {
     volatile char frame[4096];
     frame[depth % 4096] = char(depth);

@@ -6,11 +6,13 @@
 
 #include <algorithm>
 #include <backtrace.h>
+#include <csetjmp>
 #include <cstdlib>
 #include <cxxabi.h>
-#include <execinfo.h>
 #include <link.h>
 #include <memory>
+#include <unwind.h>
+#include <utility>
 
 namespace {
 
@@ -49,6 +51,23 @@ private:
     UInt64 m_loads = 0;
 };
 
+constinit thread_local sigjmp_buf* t_walk = nullptr;
+
+struct Walk {
+    void** frames;
+    int size;
+    volatile int count = 0; // also when a fault ends the walk
+};
+
+_Unwind_Reason_Code takeFrame(_Unwind_Context* context, void* argument) {
+    Walk& walk = *static_cast<Walk*>(argument);
+    void* const address = reinterpret_cast<void*>(_Unwind_GetIP(context));
+    if (!address || walk.count == walk.size) return _URC_END_OF_STACK;
+    walk.frames[walk.count] = address;
+    walk.count = walk.count + 1;
+    return _URC_NO_REASON;
+}
+
 constinit CCriticalSection g_section;
 constinit Symbols g_symbols;
 
@@ -64,7 +83,7 @@ CString sourcePath(const std::string& file, bool isOwn) {
 
 WORD RtlCaptureStackBackTrace(DWORD skip, DWORD count, void* frames[], DWORD* hash) {
     void* all[256];
-    void** const end = all + backtrace(all, int(std::size(all)));
+    void** const end = all + platform::walkStack(all, int(std::size(all)));
     void** const caller = std::find(all, end, __builtin_return_address(0));
     void** const first = caller + std::min<std::ptrdiff_t>(skip, end - caller);
     const auto taken = std::min<std::ptrdiff_t>(count, end - first);
@@ -77,6 +96,20 @@ WORD RtlCaptureStackBackTrace(DWORD skip, DWORD count, void* frames[], DWORD* ha
 }
 
 namespace platform {
+
+// The unwinder reads the code that it does not know. On a damaged stack there may be none.
+int walkStack(void* frames[], int size) {
+    Walk walk = {frames, size};
+    sigjmp_buf start;
+    sigjmp_buf* const outer = std::exchange(t_walk, &start);
+    if (!sigsetjmp(start, 0)) _Unwind_Backtrace(takeFrame, &walk);
+    t_walk = outer;
+    return walk.count;
+}
+
+void endWalkThatFaulted() {
+    if (t_walk) siglongjmp(*t_walk, 1);
+}
 
 bool isOwnCode(const void* address) {
     dl_find_object here, there;

@@ -11,6 +11,11 @@ WORD RtlCaptureStackBackTrace(DWORD skip, DWORD count, void* frames[], DWORD* ha
 
 namespace platform {
 
+// Return addresses from the caller outwards, as far as the stack is sound.
+int walkStack(void* frames[], int size);
+// For the handler of faults: a walk that met one ends there, and this does not return.
+void endWalkThatFaulted();
+
 struct CodeLocation {
     CString function; // with its namespace and class, without parameters; empty when not known
     CString file;     // below \source\ for this library's own files; empty when not known

@@ -14,7 +14,6 @@
 #include <cxxabi.h>
 #include <dlfcn.h>
 #include <exception>
-#include <execinfo.h>
 #include <link.h>
 #include <memory>
 #include <mutex>
@@ -148,14 +147,41 @@ namespace {
 // Where the system's own code was called that now ends the program.
 void* callerOf(void* systemCode) {
     void* frames[64];
-    void** const end = frames + backtrace(frames, int(std::size(frames)));
+    void** const end = frames + platform::walkStack(frames, int(std::size(frames)));
     void** const caller = std::find_if(std::find(frames, end, systemCode), end, platform::isOwnCode);
     return caller == end ? systemCode : static_cast<char*>(*caller) - 1;
 }
 
+// A call to where no code is, as through a null pointer, counts as a fault of the call: the stack is followed
+// from there. Put back before the thread goes on.
+class CallToNowhere {
+public:
+    CallToNowhere(ucontext_t& thread, bool isFetch)
+        : m_address(thread.uc_mcontext.gregs[REG_RIP]), m_stack(thread.uc_mcontext.gregs[REG_RSP]) {
+        if (!isFetch) return;
+        const greg_t next = *reinterpret_cast<const greg_t*>(m_stack);
+        dl_find_object caller;
+        if (_dl_find_object(reinterpret_cast<void*>(next), &caller)) return;
+        m_registers = thread.uc_mcontext.gregs;
+        m_registers[REG_RIP] = next - 1;
+        m_registers[REG_RSP] = m_stack + greg_t(sizeof next);
+    }
+    void putBack() const {
+        if (!m_registers) return;
+        m_registers[REG_RIP] = m_address;
+        m_registers[REG_RSP] = m_stack;
+    }
+
+private:
+    greg_t m_address, m_stack;
+    greg_t* m_registers = nullptr;
+};
+
 void onSignal(int signal, siginfo_t* info, void* context) {
     auto& thread = *static_cast<ucontext_t*>(context);
     restoreFloatingPoint(thread);
+    platform::endWalkThatFaulted();
+    const CallToNowhere call(thread, signal == SIGSEGV && thread.uc_mcontext.gregs[REG_ERR] & 0x10);
     void* const address = reinterpret_cast<void*>(thread.uc_mcontext.gregs[REG_RIP]);
     EXCEPTION_RECORD record{.ExceptionCode = codeOf(signal, *info, thread), .ExceptionAddress = address};
     if (signal == SIGSEGV || signal == SIGBUS) {
@@ -169,8 +195,10 @@ void onSignal(int signal, siginfo_t* info, void* context) {
     if (signal == SIGABRT) record.ExceptionAddress = callerOf(address);
     EXCEPTION_POINTERS fault = {&record, &thread};
     const bool isFault = info->si_code > 0 && signal != SIGABRT;
-    if (!platform::FaultSearch{&fault, isFault && platform::isOwnCode(address) ? &thread : nullptr}.run())
-        return;
+    const bool isOver =
+        platform::FaultSearch{&fault, isFault && platform::isOwnCode(address) ? &thread : nullptr}.run();
+    call.putBack();
+    if (!isOver) return;
     // Nobody took it: back to who handled the signal before. The faulting instruction runs again and meets
     // them.
     const auto index = std::find(std::begin(Signals), std::end(Signals), signal) - Signals;
@@ -195,8 +223,6 @@ void onSignal(int signal, siginfo_t* info, void* context) {
 
 void install() {
     static const bool installed = [] {
-        void* frame;
-        backtrace(&frame, 1); // loads what it needs while that is still possible
         struct sigaction action = {};
         action.sa_sigaction = onSignal;
         action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;

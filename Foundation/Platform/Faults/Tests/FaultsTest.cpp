@@ -61,6 +61,7 @@ TEST(FaultTranslator, TurnsEachFaultIntoAnExceptionAgainAndAgain) {
     _control87(0, _EM_ZERODIVIDE);
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(codeOf(readNull), EXCEPTION_ACCESS_VIOLATION);
+        EXPECT_EQ(codeOf(callNull), EXCEPTION_ACCESS_VIOLATION);
         EXPECT_EQ(codeOf(divideByZero), EXCEPTION_INT_DIVIDE_BY_ZERO);
         EXPECT_EQ(codeOf(divideFloatByZero), EXCEPTION_FLT_DIVIDE_BY_ZERO);
     }

@@ -86,6 +86,8 @@ TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
     } cases[] = {
         {readNull, 106, "EXCEPTION_ACCESS_VIOLATION"},
         {divideByZero, 106, "in divideByZero ("},
+        {callNull, 106, "executing (nil) in callNull ("},
+        {overwriteStack, 106, "in overwriteStack ("},
         {overflowStack, 106, "ExceptionCode=0xc00000fd"},
         {throwText, 106, ": std::runtime_error: no wall in (anonymous namespace)::throwText ("},
         {failAssertion, 102, "Assertion failed: line 12 of Walls"},
