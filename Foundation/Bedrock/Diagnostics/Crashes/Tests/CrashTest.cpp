@@ -87,7 +87,6 @@ TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
         {readNull, 106, "EXCEPTION_ACCESS_VIOLATION"},
         {divideByZero, 106, "in divideByZero ("},
         {callNull, 106, "executing (nil) in callNull ("},
-        {overwriteStack, 106, "in overwriteStack ("},
         {overflowStack, 106, "ExceptionCode=0xc00000fd"},
         {throwText, 106, ": std::runtime_error: no wall in (anonymous namespace)::throwText ("},
         {failAssertion, 102, "Assertion failed: line 12 of Walls"},
@@ -106,6 +105,15 @@ TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
             EXPECT_EQ(countDumps(), ++dumps) << c.note;
         }
     }
+}
+
+TEST_F(CrashesDeathTest, AreToldThoughTheStackIsDamaged) {
+    SKIP_UNDER_TSAN();
+    EXPECT_EXIT((systemHooks().hookUnhandledExceptionsInUIless(), overwriteStack()),
+                testing::ExitedWithCode(106), "");
+    const std::string notes = takeNotes();
+    EXPECT_NE(notes.find(" in overwriteStack ("), notes.npos) << notes;
+    EXPECT_EQ(countDumps(), 1);
 }
 
 TEST_F(CrashesDeathTest, OfTheCrashHandlingItselfEndTheProcess) {
