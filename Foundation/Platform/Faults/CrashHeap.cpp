@@ -25,7 +25,8 @@ bool isInUse() {
     return user && user == pthread_self();
 }
 
-constexpr std::size_t Size = std::size_t(1) << 36; // pages never touched cost nothing
+constexpr std::size_t LargestSize = std::size_t(1) << 36; // pages never touched cost nothing
+constinit std::size_t g_size = LargestSize;               // less where the process may not have so much
 constinit std::atomic<char*> g_memory = nullptr;
 constinit std::atomic<std::size_t> g_used = 0;
 
@@ -42,11 +43,11 @@ int kindOf(std::size_t size) { return std::bit_width(size + sizeof(Block) - 1); 
 
 bool isOwn(const void* block) {
     const char* const memory = g_memory.load(std::memory_order_relaxed);
-    return memory && std::uintptr_t(block) - std::uintptr_t(memory) < Size;
+    return memory && std::uintptr_t(block) - std::uintptr_t(memory) < g_size;
 }
 
 void* take(std::size_t size) {
-    if (size > Size / 2) return errno = ENOMEM, nullptr;
+    if (size > g_size / 2) return errno = ENOMEM, nullptr;
     const int kind = kindOf(size);
     Block* block = nullptr;
     if (!g_areListsInUse.test_and_set()) {
@@ -56,7 +57,7 @@ void* take(std::size_t size) {
     }
     if (!block) {
         const std::size_t room = std::size_t(1) << kind, start = g_used.fetch_add(room);
-        if (start + room > Size) return g_used -= room, errno = ENOMEM, nullptr;
+        if (start + room > g_size) return g_used -= room, errno = ENOMEM, nullptr;
         block = reinterpret_cast<Block*>(g_memory + start);
     }
     block->size = size;
@@ -76,10 +77,14 @@ void giveBack(Block* block) {
 platform::CrashHeapScope::CrashHeapScope() {
     static constinit std::atomic<bool> isMade = false;
     if (!isMade.exchange(true)) {
-        void* const memory =
-            mmap(nullptr, Size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+        const auto reserve = [] {
+            return mmap(nullptr, g_size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE,
+                        -1, 0);
+        };
+        void* memory = reserve();
+        for (; memory == MAP_FAILED && g_size > 1 << 24; memory = reserve()) g_size /= 4;
         if (memory != MAP_FAILED) {
-            madvise(memory, Size, MADV_DONTDUMP); // also keeps it apart from the mappings beside it
+            madvise(memory, g_size, MADV_DONTDUMP); // also keeps it apart from the mappings beside it
             g_memory = static_cast<char*>(memory);
         }
     }
@@ -105,7 +110,7 @@ void* malloc(std::size_t size) noexcept { return isInUse() ? take(size) : __libc
 
 void* calloc(std::size_t count, std::size_t size) noexcept {
     if (!isInUse()) return __libc_calloc(count, size);
-    const std::size_t total = size && count > Size / size ? Size : count * size;
+    const std::size_t total = size && count > LargestSize / size ? LargestSize : count * size;
     void* const block = take(total);
     return block ? std::memset(block, 0, total) : nullptr;
 }

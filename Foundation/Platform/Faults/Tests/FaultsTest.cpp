@@ -11,6 +11,7 @@
 #include <stdexcept>
 #include <string>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -167,7 +168,9 @@ TEST_F(FaultsDeathTest, TheFilterMayAllocateWhenTheHeapIsDamaged) {
 #if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
     GTEST_SKIP() << "the sanitizer has a heap of its own";
 #endif
-    const auto run = [] {
+    const auto run = [](rlim_t addressSpace) {
+        const rlimit limit = {addressSpace, RLIM_INFINITY};
+        setrlimit(RLIMIT_AS, &limit);
         std::thread([] { pause(); }).detach(); // with a second thread, the heap is locked where it fails
         SetUnhandledExceptionFilter([](EXCEPTION_POINTERS*) -> LONG {
             const std::string text(5000, 'x');
@@ -180,7 +183,8 @@ TEST_F(FaultsDeathTest, TheFilterMayAllocateWhenTheHeapIsDamaged) {
         std::free(block);
         std::free(next);
     };
-    EXPECT_EXIT(run(), testing::ExitedWithCode(8), "double free");
+    for (const rlim_t addressSpace : {RLIM_INFINITY, rlim_t(1) << 30})
+        EXPECT_EXIT(run(addressSpace), testing::ExitedWithCode(8), "double free");
 }
 
 TEST_F(FaultsDeathTest, WithoutATakerTheProcessDiesOfTheTrueSignal) {
