@@ -1,5 +1,6 @@
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 
+#include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
 #include "Bedrock/Diagnostics/Measures/MemoryDeltas.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Writing/JournalComment.h"
@@ -7,7 +8,9 @@
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Platform/Values/Calendar.h"
 
+#include <chrono>
 #include <functional>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -18,7 +21,19 @@ constexpr int s_runawayCount = 100000;
 // The lock outlives every log: a thread may wait for it while the log is replaced.
 constinit std::recursive_mutex g_lock;
 constinit bool g_isEntryOpen = false; // the thread that holds the lock is writing one
-using Lock = std::lock_guard<std::recursive_mutex>;
+using Lock = std::unique_lock<std::recursive_mutex>;
+
+// Whoever handles a crash does not wait for ever: the holder may be waiting for the very thread that crashed.
+Lock lockLog() {
+    if (!SystemHooks::inMiddleOfCrashProtection()) return Lock(g_lock);
+    static constinit std::atomic<int> triesLeft = 200;
+    Lock lock(g_lock, std::try_to_lock);
+    while (!lock && triesLeft-- > 0) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        static_cast<void>(lock.try_lock());
+    }
+    return lock;
+}
 
 class Log {
 public:
@@ -123,7 +138,7 @@ JournalFileArchive& currentArchive() {
 }
 
 bool notesMemory() {
-    const Lock lock(g_lock);
+    const Lock lock = lockLog();
     return g_log && g_log->notesMemory();
 }
 
@@ -141,7 +156,7 @@ template <class Write> void writeToLog(const Write& write) {
     if (notesMemory()) SysUtil::checkMemoryDeltas(false);
     bool isRunaway;
     {
-        const Lock lock(g_lock);
+        const Lock lock = lockLog();
         isRunaway = g_log && write(*g_log);
     }
     if (isRunaway) warnOfRunaway();
@@ -160,30 +175,30 @@ void ActiveLog::emitTimeStampComment(const AString& prefix, const AString& text,
 }
 
 void ActiveLog::emitSpyMessage(const AString& text, bool timeStamped) {
-    const Lock lock(g_lock);
+    const Lock lock = lockLog();
     if (!g_log) return;
     const AString stamp = timeStamped ? Logging::getTimeStamp() + u" " : AString();
     g_log->writeSpyMessage(u"' " + stamp + Logging::formatCommentText(text, true));
 }
 
 void ActiveLog::flushComments() {
-    const Lock lock(g_lock);
+    const Lock lock = lockLog();
     if (g_log) g_log->flushComments();
 }
 
 void ActiveLog::replace(Owner<CStdioFile> file) {
     auto log = makeOwner<Log>(std::move(file));
-    const Lock lock(g_lock);
+    const Lock lock = lockLog();
     const Owner<Log> former(std::exchange(g_log, log.relinquish()));
 }
 
 void ActiveLog::close() {
-    const Lock lock(g_lock);
+    const Lock lock = lockLog();
     const Owner<Log> last(std::exchange(g_log, nullptr));
 }
 
 SafeArchiveScope::SafeArchiveScope()
-    : m_lock(g_lock), m_archive(currentArchive()), m_isInner(std::exchange(g_isEntryOpen, true)) {}
+    : m_lock(lockLog()), m_archive(currentArchive()), m_isInner(std::exchange(g_isEntryOpen, true)) {}
 
 SafeArchiveScope::~SafeArchiveScope() {
     g_isEntryOpen = m_isInner;

@@ -44,7 +44,7 @@ public:
     JournalFileArchive& operator()() const { return m_archive; }
 
 private:
-    std::lock_guard<std::recursive_mutex> m_lock;
+    std::unique_lock<std::recursive_mutex> m_lock;
     JournalFileArchive& m_archive;
     bool m_isInner;
 };

@@ -6,6 +6,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Storage/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
@@ -114,6 +115,17 @@ TEST_F(CrashesDeathTest, AreToldThoughTheStackIsDamaged) {
     const std::string notes = takeNotes();
     EXPECT_NE(notes.find(" in overwriteStack ("), notes.npos) << notes;
     EXPECT_EQ(countDumps(), 1);
+}
+
+TEST_F(CrashesDeathTest, AreToldThoughTheWriterOfTheJournalWaitsForTheThread) {
+    const auto run = [] {
+        systemHooks().hookUnhandledExceptionsInUIless();
+        const SafeArchiveScope journal;
+        failOn(true, readNull);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(106), "");
+    const std::string notes = takeNotes();
+    EXPECT_NE(notes.find("EXCEPTION_ACCESS_VIOLATION"), notes.npos) << notes;
 }
 
 TEST_F(CrashesDeathTest, OfTheCrashHandlingItselfEndTheProcess) {
