@@ -128,8 +128,7 @@ void copyPicture(const fs::path& path) {
     const Image picture(file);
 
     const bool wasPng = kindOf(file.codec()) == CodecKind::Png;
-    fs::path copy = path;
-    copy.replace_extension(wasPng ? ".copy.bmp" : ".copy.png");
+    const fs::path copy = hostFile((path.stem().string() + (wasPng ? ".copy.bmp" : ".copy.png")).c_str());
     save(picture, copy, wasPng ? CodecKind::Bmp : CodecKind::Png);
 
     const FileReadDescriptor copiedFile(specifier(copy));

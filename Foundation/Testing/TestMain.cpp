@@ -44,9 +44,41 @@ void chooseStateFolder(int, char** arguments, char** environment) {
 __attribute__((section(".preinit_array"),
                used)) void (*const g_chooseStateFolder)(int, char**, char**) = chooseStateFolder;
 
+// Tests change what a whole process shares, so each runs in one of its own.
+int runEachByItself(const std::vector<std::string>& command) {
+    const auto start = [&](const std::string& option) {
+        std::string line;
+        for (const std::string& argument : command) line += "'" + argument + "' ";
+        return line + option;
+    };
+    FILE* const list = popen(start("--gtest_list_tests").c_str(), "r");
+    if (!list) return 1;
+    std::vector<std::string> tests;
+    std::string suite;
+    for (char line[1000]; std::fgets(line, sizeof line, list);) {
+        std::string name(line, std::strcspn(line, " #\n"));
+        if (!name.empty())
+            suite = name;
+        else if (name.assign(line + 2, std::strcspn(line + 2, " #\n")); !name.empty())
+            tests.push_back(suite + name);
+    }
+    pclose(list);
+
+    unsetenv("PLATFORM_STATE"); // each makes its own
+    std::vector<std::string> failed;
+    for (const std::string& test : tests)
+        if (std::system(start("--gtest_brief=1 '--gtest_filter=" + test + "'").c_str()) != 0)
+            failed.push_back(test);
+    std::printf("%zu of %zu tests passed\n", tests.size() - failed.size(), tests.size());
+    for (const std::string& test : failed) std::printf("FAILED: %s\n", test.c_str());
+    return failed.empty() ? 0 : 1;
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
+    const std::vector<std::string> command(argv, argv + argc);
     testing::InitGoogleMock(&argc, argv);
-    return RUN_ALL_TESTS();
+    const bool isForOne = GTEST_FLAG_GET(filter).find_first_of("*?:-") == std::string::npos;
+    return isForOne || GTEST_FLAG_GET(list_tests) ? RUN_ALL_TESTS() : runEachByItself(command);
 }
