@@ -1,5 +1,5 @@
 // A journal script that is being played: what to play, the stream that brings its events, and the
-// application's play filter.
+// application's play filter. An event may not exchange the filters that play it.
 #pragma once
 
 #include "Bedrock/Journal/Playback/JournalFilterPlayBase.h"
@@ -14,19 +14,18 @@ public:
     ActiveScript& operator=(const ActiveScript&) = delete;
     ~ActiveScript();
 
-    // Makes the stream and has the play filter run the script. False when nothing can play it.
+    // Has the play filter run the script, from its start, with a new stream. False when nothing can play it.
     bool runJournalFile();
 
     const ScriptDef& scriptDef() const { return m_scriptDef; }
     // Null before the script runs.
     JournalFilterStreamBase* streamFilter() const { return m_streamFilter.get(); }
-    void streamFilter(Owner<JournalFilterStreamBase> filter) { m_streamFilter = std::move(filter); }
     JournalFilterPlayBase* playFilter() const { return m_playFilter.get(); }
-    void playFilter(Owner<JournalFilterPlayBase> filter); // the stream into the former one ends
+    // Both end the script that runs; a new play filter plays it from its start.
+    void streamFilter(Owner<JournalFilterStreamBase> filter);
+    void playFilter(Owner<JournalFilterPlayBase> filter);
 
 private:
-    void stopStream();
-
     ScriptDef m_scriptDef;
     Owner<JournalFilterStreamBase> m_streamFilter;
     Owner<JournalFilterPlayBase> m_playFilter;

@@ -98,7 +98,9 @@ void ManageWorkstationInput::playbackOne(JournalFilterPlayBase& playFilter) {
 
 JournalPlayable* ManageWorkstationInput::getBufferedEvent() {
     const std::shared_ptr<ActiveScript> script = startedScript();
-    if (!script || !script->streamFilter()->takeItem()) return nullptr;
+    if (!script) return nullptr;
+    const Owner<XItem> item = script->streamFilter()->takeItem(); // the filter may refer to its values
+    if (!item) return nullptr;
     JournalFilterPlayBase* const filter = playFilterOf(script);
     return filter ? filter->getBufferedEvent() : nullptr;
 }

@@ -10,6 +10,7 @@
 #include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Core/Text/Err.h"
 
+#include <atomic>
 #include <memory>
 
 class ActiveScript;
@@ -63,7 +64,7 @@ public:
     JournalPlayable* getBufferedEvent();
     JournalPlayable* peekBufferedEvent();
 
-    // Runs the script on a worker, after the end of the engine before it.
+    // Runs the script on a worker. An engine that still runs ends first, and the stream that it calls too.
     Err launchScriptEngine(std::shared_ptr<Task> engine);
     // Ends the playback, and returns when the script engine has ended.
     void stopRoboticInput();

@@ -1,6 +1,6 @@
 #include "Bedrock/Journal/Playback/ManageWorkstationInput.h"
 
-#include "Bedrock/Journal/Playback/ScriptDef.h"
+#include "Bedrock/Journal/Playback/ActiveScript.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
 #include "Bedrock/Managers/Life/ManageManagers.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
@@ -146,6 +146,30 @@ TEST_F(Playback, ADialogPlaysTheEventsBehindTheOneThatOpenedIt) {
     filter.onPlay = [] { workstationInput().onModalIdle(); };
     play(1);
     EXPECT_EQ(filter.played, 3u);
+    EXPECT_FALSE(workstationInput().onAppIdle());
+}
+
+TEST_F(Playback, AScriptMayStartAgainInItsMiddle) {
+    const RecordingPlayFilter& first = setScript(sendThree);
+    play(2);
+    EXPECT_TRUE(workstationInput().activeScript()->runJournalFile());
+    EXPECT_TRUE(workstationInput().onAppIdle());
+    EXPECT_THAT(first.texts(), ElementsAre(R"(Command("Architecture", "Wall"))", R"(RibbonEvent("Roof"))",
+                                           R"(Command("Architecture", "Wall"))"));
+
+    Owner<RecordingPlayFilter> other(new RecordingPlayFilter(sendThree));
+    const RecordingPlayFilter& second = *other;
+    workstationInput().activeScript()->playFilter(std::move(other));
+    play(3);
+    EXPECT_EQ(second.played, 3u);
+}
+
+TEST_F(Playback, AScriptThatCannotStartIsNotWaitedFor) {
+    struct Unreadable : RecordingPlayFilter {
+        void runScript(const ScriptDef&) override { throw std::runtime_error("no such journal"); }
+    };
+    workstationInput().setScriptForPlayback(makeOwner<Unreadable>(), ScriptDef(u"journal.txt", true, false));
+    EXPECT_THROW(workstationInput().onAppIdle(), std::runtime_error);
     EXPECT_FALSE(workstationInput().onAppIdle());
 }
 
