@@ -11,7 +11,7 @@ class ScriptDef;
 class JournalFilterPlayBase : public JournalFilter {
 public:
     // Has the script run on another thread, by `ManageWorkstationInput::launchScriptEngine`. When it cannot
-    // run, the filter stops the stream: else the main thread waits for the first event.
+    // run, the filter throws or stops the stream: else the main thread waits for the first event.
     virtual void runScript(const ScriptDef& script) = 0;
     virtual void streamEnded() = 0; // also told each time that somebody asks for more
 
