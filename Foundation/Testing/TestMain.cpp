@@ -62,7 +62,7 @@ int runEachByItself(const std::vector<std::string>& command) {
         else if (name.assign(line + 2, std::strcspn(line + 2, " #\n")); !name.empty())
             tests.push_back(suite + name);
     }
-    pclose(list);
+    if (pclose(list) != 0) return 1;
 
     unsetenv("PLATFORM_STATE"); // each makes its own
     std::vector<std::string> failed;
