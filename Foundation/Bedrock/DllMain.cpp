@@ -27,7 +27,7 @@
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/MarshallingOptions.h"
 #include "Bedrock/Options/SpecialFolders.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"

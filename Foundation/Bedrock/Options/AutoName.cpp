@@ -6,7 +6,7 @@
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Options/UIlessClientUtil.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"

@@ -2,7 +2,7 @@
 
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/IniFile.h"
 
 AString Options::getProfileString(const TCHAR* section, const TCHAR* key, const TCHAR* defaultValue) {

@@ -13,7 +13,7 @@
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/SpecialFolders.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Parallel/TuningConfiguration.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Files/Environment.h"

@@ -3,7 +3,7 @@
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Managers/Libraries/ADynLinkLibrary.h"
-#include "Bedrock/Storage/ResourceMap.h"
+#include "Bedrock/Storage/Resources/ResourceMap.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Platform/Threads/Threads.h"

@@ -5,7 +5,7 @@
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Options/ManageProduct.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Files/Files.h"
 #include "Platform/Files/FileSystem.h"

@@ -1,6 +1,6 @@
 #include "Bedrock/Managers/Libraries/ADynLinkLibrary.h"
 
-#include "Bedrock/Storage/ResourceMap.h"
+#include "Bedrock/Storage/Resources/ResourceMap.h"
 
 IMPLEMENT_DYNAMIC(ADynLinkLibrary, CDynLinkLibrary)
 

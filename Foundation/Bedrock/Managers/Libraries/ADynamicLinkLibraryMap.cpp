@@ -7,7 +7,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Pool/Task.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"

@@ -3,8 +3,8 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
-#include "Bedrock/Storage/FileUtil.h"
-#include "Bedrock/Storage/ResourceMap.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
+#include "Bedrock/Storage/Resources/ResourceMap.h"
 #include "Platform/System/Modules.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "Bedrock/Managers/Libraries/ResourceOnlyDllUtils.h"
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/System/Modules.h"
 
 HMODULE ResourceOnlyDllUtils::loadDLL(const AString& path) {

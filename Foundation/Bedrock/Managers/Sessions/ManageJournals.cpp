@@ -7,7 +7,7 @@
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Options/Options.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
 

@@ -8,7 +8,7 @@
 #include "Bedrock/Options/ProductTextHooks.h"
 #include "Bedrock/Options/SpecialFolders.h"
 #include "Bedrock/Options/UIlessClientUtil.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/Environment.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"

@@ -1,6 +1,6 @@
 #include "Bedrock/Tasks/Pool/TaskFileExists.h"
 
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 
 CostAccumulator& TaskFileExists::getCostAccumulator() const { return costAccumulator<"bTaskFileExists">(); }

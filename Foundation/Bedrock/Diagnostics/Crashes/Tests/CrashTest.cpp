@@ -8,7 +8,7 @@
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Threads/Messages.h"

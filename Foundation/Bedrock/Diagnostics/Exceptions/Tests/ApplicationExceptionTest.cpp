@@ -2,7 +2,7 @@
 
 #include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 

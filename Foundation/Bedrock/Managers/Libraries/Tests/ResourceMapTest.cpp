@@ -1,4 +1,4 @@
-#include "Bedrock/Storage/ResourceMap.h"
+#include "Bedrock/Storage/Resources/ResourceMap.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 #include "Platform/System/Modules.h"
 #include "Testing/PrintText.h"

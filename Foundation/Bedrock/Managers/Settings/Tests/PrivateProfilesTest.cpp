@@ -2,7 +2,7 @@
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 #include "Bedrock/Managers/Settings/PrivateConfiguration.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"

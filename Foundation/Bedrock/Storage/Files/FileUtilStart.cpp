@@ -1,6 +1,6 @@
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Text/StringUtil.h"
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/Files/Paths.h"

@@ -1,4 +1,4 @@
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/System/Modules.h"
 #include "Testing/FileContent.h"

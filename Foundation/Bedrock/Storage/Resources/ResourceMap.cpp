@@ -1,4 +1,4 @@
-#include "Bedrock/Storage/ResourceMap.h"
+#include "Bedrock/Storage/Resources/ResourceMap.h"
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"

@@ -1,4 +1,4 @@
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 
 #include "Bedrock/Diagnostics/Measures/Samples.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"

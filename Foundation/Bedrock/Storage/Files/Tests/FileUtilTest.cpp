@@ -1,4 +1,4 @@
-#include "Bedrock/Storage/FileUtil.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
 #include "Platform/Files/FileSystem.h"
