@@ -3,6 +3,7 @@
 #include "Host.h"
 
 #include "Bedrock/Core/Text/StringUtil.h"
+#include "Bedrock/Core/Values/Err.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Tasks/Parallel/PipelineController.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
@@ -64,11 +65,11 @@ void runTasks(const fs::path& folder) {
         try {
             std::printf("  %s has %d zeroes\n", name.c_str(), task.result());
         } catch (CException* exception) {
+            const OwnedException owned(exception);
             TCHAR message[200];
             exception->GetErrorMessage(message, 200);
             std::printf("  %s failed on its worker, and we hear of it here: %s\n", name.c_str(),
                         StringUtil::toUtf8(message).c_str());
-            exception->Delete();
         }
     }
 }

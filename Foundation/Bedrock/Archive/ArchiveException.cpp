@@ -2,10 +2,9 @@
 
 #include "Bedrock/Core/Values/ResourceId.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Platform/Base/Utf8.h"
 
 namespace {
-
-const char* const s_file = "ArchiveException";
 
 // In the words of the application; some take two.
 struct Message {
@@ -69,14 +68,12 @@ void throwException(int cause, int line, const char* sourceUnit, const AString& 
     throw new Exception(cause, fileName);
 }
 
-void raiseSoftwareProblemException(const TCHAR* fileName) {
-    throwException(SoftwareProblem, __LINE__, s_file, {}, fileName);
+void throwException(int cause, const AString& detail, const TCHAR* fileName, SourcePlace place) {
+    throwException(cause, place.line, platform::utf8(place.unit().GetString()).c_str(), detail, fileName);
 }
-void raiseCorruptDataException(const TCHAR* fileName) {
-    throwException(CorruptData, __LINE__, s_file, {}, fileName);
-}
-void raiseInvalidDDException(const TCHAR* fileName) {
-    throwException(InvalidDD, __LINE__, s_file, {}, fileName);
-}
+
+void raiseSoftwareProblemException(const TCHAR* fileName) { throwException(SoftwareProblem, {}, fileName); }
+void raiseCorruptDataException(const TCHAR* fileName) { throwException(CorruptData, {}, fileName); }
+void raiseInvalidDDException(const TCHAR* fileName) { throwException(InvalidDD, {}, fileName); }
 
 } // namespace Archive

@@ -4,6 +4,7 @@
 
 #include "Bedrock/Core/Text/AString.h"
 #include "Platform/Base/Exceptions.h"
+#include "Platform/Base/SourcePlace.h"
 
 #include <atomic>
 
@@ -24,7 +25,10 @@ enum Cause : int {
     InconsistentByteCount = 120,
 };
 
-// Notes where it was raised, and the detail if there is one. Causes that do not exist become SoftwareProblem.
+// Throws an Exception*, and notes in the journal where it was raised, with `detail` if that is not empty.
+// `fileName` may be null. Causes that do not exist become SoftwareProblem.
+[[noreturn]] void throwException(int cause, const AString& detail, const TCHAR* fileName,
+                                 SourcePlace place = SourcePlace::current());
 [[noreturn]] void throwException(int cause, int line, const char* sourceUnit, const AString& detail,
                                  const TCHAR* fileName);
 [[noreturn]] void raiseSoftwareProblemException(const TCHAR* fileName);

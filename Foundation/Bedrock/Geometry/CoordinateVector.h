@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"
-#include "Bedrock/Core/Text/Err.h"
+#include "Bedrock/Core/Values/Err.h"
 
 #include <cmath>
 

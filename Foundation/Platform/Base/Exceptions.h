@@ -1,8 +1,15 @@
 // The common root `CObject`, and the exceptions that files, archives and memory raise. They are thrown by
-// pointer and ended with `Delete()` by whoever catches them.
+// pointer; a handler that does not rethrow takes ownership on its first line:
+//
+//     } catch (CFileException* failure) {
+//         const OwnedException owned(failure);
+//         return failure->m_cause == CFileException::diskFull ? Retry : GiveUp;
+//     }
 #pragma once
 
 #include "Platform/Base/Text.h"
+
+#include <memory>
 
 class CArchive;
 class CFile;
@@ -37,7 +44,7 @@ public:
     bool IsKindOf(const CRuntimeClass* base) const;
 };
 
-// Gives a class its record, as `GetRuntimeClass` answers it.
+// Gives a class its record, which `GetRuntimeClass` returns.
 #define DECLARE_DYNAMIC(Class)                                                                               \
 public:                                                                                                      \
     static const CRuntimeClass class##Class;                                                                 \
@@ -48,16 +55,22 @@ public:                                                                         
 
 class CException : public CObject {
     DECLARE_DYNAMIC(CException)
-    // The message, cut to the buffer; false when there is none. The changeable form is the one to override.
+    // Copies the message, truncated to `size` characters. Returns false when there is none. Override the
+    // non-const form.
     virtual BOOL GetErrorMessage(TCHAR* buffer, UINT size, UINT* helpContext = nullptr);
     virtual BOOL GetErrorMessage(TCHAR* buffer, UINT size, UINT* helpContext = nullptr) const;
-    // Shows the message in a box and answers the chosen button.
+    // Shows the message in a box and returns the button pressed.
     virtual int ReportError(UINT type = 0, UINT messageId = 0);
     virtual void Delete() { delete this; }
 
 protected:
     virtual CString message() const { return {}; }
 };
+
+struct ExceptionDeleter {
+    void operator()(CException* exception) const { exception->Delete(); }
+};
+using OwnedException = std::unique_ptr<CException, ExceptionDeleter>;
 
 // There is one for the whole process, since throwing it must not allocate.
 class CMemoryException : public CException {

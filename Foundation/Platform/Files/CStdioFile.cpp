@@ -18,7 +18,7 @@ CStdioFile::~CStdioFile() {
     try {
         settle();
     } catch (CException* exception) {
-        exception->Delete();
+        const OwnedException owned(exception);
     }
 }
 

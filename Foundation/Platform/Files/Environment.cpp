@@ -1,5 +1,6 @@
 #include "Platform/Files/Environment.h"
 
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Paths.h"
 
@@ -40,12 +41,12 @@ auto convertList(const Piece& list, auto from, auto to, Convert convert) {
 }
 
 const std::string& homeFolder() {
-    static const std::string& folder = *new std::string([] {
+    static const NeverDestroyed<std::string> folder([] {
         const char* const home = getenv("HOME");
         const passwd* const user = home && *home ? nullptr : getpwuid(getuid());
         return user ? user->pw_dir : home ? home : "/";
     }());
-    return folder;
+    return *folder;
 }
 
 bool makeFolders(const std::string& path, mode_t mode) {
@@ -139,11 +140,11 @@ CString GetComputerNameW() {
 }
 
 const std::string& platform::stateFolder() {
-    static const std::string& folder = *new std::string([] {
+    static const NeverDestroyed<std::string> folder([] {
         const char* const chosen = getenv("PLATFORM_STATE");
         const std::string path = chosen && *chosen ? chosen : homeFolder() + "/.local/share/Ostin";
         makeFolders(path, 0700);
         return path;
     }());
-    return folder;
+    return *folder;
 }

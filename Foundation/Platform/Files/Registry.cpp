@@ -1,5 +1,6 @@
 #include "Platform/Files/Registry.h"
 
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Descriptor.h"
 #include "Platform/Files/Environment.h"
@@ -22,8 +23,8 @@ namespace {
 
 // One connection a process, for one call at a time.
 std::recursive_mutex& storeLock() {
-    static auto& lock = *new std::recursive_mutex;
-    return lock;
+    static NeverDestroyed<std::recursive_mutex> lock;
+    return *lock;
 }
 
 constexpr const char* schema = R"(
@@ -115,8 +116,8 @@ public:
 
 private:
     static std::map<const char*, sqlite3_stmt*>& compiled() {
-        static auto& statements = *new std::map<const char*, sqlite3_stmt*>;
-        return statements;
+        static NeverDestroyed<std::map<const char*, sqlite3_stmt*>> statements;
+        return *statements;
     }
     int step() { return m_statement ? sqlite3_step(m_statement) : SQLITE_CANTOPEN; }
     void bind(int position, Int64 value) { sqlite3_bind_int64(m_statement, position, value); }

@@ -1,5 +1,7 @@
 #include "Platform/System/Memory.h"
 
+#include "Platform/Base/NeverDestroyed.h"
+
 #include <atomic>
 #include <cerrno>
 #include <cstdlib>
@@ -21,8 +23,8 @@ constinit std::mutex s_pagesLock;
 
 // Never destroyed: pages are released until the very end of the process.
 std::map<void*, std::size_t>& pageSizes() {
-    static auto& sizes = *new std::map<void*, std::size_t>;
-    return sizes;
+    static NeverDestroyed<std::map<void*, std::size_t>> sizes;
+    return *sizes;
 }
 
 constinit std::atomic<std::size_t> s_minimumWorkingSet = 50 * 4096;

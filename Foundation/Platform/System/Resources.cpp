@@ -1,5 +1,6 @@
 #include "Platform/System/Resources.h"
 
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/System/Modules.h"
 #include "Platform/Threads/Threads.h"
 
@@ -17,8 +18,8 @@ constinit CCriticalSection g_section;
 constinit HMODULE g_resourceModule = nullptr;
 
 std::vector<CDynLinkLibrary*>& extensions() {
-    static auto& extensions = *new std::vector<CDynLinkLibrary*>;
-    return extensions;
+    static NeverDestroyed<std::vector<CDynLinkLibrary*>> extensions;
+    return *extensions;
 }
 
 // The module's own table, not one of a library that it needs.

@@ -1,5 +1,6 @@
 #include "Platform/Threads/Messages.h"
 
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Text.h"
 #include "Platform/Threads/Threads.h"
 #include "Platform/Threads/Waitable.h"
@@ -48,8 +49,8 @@ struct WindowRecord {
 namespace {
 
 std::vector<std::unique_ptr<WindowRecord>>& windows() {
-    static auto& windows = *new std::vector<std::unique_ptr<WindowRecord>>;
-    return windows;
+    static NeverDestroyed<std::vector<std::unique_ptr<WindowRecord>>> windows;
+    return *windows;
 }
 
 // A window that is gone is a handle like any other: callers may still try it.
@@ -107,7 +108,8 @@ std::unique_lock<std::mutex> deliverSentMessages(Queue& queue) {
 } // namespace
 
 UINT RegisterWindowMessageW(const TCHAR* name) {
-    static auto& names = *new std::vector<CString>;
+    static NeverDestroyed<std::vector<CString>> registered;
+    std::vector<CString>& names = *registered;
     const auto lock = platform::lockWaitables();
     const auto known = std::find_if(names.begin(), names.end(),
                                     [&](const CString& other) { return other.CompareNoCase(name) == 0; });

@@ -1,5 +1,6 @@
 #include "Platform/Threads/Threads.h"
 
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Faults/Faults.h"
 #include "Platform/Threads/Waitable.h"
 
@@ -62,8 +63,8 @@ struct Notices {
 };
 
 Notices& notices() {
-    static Notices& notices = *new Notices;
-    return notices;
+    static NeverDestroyed<Notices> notices;
+    return *notices;
 }
 
 void notify(const std::vector<platform::ThreadNotice> Notices::*list) {

@@ -148,8 +148,7 @@ void ArrImpl::remove(void** arr, const ArrElementType& type, int position, int n
     if (n == 0 || !isValid(*arr, __LINE__)) return;
     const int count = size(*arr);
     if (count == 0) {
-        dbgWarn(__LINE__, u"Arr", u"Can't remove the item because the array is empty.",
-                DbgWarnSeverity::Info);
+        dbgWarn(u"Can't remove the item because the array is empty.", DbgWarnSeverity::Info);
         return;
     }
     if (position < 0) position = int(std::max<Int64>(Int64(count) - n, -1));

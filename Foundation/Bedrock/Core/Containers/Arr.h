@@ -37,12 +37,12 @@ public:
     static constexpr UInt64 sizeInDoubles(UInt64 n, int elemSize) {
         return nDbls(n == 1 ? 2 : n, elemSize) + 2;
     }
-    static constexpr UInt64 slots(std::uint32_t units, int elemSize) {
+    static constexpr UInt64 slotCount(std::uint32_t units, int elemSize) {
         return (UInt64(units) * 8 - 16) / unsigned(elemSize);
     }
     // The largest block has one slot more than can be counted.
     static constexpr int capacity(std::uint32_t units, int elemSize) {
-        return int(slots(units, elemSize) < 2147483647 ? slots(units, elemSize) : 2147483647);
+        return int(slotCount(units, elemSize) < 2147483647 ? slotCount(units, elemSize) : 2147483647);
     }
     static constexpr int max_size(int elemSize) {
         const UInt64 most = 34359738344 / unsigned(elemSize);
@@ -244,7 +244,8 @@ private:
 
     // Quick, and true also for the largest block, whose slots no int can count.
     bool mayBeFull() const {
-        return !m_data || size() >= int(ArrHdrInit::slots(ArrImpl::header(m_data)->sizeInDoubles, sizeof(T)));
+        return !m_data ||
+               size() >= int(ArrHdrInit::slotCount(ArrImpl::header(m_data)->sizeInDoubles, sizeof(T)));
     }
     template <class V> void constructLast(V&& value) {
         ArrHdr& header = *ArrImpl::header(m_data);

@@ -1,5 +1,7 @@
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 
+#include "Platform/Base/NeverDestroyed.h"
+
 namespace {
 constinit const BootstrapInfo* g_info = nullptr;
 }
@@ -12,8 +14,8 @@ const AString& BootstrapInfo::configurationFolder() const {
 
 const BootstrapInfo& bootstrapInfo() {
     if (g_info) return *g_info;
-    static const BootstrapInfo& none = *new BootstrapInfo;
-    return none;
+    static const NeverDestroyed<BootstrapInfo> none;
+    return *none;
 }
 
 void publishBootstrapInfo(const BootstrapInfo* info) { g_info = info; }

@@ -3,4 +3,4 @@
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
-void warnOfNegativeDepth(const char* warning) { dbgWarn(__LINE__, u"ThreadDepth", warning); }
+void warnOfNegativeDepth(const char* warning) { dbgWarn(warning); }

@@ -11,8 +11,6 @@ constinit const ControlledLocalPointer* ControlledLocalPointer::s_taskBlock = nu
 
 namespace {
 
-const TCHAR* const s_file = u"ThreadLocalPointer";
-
 DWORD allocateSlot() {
     const DWORD slot = TlsAlloc();
     if (slot == TLS_OUT_OF_INDEXES) AfxThrowMemoryException();
@@ -22,16 +20,14 @@ DWORD allocateSlot() {
 void store(DWORD slot, void* pointer) {
     if (TlsSetValue(slot, pointer)) return;
     if (const DWORD error = GetLastError())
-        dbgWarn(__LINE__, s_file,
-                AString().format("Failed to set thread-local pointer, error code: %d", error));
+        dbgWarn(AString().format("Failed to set thread-local pointer, error code: %d", error));
 }
 
 void* read(DWORD slot) {
     void* const pointer = TlsGetValue(slot);
     if (pointer) return pointer;
     if (const DWORD error = GetLastError())
-        dbgWarn(__LINE__, s_file,
-                AString().format("Failed to get thread-local pointer, error code: %d", error));
+        dbgWarn(AString().format("Failed to get thread-local pointer, error code: %d", error));
     return nullptr;
 }
 
@@ -61,17 +57,17 @@ void ControlledLocalPointer::disengage() {
 
 ControlledLocalPointer& ControlledLocalPointer::operator=(void* pointer) {
     if (!m_isEngaged) {
-        dbgWarn(__LINE__, s_file, "setValue on disengaged ControlledLocalPointer");
+        dbgWarn("setValue on disengaged ControlledLocalPointer");
         return *this;
     }
     if (pointer && s_taskBlock && s_taskBlock != this && !*s_taskBlock)
-        dbgWarn(__LINE__, s_file, "setValue on engaged ControlledLocalPointer before existence of TaskBlock");
+        dbgWarn("setValue on engaged ControlledLocalPointer before existence of TaskBlock");
     store(m_slot, pointer);
     return *this;
 }
 
 void* ControlledLocalPointer::ptr() const {
     if (m_isEngaged) return read(m_slot);
-    dbgWarn(__LINE__, s_file, "getValue on disengaged ControlledLocalPointer");
+    dbgWarn("getValue on disengaged ControlledLocalPointer");
     return nullptr;
 }

@@ -3,9 +3,7 @@
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
-namespace {
-const TCHAR* const s_file = u"SavedDC";
-}
+namespace {}
 
 SavedDC::SavedDC(HDC dc) : m_dc(dc) { save(); }
 
@@ -14,11 +12,11 @@ SavedDC::SavedDC(CDC* dc) {
         m_dc = dc->m_hDC;
         save();
     } else
-        dbgWarn(__LINE__, s_file, "Invalid pointer");
+        dbgWarn("Invalid pointer");
 }
 
 void SavedDC::save() {
-    if (!m_dc) return dbgWarn(__LINE__, s_file, "Invalid DC");
+    if (!m_dc) return dbgWarn("Invalid DC");
     m_state = SaveDC(m_dc);
-    if (!m_state) dbgWarn(__LINE__, s_file, "Invalid DC Saved State");
+    if (!m_state) dbgWarn("Invalid DC Saved State");
 }

@@ -30,7 +30,7 @@ AString& AString::append(double number, const char* format) {
 }
 
 int AString::warnNegative(const char* message) {
-    dbgWarn(__LINE__, "AString", message);
+    dbgWarn(message);
     return 0;
 }
 
@@ -75,8 +75,7 @@ AString& AString::vformat(const FormatText& format, FmtArgs args) {
     if (!format.isChecked) {
         const AString shown = format.wide ? AString(format.wide) : AString(format.narrow);
         if (!matches || !AStringValidation::isAValidOldStyleFormatString(shown))
-            dbgWarn(__LINE__, "AString",
-                    formatText("Invalid string supplied to 'AString::vformat'\r\n   '%s'\r\n", shown));
+            dbgWarn(formatText("Invalid string supplied to 'AString::vformat'\r\n   '%s'\r\n", shown));
     }
     m_text = std::move(text);
     return *this;
@@ -84,13 +83,11 @@ AString& AString::vformat(const FormatText& format, FmtArgs args) {
 
 AString& AString::vformatRes(const TCHAR* message, FmtArgs args) {
     if (!AStringValidation::isAValidGlobalizationFormatString(message)) {
-        dbgWarn(__LINE__, "AString",
-                formatText("Invalid string supplied to 'AString::vformatRes'\r\n   '%s'\r\n", message));
+        dbgWarn(formatText("Invalid string supplied to 'AString::vformatRes'\r\n   '%s'\r\n", message));
         return vformat({message}, args);
     }
     if (*message && !formatMessage(message, args, m_text))
-        dbgWarn(__LINE__, "AString",
-                formatText("FormatMessage failed (with error %d) in 'AString::vformat'\r\n   %s\r\n",
+        dbgWarn(formatText("FormatMessage failed (with error %d) in 'AString::vformat'\r\n   %s\r\n",
                            GetLastError(), message));
     return *this;
 }
@@ -105,7 +102,7 @@ bool AString::loadString(const CoreId& id) { return loadString(id.getCoreResourc
 AString& AString::loadStr(const CoreId& id) { return loadStr(id.getCoreResourceId()); }
 
 AString& AString::loadStr(const ResourceId& id) {
-    if (!loadString(id)) dbgWarn(__LINE__, "AString", "Failed to load string from resource!");
+    if (!loadString(id)) dbgWarn("Failed to load string from resource!");
     return *this;
 }
 

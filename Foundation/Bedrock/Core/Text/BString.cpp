@@ -5,7 +5,7 @@
 #include <utility>
 
 BString::BString(const AString& text) : m_text(SysAllocString(text)) {
-    if (!m_text) dbgCrash("Assertion failed: line %d of %s\n", __LINE__, "BString");
+    if (!m_text) dbgAssertionFailed();
 }
 
 BSTR* BString::addr() {

@@ -30,7 +30,7 @@ ConstString& ConstString::operator=(const ConstString& other) {
 }
 
 void ConstString::refuseCopy(const ConstString& other) {
-    if (other.m_text) dbgAssertionFailed(__LINE__, u"ExchangeString");
+    if (other.m_text) dbgAssertionFailed();
 }
 
 AString ExchangeString::exchange(const TCHAR* text) {

@@ -1,6 +1,7 @@
 #include "Bedrock/Core/Text/StringUtil.h"
 
 #include "Bedrock/Core/Text/AStringLists.h"
+#include "Bedrock/Core/Values/Err.h"
 #include "Bedrock/Core/Values/GUIDvalue.h"
 #include "Bedrock/Core/Values/ResourceId.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
@@ -176,7 +177,7 @@ void StringUtil::combineSetToStrings(const std::set<AString, AStringLessWithCase
 AString StringUtil::createAndXMoreString(int maxLines, const vmk::Set<AString>& first,
                                          const vmk::Set<AString>& second, const ResourceId& andMoreFormat) {
     if (maxLines <= 0) {
-        dbgWarn(__LINE__, "StringUtil", "The and-X-more function was called with a non-positive maxLines");
+        dbgWarn("The and-X-more function was called with a non-positive maxLines");
         return {};
     }
     const Int64 total = Int64(first.size()) + second.size();
@@ -414,14 +415,14 @@ AString StringUtil::fromUtf8(const std::string& text) {
 
 Err StringUtil::readString(CStdioFile& file, AString* out, bool* gotLine) {
     if (!out || !gotLine) {
-        dbgWarn(__LINE__, "StringUtil", "Invalid call of readMultiByteString.");
+        dbgWarn("Invalid call of readMultiByteString.");
         return Err::Failure;
     }
     CString line;
     try {
         *gotLine = file.ReadString(line);
     } catch (CFileException* exception) {
-        exception->Delete();
+        const OwnedException owned(exception);
         return Err::Failure;
     }
     *out = line;
@@ -432,7 +433,7 @@ Err StringUtil::writeString(CStdioFile& file, const AString& text) {
     try {
         file.WriteString(text);
     } catch (CFileException* exception) {
-        exception->Delete();
+        const OwnedException owned(exception);
         return Err::Failure;
     }
     return Err::Success;

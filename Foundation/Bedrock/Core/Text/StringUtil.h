@@ -5,10 +5,11 @@
 #include "Bedrock/Core/Containers/Arr.h"
 #include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Text/AString.h"
-#include "Bedrock/Core/Text/Err.h"
 
 #include <set>
 #include <string>
+
+enum class Err : int; // Core/Values/Err.h
 
 class CStdioFile;
 class GUIDvalue;

@@ -3,7 +3,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 void UsernameSet::format(AString* out, const AString& separator) const {
-    if (!out) return dbgCrash("Assertion failed: line %d of %s\n", __LINE__, "Username");
+    if (!out) return dbgAssertionFailed();
     const TCHAR* before = u"";
     for (const Username& name : *this) {
         out->append(before).append(name.asAString());

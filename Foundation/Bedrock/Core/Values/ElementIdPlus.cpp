@@ -35,7 +35,7 @@ template <class Pair> void PairSet<Pair>::appendIndices(vmk::Set<int>* indices) 
 }
 
 template <class Pair> void PairSet<Pair>::Iter::assign(const Iter& other) {
-    if (m_set != other.m_set) return dbgAssertionFailed(__LINE__, u"ElementIdPlus");
+    if (m_set != other.m_set) return dbgAssertionFailed();
     m_position = other.m_position;
 }
 

@@ -6,8 +6,8 @@
 #include "Bedrock/Core/Containers/Arr.h"
 #include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Ownership/Owner.h"
-#include "Bedrock/Core/Text/Err.h"
 #include "Bedrock/Core/Values/ElementId.h"
+#include "Bedrock/Core/Values/Err.h"
 
 class ADumpContext;
 

@@ -40,8 +40,7 @@ GUIDvalue ConversionBetweenGUIDandRadix32::radix32AsGuid(const AString& text) {
         number = number << 5 | unsigned(iswdigit(digit) ? digit - u'0' : digit - u'a' + 10);
     }
     const GUIDvalue guid = isNumber ? guidOf(number) : GUID();
-    if (guid.isNull())
-        dbgWarn(__LINE__, "GUIDradix32", formatText("This string %s is not a valid GUID string", text));
+    if (guid.isNull()) dbgWarn(formatText("This string %s is not a valid GUID string", text));
     return guid;
 }
 

@@ -26,7 +26,7 @@ public:
         const GUID guid = take(reports);
         // Without the lock: who writes into the journal makes others wait, and may wait for a GUID himself.
         if (!reports.note.isEmpty()) FYI::fyiComment(reports.note);
-        for (const AString& warning : reports.warnings) dbgWarn(__LINE__, u"GUIDvalue", warning);
+        for (const AString& warning : reports.warnings) dbgWarn(warning);
         return guid;
     }
 
@@ -85,7 +85,7 @@ GUIDvalue::GUIDvalue(GUIDconstructionOption option) {
     if (DebugModes::SyntheticGUIDs.isSet())
         m_guid = sharedInstance<SyntheticGUIDs>().next();
     else if (UuidCreate(&m_guid) != S_OK)
-        dbgAssertionFailed(__LINE__, u"GUIDvalue");
+        dbgAssertionFailed();
 }
 
 GUIDvalue::GUIDvalue(const AString& text) { CLSIDFromString(u"{" + text + u"}", &m_guid); }

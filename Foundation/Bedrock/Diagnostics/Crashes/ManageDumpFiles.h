@@ -5,7 +5,7 @@
 #include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Core/Text/AString.h"
-#include "Bedrock/Core/Text/Err.h"
+#include "Bedrock/Core/Values/Err.h"
 #include "Platform/Faults/DumpFile.h"
 
 #include <mutex>

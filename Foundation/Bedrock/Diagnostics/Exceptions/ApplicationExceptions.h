@@ -2,7 +2,7 @@
 // `FunctionId` first.
 #pragma once
 
-#include "Bedrock/Core/Text/Err.h"
+#include "Bedrock/Core/Values/Err.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationException.h"
 
 #define EXCEPTION(Class, Base)                                                                               \

@@ -10,8 +10,7 @@ int ExceptionDispatcher::find(const ExceptionHandler* handler) const {
 }
 
 void ExceptionDispatcher::addExceptionHandler(ExceptionHandler* handler) {
-    if (find(handler) >= 0)
-        return dbgWarn(__LINE__, u"ExceptionDispatcher", u"Exception Handler can not be registered twice");
+    if (find(handler) >= 0) return dbgWarn(u"Exception Handler can not be registered twice");
     m_handlers.appendOne(ProxyLink(handler));
 }
 

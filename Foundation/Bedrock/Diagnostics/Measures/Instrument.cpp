@@ -8,7 +8,7 @@
 bool Instrument::getProcessTimes(Int64* creation, Int64* exit, Int64* kernel, Int64* user) {
     FILETIME times[4];
     if (!GetProcessTimes(&times[0], &times[1], &times[2], &times[3])) {
-        dbgWarn(__LINE__, u"Instrument", "GetProcessTimes failure");
+        dbgWarn("GetProcessTimes failure");
         return false;
     }
     *creation = platform::ticksOf(times[0]);

@@ -26,5 +26,5 @@ const char* waste(UInt64 megabytes) {
 
 void wastePhysicalMemory(UInt64 megabytes) {
     if (const char* const failed = waste(megabytes))
-        dbgWarn(__LINE__, u"WasteMemory", AString().format("wastePhysicalMemory: %s failed", failed));
+        dbgWarn(AString().format("wastePhysicalMemory: %s failed", failed));
 }

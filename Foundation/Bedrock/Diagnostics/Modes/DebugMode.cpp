@@ -3,6 +3,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Platform/Base/NeverDestroyed.h"
 
 #include <iterator>
 
@@ -32,7 +33,7 @@ AString DebugMode::getCategoryString() const {
     static constexpr const char* names[] = {"Experimental",   "Prototype", "Tools",
                                             "TestPreserving", "Obsolete",  "Unspecified"};
     if (unsigned(m_category) < std::size(names)) return names[unsigned(m_category)];
-    dbgWarn(__LINE__, u"DebugMode", "Should not happen");
+    dbgWarn("Should not happen");
     return {};
 }
 
@@ -41,8 +42,8 @@ AString DebugMode::getTypeAndDescription() const {
 }
 
 DebugModeManager& DebugModeManager::getInstance() {
-    static auto& manager = *new DebugModeManager; // threads that outlive the program may ask it
-    return manager;
+    static NeverDestroyed<DebugModeManager> manager; // threads that outlive the program may ask it
+    return *manager;
 }
 
 void DebugModeManager::registerMode(DebugMode* mode) {
@@ -117,12 +118,10 @@ void DebugModeManager::doWarnings() {
         m_requested.clear();
     }
     if (!duplicate.isEmpty())
-        dbgWarn(
-            __LINE__, u"DebugMode",
-            AString().format(
-                "Debug mode %s created multiple times. There should only be one DEPRECATED_CREATE_DEBUG_MODE "
-                "per mode. Use EXPOSE_DEBUG_MODE to share a single mode across multiple files.",
-                duplicate));
+        dbgWarn(AString().format(
+            "Debug mode %s created multiple times. There should only be one DEPRECATED_CREATE_DEBUG_MODE "
+            "per mode. Use EXPOSE_DEBUG_MODE to share a single mode across multiple files.",
+            duplicate));
     warnOfMissing(__LINE__, warnable, DbgWarnSeverity::Warn);
     warnOfMissing(__LINE__, silenced, DbgWarnSeverity::Info);
 }

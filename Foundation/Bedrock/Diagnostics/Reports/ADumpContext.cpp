@@ -51,7 +51,7 @@ void ADumpContext::print(const AString& text) {
     forEachCopy([&](ADumpContext& copy) { copy.writeBytes(bytes); });
     if (m_outputs & Debugger) OutputDebugStringW(output);
     if (m_outputs & Warning)
-        dbgWarn(__LINE__, u"ADumpContext", output);
+        dbgWarn(output);
     else if (m_outputs & Journal)
         FYI::fyiComment(output);
     if (m_flushEveryPrint) Flush();

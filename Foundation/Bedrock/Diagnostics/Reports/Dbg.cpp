@@ -102,6 +102,10 @@ void dbgWarn(int line, const AString& file, const AString& message, DbgWarnSever
     dbgWarn(line, file, message, none, none, severity, DbgWarnSuppressKey::DontSuppress, -1, false, none);
 }
 
+void dbgWarn(const AString& message, DbgWarnSeverity severity, SourcePlace place) {
+    dbgWarn(place.line, place.unit(), message, severity);
+}
+
 void dbg::crash(const FormatText& format, FmtArgs args) {
     // What fails while a failure is being reported is not reported; another thread must still not go on.
     if (SystemHooks::isThisThreadInDbgCrash()) return;
@@ -129,6 +133,8 @@ void dbg::crash(const FormatText& format, FmtArgs args) {
     if (dbgAssent()) showDbgCrashBox(message, false);
     hooks->crashexit(SystemHooks::FatalDiagnostic);
 }
+
+void dbgAssertionFailed(SourcePlace place) { dbgAssertionFailed(place.line, place.unit()); }
 
 void dbgAssertionFailed(int line, const TCHAR* file) {
     dbgCrash("Assertion failed: line %d of %s\n", line, file);

@@ -1,9 +1,16 @@
-// Reports of what must not happen: dbgWarn tells of a condition that the caller survives, dbgCrash of a
-// broken invariant. dbgCrash throws DbgCrashException but may also return: leave the operation then, with the
-// object unchanged.
+// Reports of what must not happen: dbgWarn reports a condition that the caller survives, dbgCrash a broken
+// invariant. dbgCrash throws DbgCrashException but may also return: leave the operation then, with the object
+// unchanged.
+//
+//     if (count < 0) return dbgWarn("Negative count");
+//     if (!m_owner) return dbgAssertionFailed();
+//
+// Warnings go to the journal, and are lost until the application opens one (see ManageLogging.h). With
+// PLATFORM_DEBUG=1 in the environment they are also printed on the terminal.
 #pragma once
 
 #include "Platform/Base/Format.h"
+#include "Platform/Base/SourcePlace.h"
 
 #include <cstddef>
 
@@ -12,18 +19,23 @@ struct DbgWarnInfo;
 
 enum class DbgWarnSeverity : std::int32_t { Info = 5, Warn = 8, Error = 10, FatalError = 15 };
 
-// Suppress silences a warning of severity Warn. See DbgWarnSuppressKey.h for keys that scopes turn.
+// Suppress silences a warning of severity Warn. See DbgWarnSuppressKey.h for keys that a scope toggles.
 enum class DbgWarnSuppressKey : std::uint8_t { DontSuppress = 0, Suppress = 1 };
 const DbgWarnSuppressKey* getDbgWarnSuppress();
 const DbgWarnSuppressKey* getDbgWarnDontSuppress();
 
-// Owner and date name who wrote the check and when. docVersion is -1 but for warnings about a version of the
-// document; ownerOfFile puts "Owner of" the file in the place of the owner.
+// Reports a warning at the caller's line. Repeated warnings are limited by place, so a helper function that
+// warns for its callers should take their place and pass it on. Thread-safe.
+void dbgWarn(const AString& message, DbgWarnSeverity severity = DbgWarnSeverity::Warn,
+             SourcePlace place = SourcePlace::current());
+
+// The full form. `owner` and `date` name who wrote the check and when. `docVersion` is -1 except for warnings
+// about a version of the document; `ownerOfFile` shows "Owner of" the file instead of `owner`.
 void dbgWarn(int line, const AString& file, const AString& message, const AString& owner, const AString& date,
              DbgWarnSeverity severity, DbgWarnSuppressKey key, int docVersion, bool ownerOfFile,
              const AString& extra);
 
-// The same, with nothing more to tell.
+// Reports a warning under another place than the caller's.
 void dbgWarn(int line, const AString& file, const AString& message,
              DbgWarnSeverity severity = DbgWarnSeverity::Warn);
 
@@ -31,7 +43,7 @@ void dbgWarn(int line, const AString& file, const AString& message,
 void dbgAssent(bool assent);
 bool dbgAssent();
 
-// The application's dialog for a warning, and what its answer means.
+// The application's dialog for a warning, and the meaning of its result.
 enum class DbgWarnAction : std::int32_t {
     Break = 0, // into the debugger, or the crash path
     Continue = 1,
@@ -43,7 +55,8 @@ using DbgWarnDialog = DbgWarnAction (*)(const AString& text, const AString& owne
                                         const AString& file, int line, const AString& extra, bool ownerOfFile,
                                         DbgWarnSeverity severity);
 void setUIIFunInst_dbgWarn(DbgWarnDialog dialog);
-// Without a dialog, or when the default is asked for: one that shows nothing and continues.
+// Returns the dialog that was set. Without one, or with `wantDefault`, returns one that shows nothing and
+// continues.
 DbgWarnDialog getUIIFunInst_dbgWarn(bool wantDefault = false);
 
 // Warnings that are tagged with a version of the document are reported while one is of interest, and only for
@@ -74,17 +87,17 @@ struct DbgCrashException {};
 // the crash path.
 void dbgBreak();
 
-// An error box on the road of a crash. Answers the chosen button.
+// Shows an error box during crash handling. Returns the button pressed.
 int showDbgCrashBox(const AString& text, bool withCancel);
 
 namespace dbg {
 
 void crash(const FormatText& format, FmtArgs args);
-// For what must be heard although nobody listens yet, or any more.
+// For failures that occur before the journal is opened or after it is closed.
 void printToStderr(const AString& text);
 
-// Who decides what becomes of a warning that is not suppressed: ManageDiagnostics, or a test. Without anybody
-// it is printed. Both setters return what stood there before.
+// The sink handles every warning that is not suppressed: ManageDiagnostics, or a test. Without a sink the
+// warning is printed. Both setters return the previous sink.
 using WarnSink = void (*)(DbgWarnInfo& warning);
 using CrashSink = void (*)(const char* message);
 WarnSink setWarnSink(WarnSink sink);
@@ -97,6 +110,7 @@ template <class... A> void dbgCrash(Fmt<std::type_identity_t<A>...> format, cons
 }
 inline void dbgCrash(std::nullptr_t) { dbg::crash({}, {}); } // with nothing to say
 // The fatal diagnostic of a broken rule: "Assertion failed: line %d of %s\n".
+void dbgAssertionFailed(SourcePlace place = SourcePlace::current());
 void dbgAssertionFailed(int line, const TCHAR* file);
 
 // Writes to the standard dump.

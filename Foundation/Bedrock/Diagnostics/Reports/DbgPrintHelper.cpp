@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Journal/Logs/DumpContexts.h"
+#include "Platform/Base/NeverDestroyed.h"
 
 #include <mutex>
 
@@ -10,9 +11,9 @@ namespace {
 constinit std::mutex g_lock;
 
 bool isFirst(const AString& text) {
-    static auto& s_strings = *new vmk::Set<AString>;
+    static NeverDestroyed<vmk::Set<AString>> s_strings;
     const std::lock_guard lock(g_lock);
-    return s_strings.insert(text).second;
+    return s_strings->insert(text).second;
 }
 
 } // namespace

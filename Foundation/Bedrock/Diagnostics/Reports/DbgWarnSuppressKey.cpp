@@ -1,6 +1,7 @@
 #include "Bedrock/Diagnostics/Reports/DbgWarnSuppressKey.h"
 
 #include "Bedrock/Core/Life/ThreadLocal.h"
+#include "Platform/Base/NeverDestroyed.h"
 
 #include <mutex>
 
@@ -8,9 +9,9 @@ namespace {
 
 constinit std::mutex g_lock;
 vmk::Set<AString>& getRegisteredWarningSuppressKeys() {
-    static auto& keys =
-        *new vmk::Set<AString>; // keys of other libraries may be made and asked for at any time
-    return keys;
+    static NeverDestroyed<vmk::Set<AString>>
+        keys; // keys of other libraries may be made and asked for at any time
+    return *keys;
 }
 
 bool registerKey(const AString& name) {

@@ -146,8 +146,7 @@ void WDMError::postWithCallback(Callback callback) const {
 WDMErrorType WDMError::WDMType(const AString& name) {
     for (const Kind& kind : s_kinds)
         if (!name.compareNoCase(AString(kind.text))) return kind.type;
-    dbgWarn(__LINE__, u"WDMError", AString().format("Illegal WDMError type: '%s'", name),
-            DbgWarnSeverity::Info);
+    dbgWarn(AString().format("Illegal WDMError type: '%s'", name), DbgWarnSeverity::Info);
     return WDMErrorType::Illegal;
 }
 

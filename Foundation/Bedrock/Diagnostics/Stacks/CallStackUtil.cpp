@@ -6,6 +6,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/TraceProvider.h"
 #include "Bedrock/Journal/Logs/DumpContexts.h"
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Faults/CallStack.h"
 #include "Platform/Faults/Debugger.h"
 #include "Platform/Values/Xml.h"
@@ -17,12 +18,10 @@
 
 namespace {
 
-const TCHAR* const s_file = u"CallStackUtil";
-
 constinit std::mutex g_lock;
 std::vector<CallStackInfo>& keptStacks() {
-    static auto& stacks = *new std::vector<CallStackInfo>;
-    return stacks;
+    static NeverDestroyed<std::vector<CallStackInfo>> stacks;
+    return *stacks;
 }
 
 AString fileNameOf(const AString& path) { return path.mid(path.reverseFind(u'\\') + 1); }
@@ -99,7 +98,7 @@ AString StackRecord::toString(const CallStackOptions& options) const {
 AString CallStackUtil::getCallStackString(const CallStackInfo& info, const CallStackOptions& options) {
     if (g_traceProvider.isEnabled(VerboseTraces))
         g_traceProvider.write(VerboseTraces, "CallStackRequest", {{"Task", "Bedrock"}});
-    if (options.topLevel() < 0) dbgWarn(__LINE__, s_file, u"invalid topLevel. correcting");
+    if (options.topLevel() < 0) dbgWarn(u"invalid topLevel. correcting");
     const int first = std::max(options.topLevel(), 0);
     const int last = options.numLevels() > 0
                          ? int(std::min<Int64>(Int64(first) + options.numLevels(), info.count))
@@ -128,7 +127,7 @@ AString CallStackUtil::getCallStackString(int numLevels) {
 
 Owner<StackRecord> CallStackUtil::getStackRecordByLevel(const CallStackInfo& info, int level) {
     if (level < 0 || level >= CallStackInfo::MaxLevels)
-        dbgWarn(__LINE__, s_file, u"level couldn't be less than 0 or greater than 62.");
+        dbgWarn(u"level couldn't be less than 0 or greater than 62.");
     else if (level < info.count)
         return resolve(info.addresses[level]);
     return makeOwner<StackRecord>();

@@ -8,7 +8,7 @@
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"
-#include "Bedrock/Core/Text/Err.h"
+#include "Bedrock/Core/Values/Err.h"
 
 #include <atomic>
 #include <memory>

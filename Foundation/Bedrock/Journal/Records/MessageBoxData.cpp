@@ -21,6 +21,6 @@ bool MessageBoxData::assertAnswerAppropriate(unsigned style) const {
         {IDYES, IDNO}, {IDRETRY, IDCANCEL}};
     const unsigned type = style & 15;
     if (type < std::size(answers) && std::ranges::count(answers[type], answer())) return true;
-    dbgWarn(__LINE__, u"MessageBoxData", "Invalid message box response");
+    dbgWarn("Invalid message box response");
     return false;
 }

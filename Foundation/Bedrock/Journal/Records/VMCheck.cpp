@@ -12,8 +12,7 @@ JournalDataClass VMCheck::s_class(newJournalData<VMCheck>, "VMCheck", "1.805", t
 void VMCheck::recordVMUsage() {
     if (!DebugModes::RecordVMUsageOnEachEvent.isSet()) return;
     PROCESS_MEMORY_COUNTERS process;
-    if (!GetProcessMemoryInfo(&process))
-        return dbgWarn(__LINE__, u"VMCheck", "Failed to get virtual memory usage information");
+    if (!GetProcessMemoryInfo(&process)) return dbgWarn("Failed to get virtual memory usage information");
     const AString version =
         AString().format("%s(%s)", AutoName::getProductReleaseNumber(true), AutoName::vmkVersionString());
     VMCheck(version, int(inKB(process.PagefileUsage)), int(inKB(process.PeakPagefileUsage))).dropDirective();

@@ -6,6 +6,7 @@
 #include "Bedrock/Journal/Writing/JournalComment.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Values/Calendar.h"
 
 #include <chrono>
@@ -133,8 +134,8 @@ private:
 constinit Log* g_log = nullptr;
 
 JournalFileArchive& currentArchive() {
-    static JournalFileArchive& none = *new JournalFileArchive({}); // outlives every writer
-    return g_log ? g_log->archive() : none;
+    static NeverDestroyed<JournalFileArchive> none(Owner<CStdioFile>{}); // outlives every writer
+    return g_log ? g_log->archive() : *none;
 }
 
 bool notesMemory() {
@@ -144,7 +145,6 @@ bool notesMemory() {
 
 void warnOfRunaway() {
     dbgWarn(
-        __LINE__, u"ActiveLog",
         AString().format("Tons (%d) of consecutive journal comments.  Developers may disable this warning in "
                          "their local workspace if they are confident there are no infinite loops that could "
                          "fill up their or a regression farm machine's hard drive (and hang the machine).",

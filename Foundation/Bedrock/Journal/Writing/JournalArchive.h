@@ -12,7 +12,7 @@ template <class Write> void writeIfPossible(const Write& write) {
     try {
         write();
     } catch (CException* exception) {
-        exception->Delete();
+        const OwnedException owned(exception);
     }
 }
 

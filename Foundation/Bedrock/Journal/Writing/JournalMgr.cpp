@@ -3,6 +3,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
 #include "Bedrock/Journal/Usage/ZQHEntryWrapperInterface.h"
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Faults/Faults.h"
 #include "Platform/Files/CFile.h"
 
@@ -14,9 +15,8 @@ constinit std::atomic<JournalMgrBase*> g_current = nullptr;
 
 JournalMgrBase* getJournalMgr() {
     if (JournalMgrBase* const current = g_current) return current;
-    static JournalMgrDummy& standIn =
-        *new JournalMgrDummy; // makes itself current, and stays below all others
-    return &standIn;
+    static NeverDestroyed<JournalMgrDummy> standIn; // makes itself current, and stays below all others
+    return &*standIn;
 }
 
 JournalMgrBase::JournalMgrBase() : m_previous(g_current.exchange(this)) {}
@@ -55,8 +55,7 @@ bool JournalMgrBase::isJournalFile(const AString& path) {
     CFile file;
     CFileException problem;
     if (!file.Open(path, CFile::modeRead | CFile::shareDenyNone, &problem)) {
-        dbgWarn(__LINE__, u"JournalMgr",
-                AString().format("isJournalFile CFileException %08x %08x %s", problem.m_cause,
+        dbgWarn(AString().format("isJournalFile CFileException %08x %08x %s", problem.m_cause,
                                  problem.m_lOsError, problem.m_strFileName),
                 DbgWarnSeverity::Info);
         return false;

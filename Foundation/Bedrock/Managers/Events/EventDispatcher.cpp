@@ -28,7 +28,7 @@ AString ObserverId::getDescription() const {
     case Type::Generic:
         return AString().format("(Generic %d)", m_value);
     }
-    dbgWarn(__LINE__, s_file, "Unknown enum value. Please fix ObserverId::getDescription().");
+    dbgWarn("Unknown enum value. Please fix ObserverId::getDescription().");
     return AString().format("(UNKNOWN %d)", m_value);
 }
 

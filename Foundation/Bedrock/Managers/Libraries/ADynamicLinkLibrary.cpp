@@ -18,9 +18,12 @@ void ADynamicLinkLibrary::freeLibrary() {
 }
 
 FARPROC ADynamicLinkLibrary::getProcAddress(const char* procName, bool mayFail) const {
-    if (!m_module) return dbgAssertionFailed(__LINE__, u"ADynamicLinkLibrary"), nullptr;
+    if (!m_module) {
+        dbgAssertionFailed();
+        return nullptr;
+    }
     const FARPROC function = GetProcAddress(m_module, procName);
-    if (!function && !mayFail) dbgAssertionFailed(__LINE__, u"ADynamicLinkLibrary");
+    if (!function && !mayFail) dbgAssertionFailed();
     return function;
 }
 

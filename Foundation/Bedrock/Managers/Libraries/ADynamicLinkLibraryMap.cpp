@@ -78,7 +78,7 @@ HMODULE ADynamicLinkLibraryMap::loadLibrary(const AString& name, bool mayFail) {
 }
 
 void ADynamicLinkLibraryMap::freeLibrary(HMODULE module) {
-    if (!module) return dbgAssertionFailed(__LINE__, u"ADynamicLinkLibraryMap");
+    if (!module) return dbgAssertionFailed();
     {
         const std::lock_guard lock(m_lock);
         const auto entry = std::find_if(m_entries.begin(), m_entries.end(),
@@ -88,9 +88,7 @@ void ADynamicLinkLibraryMap::freeLibrary(HMODULE module) {
     }
     // Singletons that it made live on, and need its code.
     if (Singleton::isAnyOf(module, DllBasedSingleton::dllRoots())) return;
-    if (!FreeLibrary(module))
-        dbgWarn(__LINE__, u"ADynamicLinkLibraryMap",
-                AString().format("Couldn not unload dll: [%d].", GetLastError()));
+    if (!FreeLibrary(module)) dbgWarn(AString().format("Couldn not unload dll: [%d].", GetLastError()));
 }
 
 // Reads the files that are wanted from one disk, in turn, and ends.

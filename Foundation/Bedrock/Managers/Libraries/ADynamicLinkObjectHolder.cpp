@@ -7,7 +7,6 @@
 ADynamicLinkObjectHolder::ADynamicLinkObjectHolder(const AString& libraryName) : ADynamicLinkObjectHolder() {
     if (!m_library.loadLibrary(libraryName, true)) {
         dbgWarn(
-            __LINE__, u"ADynamicLinkObjectHolder",
             AString().format("Could not load import dll: [%s]. Check your Stub Installer - see Ostin wiki "
                              "for details. If this doesn't help, please assign an SPR to the dll owner.",
                              libraryName));

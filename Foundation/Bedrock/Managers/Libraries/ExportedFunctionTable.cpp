@@ -6,15 +6,14 @@
 #include <iterator>
 
 void StaticExportedFunctionTable::initCrossDllFunc(ExportedCrossDllFuncType type, Function function) {
-    if (unsigned(type) >= std::size(m_functions))
-        return dbgAssertionFailed(__LINE__, u"ExportedFunctionTable");
+    if (unsigned(type) >= std::size(m_functions)) return dbgAssertionFailed();
     m_functions[int(type)] = function;
 }
 
 StaticExportedFunctionTable::Function
 StaticExportedFunctionTable::getCrossDllFunc(ExportedCrossDllFuncType type) const {
     if (unsigned(type) < std::size(m_functions)) return m_functions[int(type)];
-    dbgAssertionFailed(__LINE__, u"ExportedFunctionTable");
+    dbgAssertionFailed();
     return nullptr;
 }
 

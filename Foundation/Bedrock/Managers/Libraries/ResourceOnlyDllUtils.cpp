@@ -6,6 +6,6 @@
 
 HMODULE ResourceOnlyDllUtils::loadDLL(const AString& path) {
     if (!FileUtil::Split(path).isRelative()) return LoadLibraryW(path);
-    dbgAssertionFailed(__LINE__, u"ResourceOnlyDllUtils");
+    dbgAssertionFailed();
     return nullptr;
 }

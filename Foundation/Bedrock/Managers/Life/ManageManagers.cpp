@@ -5,8 +5,7 @@
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 
 void ManageManagers::initAll() {
-    if (m_isInitFinished || m_isExitBegun)
-        dbgWarn(__LINE__, u"ManageManagers", "untimely initialization of Managers");
+    if (m_isInitFinished || m_isExitBegun) dbgWarn("untimely initialization of Managers");
     m_isInitFinished = true;
     BroadcastManagerStateChange(ManagerState::InitManagers).broadcast();
     getMainThreadInfo().preThreading() = false;
@@ -15,8 +14,7 @@ void ManageManagers::initAll() {
 void ManageManagers::initDesktop() { BroadcastManagerStateChange(ManagerState::DesktopOpen).broadcast(); }
 
 void ManageManagers::exitAll() {
-    if (!m_isInitFinished || m_isExitBegun)
-        dbgWarn(__LINE__, u"ManageManagers", "untimely completion of Managers");
+    if (!m_isInitFinished || m_isExitBegun) dbgWarn("untimely completion of Managers");
     BroadcastManagerStateChange(ManagerState::ExitManagers).broadcast();
     m_isExitBegun = true;
 }

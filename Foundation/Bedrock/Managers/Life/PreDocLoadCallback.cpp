@@ -21,7 +21,7 @@ std::vector<void (*)()>& callbacks() {
 RegisterPreDocLoadCallback::RegisterPreDocLoadCallback(void (*const callback)()) {
     std::vector<void (*)()>& all = callbacks();
     if (!callback)
-        dbgWarn(__LINE__, u"PreDocLoadCallback", "Null input to RegisterPreDocLoadCallback constructor.");
+        dbgWarn("Null input to RegisterPreDocLoadCallback constructor.");
     else if (std::find(all.begin(), all.end(), callback) == all.end()) {
         all.push_back(callback);
         platform::keepLoaded(platform::moduleAt(std::bit_cast<const void*>(callback)));

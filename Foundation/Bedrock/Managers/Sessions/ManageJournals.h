@@ -4,7 +4,7 @@
 
 #include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Core/Text/AString.h"
-#include "Bedrock/Core/Text/Err.h"
+#include "Bedrock/Core/Values/Err.h"
 
 class BroadcastManagerStateChange;
 class JournalMgrBase;

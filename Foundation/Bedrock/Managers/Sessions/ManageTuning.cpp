@@ -29,8 +29,7 @@ void ManageTuning::findProfiler() {
         m_resume = m_profiler.getProcAddress("VTResume", true);
     }
     if (!m_pause)
-        dbgWarn(__LINE__, u"ManageTuning",
-                "VTuneAPI::initAPI could not getProcAddresses from VTuneAPI32e.dll", DbgWarnSeverity::Info);
+        dbgWarn("VTuneAPI::initAPI could not getProcAddresses from VTuneAPI32e.dll", DbgWarnSeverity::Info);
 }
 
 SamplingState ManageTuning::toggleSampling(const AString& caller) {

@@ -16,8 +16,7 @@ IniFile readIniFile(const AString& path) {
     if (file.read(path)) return file;
     const DWORD error = GetLastError();
     if (error != ERROR_FILE_NOT_FOUND && error != ERROR_PATH_NOT_FOUND)
-        dbgWarn(__LINE__, u"ManagePrivateProfiles",
-                AString().format("The profile %s cannot be read (error %u); defaults apply.", path, error));
+        dbgWarn(AString().format("The profile %s cannot be read (error %u); defaults apply.", path, error));
     return {};
 }
 
@@ -61,8 +60,7 @@ void ManagePrivateProfiles::loadProfile(const AString& path) {
 void ManagePrivateProfiles::setProfileVarIfPermitted(const AString& section, const AString& key,
                                                      const AString& value) {
     m_profiles[section][key] = value;
-    if (!m_isStartingUp)
-        dbgWarn(__LINE__, u"ManagePrivateProfiles", "(thread-safety) profile var was set after startup");
+    if (!m_isStartingUp) dbgWarn("(thread-safety) profile var was set after startup");
 }
 
 Latch<AString> ManagePrivateProfiles::getIniVarString(const AString& section, const AString& key) const {

@@ -127,8 +127,7 @@ bool FileUtil::fileExists(const AString& path, CFileStatus* status, bool* isFold
     CFileStatus& found = status ? *status : own;
     bool exists = false;
     if (path.getLength() > longestCheckedPath)
-        dbgWarn(__LINE__, u"FileUtil",
-                AString().format("Invalid path detected in file exists task: %s", path),
+        dbgWarn(AString().format("Invalid path detected in file exists task: %s", path),
                 DbgWarnSeverity::Info);
     else
         exists = CFile::GetStatus(path, found);
@@ -166,10 +165,9 @@ bool FileUtil::createDirectoryIfPossible(const AString& path) {
         createDirectory(path);
         return true;
     } catch (CFileException* exception) {
+        const OwnedException owned(exception);
         const bool isTooLong = exception->m_lOsError == ERROR_FILENAME_EXCED_RANGE;
-        exception->Delete();
-        if (isTooLong)
-            dbgWarn(__LINE__, u"FileUtil", AString().format("The path name - %s - is too long.", path));
+        if (isTooLong) dbgWarn(AString().format("The path name - %s - is too long.", path));
         return false;
     }
 }

@@ -1,6 +1,7 @@
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/Files/Paths.h"
@@ -56,9 +57,9 @@ bool FileUtil::findLibrary(const AString& name, AString& path) {
         path = status.m_szFullName;
         return true;
     }
-    static const Arr<AString>& folders = *new Arr<AString>(makeLibraryFolders());
+    static const NeverDestroyed<Arr<AString>> folders(makeLibraryFolders());
     const int found =
-        folders.find([&](const AString& folder) { return fileExists(folder + u"\\" + name, &status); });
+        folders->find([&](const AString& folder) { return fileExists(folder + u"\\" + name, &status); });
     if (found >= 0) path = status.m_szFullName;
     return found >= 0;
 }

@@ -17,8 +17,7 @@ AString pathInInstallation(const AString& name, const AString&) {
 HMODULE loadLibrary(const AString& projectSetName, const AString& language) {
     const AString path = ResourceMap::s_libraryPath(projectSetName + u"Res", language);
     const HMODULE module = ResourceOnlyDllUtils::loadDLL(path);
-    if (!module)
-        dbgWarn(__LINE__, u"ResourceMap", AString().format("Failure to load resource-only DLL %s", path));
+    if (!module) dbgWarn(AString().format("Failure to load resource-only DLL %s", path));
     return module;
 }
 
@@ -102,7 +101,7 @@ void ResourceMap::setProjectSetName(const AString& name) {
 
 void ResourceMap::deploy() {
     if (m_projectSetName.isEmpty()) {
-        if (!m_nonLocalized) dbgWarn(__LINE__, u"ResourceMap", "Must specify either DLL name or handle");
+        if (!m_nonLocalized) dbgWarn("Must specify either DLL name or handle");
         const HMODULE module = m_nonLocalized ? m_nonLocalized->getInstance() : nullptr;
         m_projectSetName = projectSetNameOf(ManageResourceMap::getRawDllName(module));
     }

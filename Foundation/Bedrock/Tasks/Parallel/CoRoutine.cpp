@@ -6,7 +6,7 @@
 namespace {
 
 bool warnOfTransition() {
-    dbgWarn(__LINE__, u"CoRoutine", "Bad CoBase transition");
+    dbgWarn("Bad CoBase transition");
     return false;
 }
 

@@ -22,7 +22,7 @@ unsigned short EventVector::lockAvailableIndex() {
 }
 
 void EventVector::unlockIndex(unsigned short index) {
-    if (index >= m_count) return dbgAssertionFailed(__LINE__, u"EventVector");
+    if (index >= m_count) return dbgAssertionFailed();
     m_free |= UInt64(1) << index;
     m_free.notify_one();
 }

@@ -29,7 +29,7 @@ void FiberFunction::runToEnd() {
 
 void FiberFunction::advance() {
     if (m_isDone) return;
-    if (!m_fiber || GetCurrentFiber() != m_caller) return dbgAssertionFailed(__LINE__, u"FiberFunction");
+    if (!m_fiber || GetCurrentFiber() != m_caller) return dbgAssertionFailed();
     SwitchToFiber(m_fiber.get());
     if (m_isDone) m_fiber.reset();
 }

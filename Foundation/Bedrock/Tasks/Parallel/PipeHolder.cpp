@@ -4,7 +4,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 bool PipeHolder::warnUnless(bool ok) {
-    if (!ok) dbgWarn(__LINE__, u"PipeHolder", "PipeHolder problem");
+    if (!ok) dbgWarn("PipeHolder problem");
     return ok;
 }
 

@@ -5,8 +5,8 @@
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Ownership/Owner.h"
-#include "Bedrock/Core/Text/Err.h"
 #include "Bedrock/Core/Values/ElementId.h"
+#include "Bedrock/Core/Values/Err.h"
 
 #include <vector>
 

@@ -33,8 +33,7 @@ ThreadMonitor::~ThreadMonitor() {
     try {
         destroyRootTask();
     } catch (...) {
-        dbgWarn(__LINE__, u"ThreadMonitor",
-                AString().format("Nobody heard of an exception in a task that %s forked", getMonitorName()));
+        dbgWarn(AString().format("Nobody heard of an exception in a task that %s forked", getMonitorName()));
     }
 }
 

@@ -53,7 +53,7 @@ void ThreadPoolMonitor::loadPrivateProfileSettings() {
     ThreadMonitor::loadPrivateProfileSettings();
     m_configured = getIniLongValue(m_teamSize);
     if (!m_teamSize.isExplicitlySpecified() || (m_configured >= 1 && m_configured <= largestTeam)) return;
-    dbgWarn(__LINE__, u"ThreadPoolMonitor", "invalid team size in debug.ini");
+    dbgWarn("invalid team size in debug.ini");
     m_configured = Automatic;
 }
 

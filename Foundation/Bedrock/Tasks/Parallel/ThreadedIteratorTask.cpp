@@ -4,7 +4,7 @@
 
 void ThreadedIteratorTask::initIteration(int first, int stride, int chunk) {
     if (stride == 0 || (stride < 0 && chunk < 1)) // would never come to an end
-        return dbgAssertionFailed(__LINE__, u"ThreadedIteratorTask");
+        return dbgAssertionFailed();
     m_stride = stride;
     m_chunk = chunk;
     incrementIter(first);
@@ -12,7 +12,10 @@ void ThreadedIteratorTask::initIteration(int first, int stride, int chunk) {
 
 UINT ThreadedIteratorTask::doAll(void* argument) {
     ThreadedIteratorTask* const task = static_cast<ThreadedIteratorTask*>(argument);
-    if (!task) return dbgAssertionFailed(__LINE__, u"ThreadedIteratorTask"), 1;
+    if (!task) {
+        dbgAssertionFailed();
+        return 1;
+    }
     try {
         while (!task->isDone()) task->doTaskAndIncrement();
     } catch (...) {

@@ -29,8 +29,7 @@ ThrowOnCancel::ThrowOnCancel(bool* userCancelled) : m_flag(userCancelled) {
 }
 
 void ThrowOnCancel::afterSetPos() const {
-    if (m_isCancelled)
-        Archive::throwException(state().exceptionType, __LINE__, "ThrowOnCancel", AString(), nullptr);
+    if (m_isCancelled) Archive::throwException(state().exceptionType, AString(), nullptr);
 }
 
 void reportUnsafe() {

@@ -17,7 +17,7 @@ constinit TuningConfiguration::Record g_record;
 
 AString TuningConfiguration::getValueString(unsigned index, const TCHAR* const names[], int count) {
     if (count < 1) {
-        dbgWarn(__LINE__, u"TuningConfiguration", "vector value strings must have non-zero size");
+        dbgWarn("vector value strings must have non-zero size");
         return "<invalid>";
     }
     if (index >= unsigned(count)) index = 0;

@@ -10,8 +10,6 @@
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
 
-void ExceptionDeleter::operator()(CException* exception) const { exception->Delete(); }
-
 void ExceptionCache::addRecord(PropagationHint hint, OwnedException exception, const AString& text) {
     keep({hint, std::move(exception), {}, text.left(31)});
 }
@@ -35,7 +33,7 @@ void ExceptionCache::propagateExceptions(const AArchive* archive) {
     if (m_count <= 0) return;
     if (CException* const exception = m_records[0].exception.release()) throw exception;
     if (!archive) throw DbgCrashException();
-    Archive::throwException(Archive::CorruptData, __LINE__, "ExceptionPropagation",
+    Archive::throwException(Archive::CorruptData,
                             "ExceptionCache::propagateExceptions: cached fatal exceptions",
                             archive->getFileName());
 }

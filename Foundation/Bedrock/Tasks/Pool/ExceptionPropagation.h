@@ -9,7 +9,8 @@
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
-#include "Bedrock/Core/Text/Err.h"
+#include "Bedrock/Core/Values/Err.h"
+#include "Platform/Base/Exceptions.h"
 #include "Platform/Faults/Faults.h"
 
 #include <array>
@@ -26,11 +27,6 @@ enum class ExceptionPropagationPolicy : std::int32_t { PassOn = 0, Record = 1 };
 enum class TaskCleanupPolicy : std::int32_t { ConsumeCrash = 0, LeaveCrash = 1 };
 
 // What a catcher of a CException* does with it in the end.
-struct ExceptionDeleter {
-    void operator()(CException* exception) const;
-};
-using OwnedException = std::unique_ptr<CException, ExceptionDeleter>;
-
 struct CachedException {
     PropagationHint hint = PropagationHint::None;
     OwnedException exception;

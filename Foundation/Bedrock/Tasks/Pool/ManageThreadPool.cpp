@@ -17,7 +17,6 @@
 
 namespace {
 
-const TCHAR* const s_file = u"ManageThreadPool";
 constexpr int slotCount = 51; // the first stands for the thread that offers a task
 
 constinit thread_local bool t_isWorker = false;
@@ -172,7 +171,7 @@ bool ManageThreadPool::tryInhabitWorker(std::shared_ptr<Task> task, std::shared_
     offered.expectRun(0, true);
     const Job job{&offered, std::move(task), std::move(completion)};
     if (startsThreadForEachTask() ? Job::startThread(job) : inhabitWorker(job)) return true;
-    dbgWarn(__LINE__, s_file, "task could not be run in parallel", DbgWarnSeverity::Info);
+    dbgWarn("task could not be run in parallel", DbgWarnSeverity::Info);
     offered.withdraw();
     return false;
 }
@@ -198,7 +197,7 @@ bool ManageThreadPool::inhabitWorker(Job job) {
         if (t_isWorker) return false; // workers that wait for each other would wait for ever
         if (!std::exchange(hasWarned, true)) {
             lock.unlock();
-            dbgWarn(__LINE__, s_file, "thread pool maxed out");
+            dbgWarn("thread pool maxed out");
             lock.lock();
         } else {
             m_crew->someoneIsIdle.wait(lock);

@@ -13,12 +13,6 @@
 
 #include <optional>
 
-namespace {
-
-const TCHAR* const s_file = u"Task";
-
-} // namespace
-
 Task::Task(bool isReadyEventManual) : m_ready(false, isReadyEventManual) {}
 
 Task::~Task() { awaitResults(); }
@@ -45,7 +39,7 @@ bool Task::tryLaunchBackgroundThread(int flags) {
     expectRun(flags, true);
     if (ManageThreadPool::singleton().launchTask(this)) return true;
     if (!m_isSerialOptionSupplied)
-        dbgWarn(__LINE__, s_file, "no serial option was supplied for task which could not be run in parallel",
+        dbgWarn("no serial option was supplied for task which could not be run in parallel",
                 DbgWarnSeverity::Info);
     withdraw();
     return false;
@@ -153,7 +147,7 @@ WaitDisposition Task::peekAndWaitForProgress(DWORD timeout) {
     if (result == WAIT_FAILED) return WaitDisposition::Failed;
     if (result == WAIT_OBJECT_0) return WaitDisposition::Finished;
 
-    if (robotic) dbgWarn(__LINE__, s_file, "Violation of robotic() protocol in Task::peekAndWaitForProgress");
+    if (robotic) dbgWarn("Violation of robotic() protocol in Task::peekAndWaitForProgress");
     MSG message;
     PeekMessageW(&message, nullptr, 0, 0, PM_NOREMOVE); // delivers sent messages
     ++_countPeeks();

@@ -36,7 +36,7 @@ DbgWarnSeverity severityOf(bool serious) {
 }
 
 bool assertCondition(bool condition, Fmt<AString> warning, const AString& name, bool serious) {
-    if (!condition) dbgWarn(__LINE__, s_file, AString().format(warning, name), severityOf(serious));
+    if (!condition) dbgWarn(AString().format(warning, name), severityOf(serious));
     return condition;
 }
 
@@ -46,8 +46,7 @@ bool threadWarning(const AString& name, bool serious, Fmt<AString, DWORD, AStrin
     if (manageAPICallDepth().isOstinInAPIMode())
         throw InvalidOperationException(FunctionId(s_file, __LINE__, "MainThreadInfo::threadWarning"),
                                         exceptionText);
-    dbgWarn(__LINE__, s_file,
-            AString().format(warning, name, GetCurrentThreadId(), tasking().getThreadTagForPrint()),
+    dbgWarn(AString().format(warning, name, GetCurrentThreadId(), tasking().getThreadTagForPrint()),
             severityOf(serious));
     return false;
 }
@@ -83,7 +82,7 @@ void MainThreadInfo::setDrawThreadId(FriendOf<GIncrementalDrawTask>) {
 
 void MainThreadInfo::resetMainThreadIdDueTo57629() {
     if (isInMainThread()) return;
-    dbgWarn(__LINE__, s_file, "resetMainThreadIdDueTo57629", DbgWarnSeverity::Info);
+    dbgWarn("resetMainThreadIdDueTo57629", DbgWarnSeverity::Info);
     bootstrap();
 }
 
@@ -123,7 +122,7 @@ bool MainThreadInfo::assertOstinMainChannelAccess(const AString& name, bool seri
 }
 
 void MainThreadInfo::postFunctorToMainWindow(Owner<QueuedFunctor>& functor, unsigned flags, int exitCode) {
-    if (!functor) return dbgWarn(__LINE__, s_file, "NULL QueuedFunctor to postFunctorToMainWindow");
+    if (!functor) return dbgWarn("NULL QueuedFunctor to postFunctorToMainWindow");
     functor->m_flags = flags;
     functor->m_exitCode = exitCode;
     const HWND window = m_mainWindow;
@@ -135,14 +134,14 @@ void MainThreadInfo::postFunctorToMainWindow(Owner<QueuedFunctor>& functor, unsi
 }
 
 void MainThreadInfo::receiveFunctorFromMainWindow(QueuedDeferralStatus status, Int64 address) {
-    if (!address) return dbgWarn(__LINE__, s_file, "NULL QueuedFunctor to receiveFunctorFromMainWindow");
+    if (!address) return dbgWarn("NULL QueuedFunctor to receiveFunctorFromMainWindow");
     Owner<QueuedFunctor> functor;
     {
         PostedFunctors& posted = postedFunctors();
         const std::lock_guard lock(posted.mutex);
         if (auto found = posted.functors.extract(address)) functor = std::move(found.mapped());
     }
-    if (!functor) return dbgWarn(__LINE__, s_file, "A message brought a functor that nobody posted");
+    if (!functor) return dbgWarn("A message brought a functor that nobody posted");
     if (status == QueuedDeferralStatus::Delivered || functor->m_flags & QueuedFunctor::RunAlsoWhenDiscarded)
         (*functor)();
     if (functor->m_flags & QueuedFunctor::EndProcess)

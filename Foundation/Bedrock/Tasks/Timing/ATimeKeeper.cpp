@@ -27,7 +27,7 @@ constinit ATimeKeeper* ATimeKeeper::m_pCommonTimeKeeper = nullptr;
 
 ATimeKeeper::ATimeKeeper() {
     if (m_pCommonTimeKeeper) {
-        dbgAssertionFailed(__LINE__, u"ATimeKeeper");
+        dbgAssertionFailed();
         return;
     }
     ATimeInfo scratch;
@@ -56,7 +56,7 @@ ATimeInfo* ATimeKeeper::find(int id) {
 }
 
 void ATimeKeeper::showWarn(int id) {
-    dbgWarn(__LINE__, u"ATimeKeeper", AString().format("Invalid name [%d] of the timer in ATimeKeeper.", id));
+    dbgWarn(AString().format("Invalid name [%d] of the timer in ATimeKeeper.", id));
 }
 
 void ATimeKeeper::startTimer(int id) {

@@ -88,7 +88,7 @@ void BlockTimer::warnIfCorrupt() const {
     if (checksum != m_checksum) text += AString().format(" checksum is %d not %d;", checksum, m_checksum);
     if (thread != m_threadId)
         text += AString().format(" destructed in thread 0x%x 0x%x;", thread, m_threadId);
-    dbgWarn(__LINE__, u"BlockTimer", text + m_traceString);
+    dbgWarn(text + m_traceString);
 }
 
 void BlockTimer::endInnerBlocks() const {
@@ -99,7 +99,7 @@ void BlockTimer::endInnerBlocks() const {
             inner.push_back(block);
     }
     if (inner.empty()) return;
-    dbgWarn(__LINE__, u"BlockTimer", "Bad BlockTimer nesting.  -- recovering");
+    dbgWarn("Bad BlockTimer nesting.  -- recovering");
     for (BlockTimer* const block : inner) block->report(BlockTimerCondition::Interrupted);
 }
 

@@ -28,7 +28,10 @@ bool ComponentProgressCtrl::hasUserAlreadyCancelled() const {
 }
 
 ComponentProgressCtrl* ComponentProgressCtrl::createProxyFor(AProgressCtrl* real) const {
-    if (!real) return dbgAssertionFailed(__LINE__, u"ComponentProgressCtrl"), nullptr;
+    if (!real) {
+        dbgAssertionFailed();
+        return nullptr;
+    }
     auto child = std::make_unique<ComponentProgressCtrl>();
     int lower, upper;
     real->GetRange(lower, upper);

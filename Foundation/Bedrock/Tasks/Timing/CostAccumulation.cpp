@@ -5,6 +5,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
+#include "Platform/Base/NeverDestroyed.h"
 
 #include <cmath>
 #include <mutex>
@@ -21,8 +22,8 @@ struct Registry {
 };
 
 Registry& registry() {
-    static Registry& all = *new Registry;
-    return all;
+    static NeverDestroyed<Registry> all;
+    return *all;
 }
 
 } // namespace

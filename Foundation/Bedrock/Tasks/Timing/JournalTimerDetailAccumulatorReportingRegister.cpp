@@ -2,6 +2,7 @@
 
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
+#include "Platform/Base/NeverDestroyed.h"
 
 #include <algorithm>
 #include <atomic>
@@ -19,8 +20,8 @@ struct Registry {
 };
 
 Registry& registry() {
-    static Registry& all = *new Registry;
-    return all;
+    static NeverDestroyed<Registry> all;
+    return *all;
 }
 
 constinit std::atomic<bool> g_status = false;

@@ -24,7 +24,7 @@ constinit std::atomic<bool> g_isUnreliable = false; // for good, once timers end
 
 void warnOfUnreliability(const AString& text) {
     g_isUnreliable = true;
-    dbgWarn(__LINE__, u"ModelIOTimer", text);
+    dbgWarn(text);
 }
 
 bool isVerbose() { return DebugModes::ModelIOTimer_Verbose.isSet(); }

@@ -1,4 +1,4 @@
-// The result of functions that answer with a code instead of throwing. Success is 0; any other value is a
+// The result of functions that return a code instead of throwing. Success is 0; any other value is a
 // failure, and callers pass on numbers that have no name here.
 #pragma once
 
