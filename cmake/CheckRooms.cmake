@@ -1,4 +1,9 @@
-# A header includes only rooms that ARCHITECTURE.md lists before its own: cmake -P cmake/CheckRooms.cmake
+# Checks the includes against the list of rooms in ARCHITECTURE.md: cmake -P cmake/CheckRooms.cmake
+#
+# - A header includes only rooms that are listed before its own.
+# - A source includes no layer after its own. A layer is a library or, in Bedrock, a top-level room with its sub-rooms.
+#   All rooms before Archive are one layer, the ground; so are Geometry and Numerics together.
+# - The sources directly in Bedrock/ wire the rooms together and may include any.
 
 set(root ${CMAKE_CURRENT_LIST_DIR}/..)
 set(place 0)
@@ -28,16 +33,31 @@ function(find_room file room place)
     message(SEND_ERROR "ARCHITECTURE.md has no room for ${file}")
 endfunction()
 
-file(GLOB_RECURSE headers RELATIVE ${root}/Foundation ${root}/Foundation/*.h)
-list(FILTER headers EXCLUDE REGEX "Tests/|^Testing/")
-foreach(header IN LISTS headers)
-    find_room(${header} own_room own_place)
-    file(STRINGS ${root}/Foundation/${header} includes REGEX "^#include \"")
+# The place of the layer that a room belongs to.
+function(find_layer room layer)
+    string(REGEX MATCH "^(Bedrock/[A-Za-z]+|[A-Za-z]+)" top ${room})
+    if(top STREQUAL "Bedrock/Numerics")
+        set(top Bedrock/Geometry)
+    elseif(top MATCHES "^Bedrock/" AND place_of_${top} LESS place_of_Bedrock/Archive)
+        set(top Bedrock)
+    endif()
+    set(${layer} ${place_of_${top}} PARENT_SCOPE)
+endfunction()
+
+file(GLOB_RECURSE files RELATIVE ${root}/Foundation ${root}/Foundation/*.h ${root}/Foundation/*.cpp)
+list(FILTER files EXCLUDE REGEX "Tests/|^Testing/|^Bedrock/[^/]*\\.cpp$")
+foreach(file IN LISTS files)
+    find_room(${file} own_room own_place)
+    find_layer(${own_room} own_layer)
+    file(STRINGS ${root}/Foundation/${file} includes REGEX "^#include \"(Platform|Pictor|Bedrock)/")
     foreach(include IN LISTS includes)
-        string(REGEX REPLACE ".*\"(.*)\".*" "\\1" include "${include}")
-        find_room(${include} room place)
-        if(place GREATER own_place)
-            message(SEND_ERROR "${header} includes ${include}, whose room ARCHITECTURE.md lists after its own")
+        string(REGEX REPLACE "[^\"]*\"([^\"]*)\".*" "\\1" include "${include}")
+        find_room("${include}" room place)
+        find_layer(${room} layer)
+        if(file MATCHES "\\.h$" AND place GREATER own_place)
+            message(SEND_ERROR "${file} includes ${include}, whose room ARCHITECTURE.md lists after its own")
+        elseif(layer GREATER own_layer)
+            message(SEND_ERROR "${file} includes ${include} of a higher layer; use a hook that the wiring fills")
         endif()
     endforeach()
 endforeach()

@@ -25,7 +25,13 @@ function(bedrock_library library)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;PUBLIC")
     add_library(${library} SHARED ${arg_SOURCES})
     add_library(Bedrock::${library} ALIAS ${library})
-    set_target_properties(${library} PROPERTIES PREFIX "" LINKER_LANGUAGE CXX INSTALL_RPATH "$ORIGIN")
+    set_target_properties(${library} PROPERTIES PREFIX "" LINKER_LANGUAGE CXX INSTALL_RPATH "$ORIGIN"
+        BUILD_WITH_INSTALL_RPATH ON) # the build's own search path would have empty entries, which mean the current folder
+    # An application's function of the same name must not replace the library's. Platform is the exception: its own calls
+    # of malloc and free have to reach whichever allocator the process uses.
+    if(NOT library STREQUAL "Platform")
+        target_link_options(${library} PRIVATE -Wl,-Bsymbolic-functions)
+    endif()
     target_include_directories(${library} PUBLIC
         $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/Foundation> $<INSTALL_INTERFACE:include/Bedrock>)
     target_compile_features(${library} PUBLIC cxx_std_20)

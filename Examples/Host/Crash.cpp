@@ -27,6 +27,7 @@ void showCrash() {
     fs::create_directory(folder);
     const int status = std::system(("'" + program.string() + "' --crash '" + folder.string() + "'").c_str());
     std::printf("A program that crashed ended with code %d\n", WEXITSTATUS(status));
+    check(WIFEXITED(status) && WEXITSTATUS(status) != 0, "the crash is handled");
     printFile(folder / "journal.txt");
     for (const fs::directory_entry& file : fs::directory_iterator(folder))
         if (file.path().extension() == ".dmp") std::printf("lldb -c %s shows where\n", file.path().c_str());

@@ -30,8 +30,7 @@ void lookAtMemory() {
     const auto largest = std::max_element(libraries.begin(), libraries.end(),
                                           [](const auto& a, const auto& b) { return a.size < b.size; });
     FYI::fyiComment(AString().format("%d libraries are loaded", int(libraries.size())));
-    dbgWarn(__LINE__, u"Host\\Diagnostics",
-            AString().format("%s takes %I64u KB", largest->path, largest->size / 1024));
+    dbgWarn(AString().format("%s takes %I64u KB", largest->path, largest->size / 1024));
 }
 
 } // namespace
@@ -45,6 +44,7 @@ void showDiagnostics() {
     for (int i = 0; i < 2; ++i) lookAtMemory(); // the second warning ends at the answer to the first
     logging().flushSummary();
     ManageLogging::changeActiveLog({});
+    dbgAssent(false);
 
     printFile(path);
 }

@@ -6,6 +6,7 @@
 
 void readSettings(); // while there is one thread
 void startApplication();
+void showManagers();
 void showValues();
 void showLibraries();
 void showTasks();
@@ -19,7 +20,9 @@ void crash(const std::filesystem::path& folder);
 void showPictures(const std::string& path);
 void endApplication();
 
-// In the folder for what this run of the host writes.
+// Returns `holds`. If it is false, prints `what` as a failure and makes the host end with code 1.
+bool check(bool holds, const char* what);
+// Returns a path in the temporary folder of this run.
 std::filesystem::path hostFile(const char* name);
 // Shows a text file that the host has written.
 void printFile(const std::filesystem::path& path);

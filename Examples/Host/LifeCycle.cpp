@@ -1,5 +1,5 @@
-// The application starts and ends the library's managers. A manager of its own starts and ends with them, and
-// an observer hears of its events in between.
+// The application starts and ends the library's managers. Managers of its own start and end with them, and an
+// observer is notified of its events in between.
 #include "Host.h"
 
 #include "Bedrock/Core/Life/DllStatics.h"
@@ -13,30 +13,32 @@
 
 namespace {
 
-// A manager that tells what it hears.
-template <class M> class Telling : public Published<M, Manage> {
+std::string g_stateChanges;
+
+// A manager that records the state changes it is notified of.
+template <class M> class Recording : public Published<M, Manage> {
 public:
     static void establishPrecursors() {
-        BroadcastType::addReceiver<&Telling::processBroadcastManagerStateChange>();
+        BroadcastType::addReceiver<&Recording::processBroadcastManagerStateChange>();
     }
     unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast) {
-        std::printf("  %s hears \"%s\"\n", this->getManagerName(),
-                    StringUtil::toUtf8(broadcast.formatBroadcastTypeData()).c_str());
+        g_stateChanges += std::string("  ") + this->getManagerName() + ": " +
+                          StringUtil::toUtf8(broadcast.formatBroadcastTypeData()) + "\n";
         return 1;
     }
 };
 
-class ManageDoors : public Telling<ManageDoors> {
+class ManageDoors : public Recording<ManageDoors> {
 public:
     const char* getManagerName() const override { return "ManageDoors"; }
 };
 
-class ManageSchedules : public Telling<ManageSchedules> {
+class ManageSchedules : public Recording<ManageSchedules> {
 public:
     const char* getManagerName() const override { return "ManageSchedules"; }
     static void establishPrecursors() {
         ManageDoors::singleton(); // a schedule lists doors: they start before it and end after it
-        Telling::establishPrecursors();
+        Recording::establishPrecursors();
     }
 };
 
@@ -57,36 +59,36 @@ public:
     }
 };
 
-void deleteDoor(bool isFireDoor) {
+bool deleteDoor(bool isFireDoor) {
     DeleteDoorEvent question(isFireDoor);
     question.raise();
     std::printf("  the %s %s\n", isFireDoor ? "fire door" : "door",
                 question.getRetval() ? "is deleted" : "stays");
+    return question.getRetval();
 }
 
 } // namespace
 
 void startApplication() {
-    static FireOfficer officer;
     ManageSchedules::singleton();
+    InitBedrockDLL();               // the library's resources can be found
+    manageManagers().initAll();     // managers start, oldest first; events reach their observers
+    manageManagers().initDesktop(); // the user interface is there
+    ManageThreadPool::singleton().onApplicationOpen(); // tasks run on workers
+}
+
+void showManagers() {
+    std::printf("At the start our two managers were notified in this order\n%s", g_stateChanges.c_str());
+
+    std::puts("An observer may refuse what an event announces");
+    static FireOfficer officer;
     DeleteDoorEvent::getDispatcherStatic().registerObserver(ObserverId::generateGenericObserverId(),
                                                             &officer);
-
-    std::puts("InitBedrockDLL: the library's resources can be found");
-    InitBedrockDLL();
-    std::puts("initAll: managers start, the oldest first, and events reach their observers");
-    manageManagers().initAll();
-    deleteDoor(false);
-    deleteDoor(true);
-    std::puts("initDesktop: the user interface is there, and the worker pool takes tasks");
-    manageManagers().initDesktop();
-    ManageThreadPool::singleton().onApplicationOpen();
+    check(deleteDoor(/*isFireDoor=*/false), "a plain door can be deleted");
+    check(!deleteDoor(/*isFireDoor=*/true), "a fire door stays");
 }
 
 void endApplication() {
-    std::puts("exitAll: managers end, the newest first; observers are let go");
-    manageManagers().exitAll();
-    deleteDoor(true);
-    std::puts("afterExitAll: the last to be heard");
+    manageManagers().exitAll(); // managers end, newest first; observers are released
     manageManagers().afterExitAll();
 }

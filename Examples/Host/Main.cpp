@@ -1,11 +1,51 @@
 // A small application that plays the part of the real one: it links the libraries the way an application does
-// and shows what they do. Host [picture]
+// and shows what they do.
+//
+//     Host            the whole tour
+//     Host NAME       one chapter of it
+//     Host FILE       describes and converts a picture
 #include "Host.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <fstream>
+#include <string_view>
+
+namespace {
+
+struct Chapter {
+    std::string_view name;
+    const char* heading;
+    void (*show)();
+};
+
+constexpr Chapter chapters[] = {
+    {"managers", "Managers and events", showManagers},
+    {"values", "Text, containers and ids", showValues},
+    {"libraries", "Modules loaded by name", showLibraries},
+    {"tasks", "Work on other threads", showTasks},
+    {"journal", "The journal, recorded and played", [] { showPlayback(showJournal()); }},
+    {"timing", "Timers", showTiming},
+    {"diagnostics", "Warnings", showDiagnostics},
+    {"crash", "A crash", showCrash},
+    {"pictures", "Pictures", [] { showPictures(""); }},
+};
+
+bool g_failed = false;
+
+void show(const Chapter& chapter) {
+    std::printf("\n== %s (%s)\n", chapter.heading, chapter.name.data());
+    std::fflush(stdout); // some chapters start processes that print too
+    chapter.show();
+}
+
+void printUsage() {
+    std::puts("Host [CHAPTER | PICTURE]\nWithout an argument it shows all chapters:");
+    for (const Chapter& chapter : chapters) std::printf("  %-12s %s\n", chapter.name.data(), chapter.heading);
+}
+
+} // namespace
 
 std::filesystem::path hostFile(const char* name) {
     static const std::filesystem::path folder = [] {
@@ -21,20 +61,35 @@ void printFile(const std::filesystem::path& path) {
     for (std::string line; std::getline(file, line);) std::printf("  %s\n", line.c_str());
 }
 
+bool check(bool holds, const char* what) {
+    if (holds) return true;
+    std::fflush(stdout);
+    std::fprintf(stderr, "FAILED: %s\n", what);
+    g_failed = true;
+    return false;
+}
+
 int main(int argc, char** argv) {
-    if (argc > 2 && !std::strcmp(argv[1], "--crash")) crash(argv[2]);
+    const std::string_view argument = argc > 1 ? argv[1] : "";
+    if (argc == 3 && argument == "--crash") crash(argv[2]);
+    if (argc > 2 || argument.starts_with('-')) {
+        printUsage();
+        return argument == "--help" ? 0 : 2;
+    }
 
     readSettings();
     startApplication();
-    showValues();
-    showLibraries();
-    showTasks();
-    const std::filesystem::path journal = showJournal();
-    showPlayback(journal);
-    showTiming();
-    showDiagnostics();
-    showCrash();
-    showPictures(argc > 1 ? argv[1] : "");
+    const Chapter* const chosen = std::ranges::find(chapters, argument, &Chapter::name);
+    if (argument.empty())
+        std::ranges::for_each(chapters, show);
+    else if (chosen != std::end(chapters))
+        show(*chosen);
+    else
+        showPictures(std::string(argument));
     endApplication();
-    std::printf("What this run has written lies in %s\n", hostFile("").c_str());
+
+    std::error_code notEmpty;
+    if (!std::filesystem::remove(hostFile(""), notEmpty))
+        std::printf("\nThe files of this run are in %s\n", hostFile("").c_str());
+    return g_failed ? 1 : 0;
 }

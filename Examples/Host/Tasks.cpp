@@ -68,7 +68,7 @@ void runTasks(const fs::path& folder) {
             const OwnedException owned(exception);
             TCHAR message[200];
             exception->GetErrorMessage(message, 200);
-            std::printf("  %s failed on its worker, and we hear of it here: %s\n", name.c_str(),
+            std::printf("  %s failed on its worker, and the exception arrives here: %s\n", name.c_str(),
                         StringUtil::toUtf8(message).c_str());
         }
     }

@@ -4,10 +4,12 @@
 // when the C library starts.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <climits>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ftw.h>
 #include <string>
 #include <string_view>
 #include <sys/stat.h>
@@ -16,13 +18,33 @@
 
 namespace {
 
+// "TEST_STATE_OWNER=<process id> <folder>": the process that made the state folder.
+constexpr std::string_view ownerVariable = "TEST_STATE_OWNER=";
+// Set for the processes that runEachByItself starts, so that they never start others in turn.
+constexpr char childVariable[] = "TEST_RUNS_BY_ITSELF";
+
+// A failed test keeps its folder for inspection.
+void removeStateFolder(int exitCode, void* owner) {
+    char* folder = nullptr;
+    if (exitCode != 0 || std::strtol(static_cast<char*>(owner), &folder, 10) != getpid()) return;
+    const auto removeOne = [](const char* path, const struct stat*, int, FTW*) {
+        std::remove(path);
+        return 0;
+    };
+    nftw(folder + 1, removeOne, 16, FTW_DEPTH | FTW_PHYS);
+}
+
 void chooseStateFolder(int, char** arguments, char** environment) {
     std::vector<char*> variables;
     for (; *environment; ++environment) {
         const std::string_view variable = *environment;
+        // Registered this early, the handler runs after the libraries have written their last files.
+        if (variable.starts_with(ownerVariable))
+            on_exit(removeStateFolder, *environment + ownerVariable.size());
         if (variable.starts_with("PLATFORM_STATE="))
             return; // a program started by a test shares the folder of that test
-        if (!variable.starts_with("TMPDIR=") && !variable.starts_with("HOME="))
+        if (!variable.starts_with("TMPDIR=") && !variable.starts_with("HOME=") &&
+            !variable.starts_with(ownerVariable))
             variables.push_back(*environment);
     }
     char program[PATH_MAX] = "";
@@ -35,7 +57,8 @@ void chooseStateFolder(int, char** arguments, char** environment) {
     std::snprintf(folder, sizeof folder, "%s/../TestState/%.40s.XXXXXX", program, name + 1);
     char real[PATH_MAX];
     if (!mkdtemp(folder) || !realpath(folder, real)) return;
-    std::string settings[] = {"PLATFORM_STATE=", "TMPDIR=", "HOME="};
+    std::string settings[] = {std::string(ownerVariable) + std::to_string(getpid()) + " ",
+                              "PLATFORM_STATE=", "TMPDIR=", "HOME="};
     for (std::string& setting : settings) variables.push_back((setting += real).data());
     variables.push_back(nullptr);
     execve("/proc/self/exe", arguments, variables.data());
@@ -51,6 +74,7 @@ int runEachByItself(const std::vector<std::string>& command) {
         for (const std::string& argument : command) line += "'" + argument + "' ";
         return line + option;
     };
+    setenv(childVariable, "1", 1);
     FILE* const list = popen(start("--gtest_list_tests").c_str(), "r");
     if (!list) return 1;
     std::vector<std::string> tests;
@@ -80,5 +104,11 @@ int main(int argc, char** argv) {
     const std::vector<std::string> command(argv, argv + argc);
     testing::InitGoogleMock(&argc, argv);
     const bool isForOne = GTEST_FLAG_GET(filter).find_first_of("*?:-") == std::string::npos;
-    return isForOne || GTEST_FLAG_GET(list_tests) ? RUN_ALL_TESTS() : runEachByItself(command);
+    // GoogleTest has printed its help for these. It leaves a flag of its own in place only if it is unknown.
+    const bool showedHelp = std::any_of(argv + 1, argv + argc, [](std::string_view argument) {
+        return argument == "--help" || argument == "-h" || argument == "-?" ||
+               argument.starts_with("--gtest");
+    });
+    if (isForOne || showedHelp || GTEST_FLAG_GET(list_tests) || getenv(childVariable)) return RUN_ALL_TESTS();
+    return runEachByItself(command);
 }

@@ -1,9 +1,9 @@
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 
-#include "Bedrock/Archive/ArchiveException.h"
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Measures/MemoryStatistics.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"

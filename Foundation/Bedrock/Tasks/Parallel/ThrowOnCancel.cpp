@@ -1,7 +1,7 @@
 #include "Bedrock/Tasks/Parallel/ThrowOnCancel.h"
 
-#include "Bedrock/Archive/ArchiveException.h"
 #include "Bedrock/Core/Life/ThreadLocal.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Tasks/Timing/ProgressTracking.h"

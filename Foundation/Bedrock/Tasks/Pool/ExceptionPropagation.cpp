@@ -1,14 +1,15 @@
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
 
-#include "Bedrock/Archive/AArchive.h"
-#include "Bedrock/Archive/ArchiveException.h"
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
+
+AString (*ExceptionCache::s_fileNameOf)(const AArchive&) = nullptr;
 
 void ExceptionCache::addRecord(PropagationHint hint, OwnedException exception, const AString& text) {
     keep({hint, std::move(exception), {}, text.left(31)});
@@ -35,7 +36,7 @@ void ExceptionCache::propagateExceptions(const AArchive* archive) {
     if (!archive) throw DbgCrashException();
     Archive::throwException(Archive::CorruptData,
                             "ExceptionCache::propagateExceptions: cached fatal exceptions",
-                            archive->getFileName());
+                            s_fileNameOf(*archive));
 }
 
 ExceptionPropagation& ExceptionPropagation::propagationPolicy(ExceptionPropagationPolicy policy) {

@@ -51,6 +51,8 @@ public:
     // archive's file, or without an archive DbgCrashException.
     void propagateExceptions(const AArchive* archive);
 
+    static AString (*s_fileNameOf)(const AArchive& archive); // filled by Wiring.cpp
+
 private:
     void keep(CachedException record);
 

@@ -1,7 +1,7 @@
 #include "Bedrock/Tasks/Parallel/ExpansionController.h"
 
 #include "Bedrock/Archive/AArchive.h"
-#include "Bedrock/Archive/ArchiveException.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"

@@ -1,5 +1,5 @@
 #include "Bedrock/Tasks/Parallel/ThrowOnCancel.h"
-#include "Bedrock/Archive/ArchiveException.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Testing/ReportRecorder.h"
 

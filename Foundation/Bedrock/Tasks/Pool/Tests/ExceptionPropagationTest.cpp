@@ -1,8 +1,8 @@
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
 
-#include "Bedrock/Archive/ArchiveException.h"
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"

@@ -1,4 +1,4 @@
-#include "Bedrock/Archive/ArchiveException.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 
 #include "Bedrock/Core/Values/ResourceId.h"
 #include "Testing/PrintText.h"
