@@ -52,7 +52,8 @@ int LoadStringW(HMODULE module, UINT id, TCHAR* buffer, int size) {
 
 HMODULE AfxFindResourceHandle(UINT id, UINT type) {
     CSingleLock lock(&g_section, true);
-    if (g_resourceModule && FindResourceW(g_resourceModule, id, type)) return g_resourceModule;
+    const HMODULE first = g_resourceModule ? g_resourceModule : GetModuleHandleW(nullptr);
+    if (FindResourceW(first, id, type)) return first;
     for (auto library = extensions().rbegin(); library != extensions().rend(); ++library)
         if (FindResourceW((*library)->m_hModule, id, type)) return (*library)->m_hModule;
     return GetModuleHandleW(nullptr);

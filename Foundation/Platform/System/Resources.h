@@ -9,7 +9,18 @@
 
 #include <cstddef>
 
-enum : UINT { RT_BITMAP = 2, RT_ICON = 3, RT_DIALOG = 5, RT_STRING = 6, RT_RCDATA = 10, RT_VERSION = 16 };
+enum : UINT {
+    RT_CURSOR = 1,
+    RT_BITMAP = 2,
+    RT_ICON = 3,
+    RT_DIALOG = 5,
+    RT_STRING = 6,
+    RT_RCDATA = 10,
+    RT_GROUP_CURSOR = 12,
+    RT_GROUP_ICON = 14,
+    RT_VERSION = 16,
+    RT_DLGINIT = 240,
+};
 
 struct Resource {
     UINT type = 0;
@@ -32,8 +43,8 @@ const Resource* FindResourceW(HMODULE module, UINT id, UINT type);
 // unknown text.
 int LoadStringW(HMODULE module, UINT id, TCHAR* buffer, int size);
 
-// The first module that has the resource: the one set here, the extension libraries with the newest first,
-// the program.
+// Returns the first module that has the resource: the one set here (the program until one is set), then the
+// extension libraries with the newest first. Otherwise it returns the program.
 HMODULE AfxFindResourceHandle(UINT id, UINT type);
 void AfxSetResourceHandle(HMODULE module);
 

@@ -92,8 +92,6 @@ AString& AString::vformatRes(const TCHAR* message, FmtArgs args) {
     return *this;
 }
 
-constinit ResourceId::StringLoader ResourceId::s_loadString = nullptr;
-
 bool AString::loadString(const ResourceId& id) {
     return ResourceId::s_loadString && ResourceId::s_loadString(id, *this);
 }
@@ -111,8 +109,6 @@ AString AString::textOf(const ResourceId& id) {
     text.loadString(id);
     return text;
 }
-
-AString CoreId::getCoreString() const { return AString::textOf(getCoreResourceId()); }
 
 AString removeLineFeeds(AString text) {
     text.replace(u"\r\n", u"\r");

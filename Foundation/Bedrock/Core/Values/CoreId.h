@@ -5,6 +5,9 @@
 
 class CoreId {
 public:
+    static constexpr int FirstDesignOption = 33932;
+    static constexpr int FirstExternalCommand = 35011;
+
     constexpr CoreId() = default;
     constexpr CoreId(const TCHAR*, int id) : m_id(id) {} // the name is for the reader of the table
 
@@ -14,11 +17,19 @@ public:
 
     constexpr bool isCustomMenu() const { return isWithin(6400, 6899); }
     constexpr bool isAPIToolbar() const { return isWithin(6900, 6999); }
-    constexpr bool isDesignOptionCommand() const { return isWithin(33932, 34956); }
-    constexpr bool isExternalCommand() const { return isWithin(35011, 35061); }
+    constexpr bool isDesignOptionCommand() const { return isWithin(FirstDesignOption, 34956); }
+    constexpr bool isExternalCommand() const { return isWithin(FirstExternalCommand, 35061); }
 
-    ResourceId getCoreResourceId() const { return ResourceId(AString(), m_id); }
+    ResourceId getCoreResourceId() const;
     AString getCoreString() const; // empty when there is none
+    AString getCoreDescriptor() const;
+    // Gives the name of the add-in behind an external command, a custom menu or an API toolbar. Returns false
+    // for any other id. Main thread only.
+    bool loadVirtualCoreString(CString* text) const;
+
+    // Set by the add-in records; returns an empty name for an id that has no record.
+    using AddInName = AString (*)(CoreId id);
+    static AddInName s_addInName;
 
     friend constexpr bool operator==(CoreId a, CoreId b) = default;
     friend constexpr bool operator<(CoreId a, CoreId b) { return a.coreUInt() < b.coreUInt(); }

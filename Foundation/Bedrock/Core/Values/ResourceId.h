@@ -26,7 +26,10 @@ public:
         return order ? order < 0 : a.m_id < b.m_id;
     }
 
-    // Loads the text of a string resource. Set by whoever knows the resource libraries; null before.
+    // Orders the two ids as `ResourceSelector::safeCompare` does.
+    int compareCoreId(const CoreId& other) const;
+
+    // Loads the text of a string resource through `ResourceSelector`. A test may replace it.
     using StringLoader = bool (*)(const ResourceId& id, AString& text);
     static StringLoader s_loadString;
 

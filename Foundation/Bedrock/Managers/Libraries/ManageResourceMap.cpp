@@ -7,16 +7,6 @@
 #include "Bedrock/Storage/Resources/ResourceMap.h"
 #include "Platform/System/Modules.h"
 
-namespace {
-
-constexpr ResourceName dialogResults[] = {{"IDOK", 1},     {"IDCANCEL", 2}, {"IDABORT", 3}, {"IDRETRY", 4},
-                                          {"IDIGNORE", 5}, {"IDYES", 6},    {"IDNO", 7},    {"IDCLOSE", 8},
-                                          {"IDHELP", 9},   {nullptr, 0}};
-
-} // namespace
-
-constinit const ResourceName* const ManageResourceMap::s_coreNames = dialogResults;
-
 ManageResourceMap::ManageResourceMap() = default;
 ManageResourceMap::~ManageResourceMap() = default;
 
@@ -68,6 +58,7 @@ AString ManageResourceMap::getRawDllName(HMODULE module) {
 }
 
 void ManageResourceMap::processUninitializedList() {
+    if (m_pending.size() == 0) return;
     const SensitiveDiagnosticScope quiet(true);
     for (int i = 0; i < m_pending.size(); ++i) m_pending[i]->deploy(); // which may add further ones
     m_pending.clear();
@@ -87,6 +78,7 @@ ResourceSymbolBinding* ManageResourceMap::bootstrapBinding() {
 }
 
 ResourceMap* ManageResourceMap::resourceMap() {
+    const std::lock_guard lock(m_defaultMapMutex);
     if (!m_defaultMap) defaultResourceMap(s_coreNames, nullptr, nullptr);
     return m_defaultMap.get();
 }

@@ -7,6 +7,7 @@
 #include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Core/Text/AString.h"
 
+#include <mutex>
 #include <vector>
 
 class BroadcastManagerStateChange;
@@ -51,6 +52,7 @@ private:
 
     HMODULE m_bootstrapModule = nullptr;
     Owner<ResourceSymbolBinding> m_bootstrapBinding;
+    std::mutex m_defaultMapMutex; // the first text may be loaded on any thread
     Owner<ResourceMap> m_defaultMap;
     vmk::Map<AString, ResourceMap*> m_maps;
     Arr<ResourceMap*> m_pending;

@@ -83,14 +83,21 @@ ResourceSymbolBinding* ResourceMap::getOtherLocalizedResourceOnly(const AString&
 }
 
 ResourceSymbolBinding* ResourceMap::addOtherLocalizedResourceOnly(const AString& language) {
+    if (!m_resourceOnly) return nullptr;
     Owner<ResourceSymbolBinding>& binding = m_otherLocalized[language];
-    binding = makeOwner<ResourceSymbolBinding>(nullptr, m_resourceOnly ? m_resourceOnly->symbols() : nullptr);
+    replace(binding, makeOwner<ResourceSymbolBinding>(nullptr, m_resourceOnly->symbols()));
     return binding.get();
 }
 
+void ResourceMap::replace(Owner<ResourceSymbolBinding>& binding, Owner<ResourceSymbolBinding> successor) {
+    if (binding) m_replaced.push_back(std::move(binding));
+    binding = std::move(successor);
+}
+
 void ResourceMap::setProjectSetName(const AString& name) {
-    if (name == u"Ostin" && g_productMap && g_productMap != this) {
-        g_productMap->m_nonLocalized = std::move(m_nonLocalized);
+    if (name == u"Ostin" && g_productMap) {
+        if (g_productMap == this) return;
+        g_productMap->replace(g_productMap->m_nonLocalized, std::move(m_nonLocalized));
         manageResourceMap().removeMap(this);
         return;
     }

@@ -7,6 +7,7 @@
 #include "Bedrock/Core/Text/AString.h"
 
 #include <mutex>
+#include <vector>
 
 // A row of a module's table of resource names, which ends with a null name.
 struct ResourceName {
@@ -53,7 +54,8 @@ public:
     ResourceSymbolBinding* getResourceOnly() const { return m_resourceOnly.get(); }
     ResourceSymbolBinding* getNonLocalized() const { return m_nonLocalized.get(); }
     ResourceSymbolBinding* getOtherLocalizedResourceOnly(const AString& language) const;
-    ResourceSymbolBinding* addOtherLocalizedResourceOnly(const AString& language); // still without a module
+    // Returns a binding that has no module yet; null for a map without translated resources.
+    ResourceSymbolBinding* addOtherLocalizedResourceOnly(const AString& language);
 
     const AString& getProjectSetName() const { return m_projectSetName; }
     // Of several maps named "Ostin" the first stays, and takes over the others' own resources.
@@ -70,8 +72,11 @@ public:
     static LibraryPath s_libraryPath;
 
 private:
+    void replace(Owner<ResourceSymbolBinding>& binding, Owner<ResourceSymbolBinding> successor);
+
     AString m_projectSetName;
     Owner<ResourceSymbolBinding> m_resourceOnly;
     Owner<ResourceSymbolBinding> m_nonLocalized;
     vmk::Map<AString, Owner<ResourceSymbolBinding>> m_otherLocalized;
+    std::vector<Owner<ResourceSymbolBinding>> m_replaced; // selectors may still point to them
 };
