@@ -17,7 +17,7 @@ namespace {
 constexpr Size2i picture{4000, 3000};
 
 void turnPicture(benchmark::State& state) {
-    const int orientation = static_cast<int>(state.range(0));
+    const Orientation orientation = Orientation(state.range(0));
     const char* folder = std::getenv("TMPDIR");
     initializeSession(
         FileSpecifier(AsciiStringBuffer((std::string(folder ? folder : "/tmp") + "/pages").c_str())), 0);
@@ -25,12 +25,13 @@ void turnPicture(benchmark::State& state) {
     ImagePixel clear(model.dataType());
     clear.value[0] = 7;
     TiledImage source;
-    source.constructBlank(picture, model, clear, chooseTiling);
+    source.constructBlank(picture, model, clear, TilingPolicy::Choose);
     source.paste(source.read(picture, {0, 0}), {0, 0}, false); // gives every tile a page
     PICTORSession::instance().setTileMemory(static_cast<int>(state.range(1)));
     for (auto _ : state) {
         TiledImage target;
-        target.constructFromProvider(source.read(picture, {0, 0}, orientation), 0, chooseTiling);
+        target.constructFromProvider(source.read(picture, {0, 0}, orientation), Orientation::TopLeft,
+                                     TilingPolicy::Choose);
     }
 }
 BENCHMARK(turnPicture)

@@ -21,20 +21,20 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* formatNames[CodecKind::Count] = {"JPEG", "PNG", "TIFF", "BMP"};
+constexpr const char* formatNames[codecKindCount] = {"JPEG", "PNG", "TIFF", "BMP"};
 
 FileSpecifier specifier(const fs::path& path) { return FileSpecifier(StringBuffer(path.u16string())); }
 
-int kindOf(const ImageFormatCodec* codec) {
+CodecKind kindOf(const ImageFormatCodec* codec) {
     int kind = 0;
-    while (kind < CodecKind::Count && codecByKind(kind) != codec) ++kind;
-    return kind;
+    while (kind < codecKindCount && codecByKind(CodecKind(kind)) != codec) ++kind;
+    return CodecKind(kind);
 }
 
 RowProviderPtr allRows(const Image& picture) { return picture.rep()->read(picture.rep()->size(), {0, 0}); }
 
 // Writes beside the old file and renames: a full disk leaves the old file as it was.
-void save(const Image& picture, const fs::path& path, int kind) {
+void save(const Image& picture, const fs::path& path, CodecKind kind) {
     RowProviderPtr rows = allRows(picture);
     if (!FileWriteDescriptor::canWrite(codecByKind(kind), *rows->dataModel(), rows->size()))
         insertConversion(rows, RgbModel(24));
@@ -49,14 +49,14 @@ void save(const Image& picture, const fs::path& path, int kind) {
         for (const auto properties = source->properties(); !properties->isDone(); properties->next())
             writer.setProperty(*properties->current()); // the format keeps what it can
     if (writer.writeRows(std::move(rows)) < 1)
-        throw new FileIOException("The format cannot hold this picture", 0);
+        throw new FileIOException("The format cannot hold this picture", FileIOFailure::WriteFailed);
     writer.close();
     fs::rename(fresh, path);
 }
 
 void describe(const FileReadDescriptor& file, const fs::path& path) {
     const Size2i size = file.size();
-    std::printf("%s is %s, %d x %d pixels of %d bits\n", path.c_str(), formatNames[kindOf(file.codec())],
+    std::printf("%s is %s, %d x %d pixels of %d bits\n", path.c_str(), formatNames[int(kindOf(file.codec()))],
                 size.width, size.height, file.dataModel()->bitsPerPixel());
     const auto properties = file.properties();
     for (; !properties->isDone(); properties->next()) {
@@ -64,7 +64,7 @@ void describe(const FileReadDescriptor& file, const fs::path& path) {
         StringBuffer text;
         if (const auto* const density = dynamic_cast<const FormatCodecDensity*>(property)) {
             double x, y;
-            int units;
+            DensityUnits units;
             density->getDensity(x, y);
             density->getUnits(units);
             std::printf("  %g x %g pixels %s\n", x, y,
@@ -143,14 +143,12 @@ void copyPicture(const fs::path& path) {
 } // namespace
 
 void showPictures(const std::string& path) {
-    PICTORSession* const session = initializeSession(specifier(hostFile("pages")), 0);
-    for (int i = 0; i < registerCodecs(); ++i)
-        if (ImageFormatCodec* const codec = enabledCodec(i)) session->registerCodec(codec);
+    registerCodecsWith(*initializeSession(specifier(hostFile("pages")), 0));
     try {
         copyPicture(path.empty() ? makePicture() : fs::path(path));
     } catch (PICTORException* failure) {
         std::printf("%s: %s\n", path.c_str(), failure->message().utf8().c_str());
-        delete failure;
+        const OwnedPictorException owned(failure);
     }
     destroySession();
 }

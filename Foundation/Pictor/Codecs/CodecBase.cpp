@@ -102,17 +102,17 @@ bool WriteFileBase::setFileSpecifier(const FileSpecifier& file) {
 
 void WriteFileBase::check(const WriteImageFileFrameInterface* frame, const WriteFrameBase* own,
                           const RowIteratorInterface* rows, const char* format) const {
-    const auto refuse = [](const std::string& reason, unsigned code) {
-        throw new FormatCodecException(reason.c_str(), code);
-    };
-    if (!frame || !rows) refuse("NULL parameter", 0);
-    if (!own) refuse("Invalid Frame Attributes", 0);
-    if (!own->isComplete()) refuse("Required Properties Not Set", 1);
-    if (rows->height() < 1 || rows->width() < 1) refuse("Invalid RowIterator dimensions", 2);
+    if (!frame || !rows) throwCodecFailure(CodecFailure::InvalidArgument);
+    if (!own) throw new FormatCodecException("Invalid Frame Attributes", CodecFailure::InvalidArgument);
+    if (!own->isComplete()) throwCodecFailure(CodecFailure::PropertiesNotSet);
+    if (rows->height() < 1 || rows->width() < 1) throwCodecFailure(CodecFailure::InvalidRowDimensions);
     if (rows->height() != own->m_height || rows->width() != own->m_width)
-        refuse("RowIterator-Set Parameters mismatch", 3);
-    if (!own->isConsistent()) refuse("Parameters Set mismatch", 4);
-    if (m_isWritten) refuse(std::string(format) + " does not support multiple frames", 5);
+        throwCodecFailure(CodecFailure::RowsMismatch);
+    if (!own->isConsistent()) throwCodecFailure(CodecFailure::ParametersMismatch);
+    if (m_isWritten) {
+        const std::string text = std::string(format) + " does not support multiple frames";
+        throw new FormatCodecException(text.c_str(), CodecFailure::MultipleFrames);
+    }
 }
 
 std::unique_ptr<WriteTarget> WriteFileBase::openTarget() const {

@@ -115,12 +115,12 @@ struct FrameDescription {
     bool putBlackSecond();
 
     int width = 0, height = 0;
-    std::uint32_t modelKind = 0;
-    std::uint32_t pixelSizeCode = 0;
+    ModelKind modelKind = ModelKind::Plain;
+    PixelSize pixelSizeCode = PixelSize::Bits1;
     std::uint32_t bitsPerPixel = 0;
-    std::uint32_t dataType = SampleFormat::Unsigned;
-    std::uint32_t modelVariant = 0;
-    int orientation = Orientation::TopLeft;
+    SampleFormat dataType = SampleFormat::Unsigned;
+    PackedLayout modelVariant = PackedLayout::None;
+    Orientation orientation = Orientation::TopLeft;
     std::vector<std::uint8_t> palette = {}; // red, green and blue of each entry
 };
 
@@ -131,15 +131,15 @@ public:
     explicit ReadFrameBase(FrameDescription description) : m_description(std::move(description)) {}
 
     using ReadImageFileFrameInterface::getSize;
-    bool supportsAccess(int access) const override { return access == FrameAccess::Rows; }
+    bool supportsAccess(FrameAccess access) const override { return access == FrameAccess::Rows; }
     int frameIndex() const override { return 0; }
     void getSize(int& height, int& width) const override;
-    std::uint32_t modelKind() const override { return m_description.modelKind; }
-    std::uint32_t pixelSizeCode() const override { return m_description.pixelSizeCode; }
+    ModelKind modelKind() const override { return m_description.modelKind; }
+    PixelSize pixelSizeCode() const override { return m_description.pixelSizeCode; }
     std::uint32_t bitsPerPixel() const override { return m_description.bitsPerPixel; }
-    std::uint32_t dataType() const override { return m_description.dataType; }
-    std::uint32_t modelVariant() const override { return m_description.modelVariant; }
-    int orientation() const override { return m_description.orientation; }
+    SampleFormat dataType() const override { return m_description.dataType; }
+    PackedLayout modelVariant() const override { return m_description.modelVariant; }
+    Orientation orientation() const override { return m_description.orientation; }
     int paletteSize() const override { return int(m_description.palette.size() / 3); }
     void getPalette(int count, unsigned char* colors) const override;
     bool isTiled(int, const int*) const override { return false; }

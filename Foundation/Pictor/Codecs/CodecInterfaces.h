@@ -3,33 +3,28 @@
 // to store. FileReadDescriptor and FileWriteDescriptor drive these; call them directly only to add a format.
 #pragma once
 
+#include "Pictor/Pixels/DataModel.h"
+#include "Pictor/Pixels/Orientation.h"
+#include "Pictor/Session/FileTest.h"
+
 #include <cstdint>
 #include <memory>
 
 namespace Pictor {
 
 class DataBuffer;
-class DataModel;
 class DataStreamInterface;
 class FileSpecifier;
 class FormatCodecPropertyInterface;
 class FormatCodecPropertySetIterator;
 class ImageFormatCodec;
 class StringBuffer;
-struct Size2i;
 
 // An object that the session hands to every file test and opening, so that codecs can find companion files
 // through it.
 class ReadArgument {
 public:
     virtual ~ReadArgument() = default;
-};
-
-enum FileTest {
-    FileReadable = 0,
-    FileEncodingUnsupported = 1, // the format is the codec's, the encoding is not
-    FileOfOtherFormat = 2,
-    FileTruncated = 3, // shorter than its own header says
 };
 
 // Bits of ImageFormatCodec::accessModes.
@@ -40,21 +35,13 @@ enum : unsigned { Reads = 1, Writes = 2 };
 // The only codec feature that the library asks for: the codec is an ImageFormatCodecStreamingInterface too.
 inline constexpr int StreamingFeature = 6;
 
-namespace FrameAccess {
-enum : int {
-    Rows = 0,    // whole rows from the top; every frame has it
-    Tiles = 1,   // the frame is a DirectTileReadInterface
-    Regions = 2, // its row iterators are SubRegionRowIteratorInterface
-    SubSampling =
-        3, // its row iterators are SubSamplingRowIteratorInterface, the frame a SubSamplingInterface
+// The ways in which a frame can be read.
+enum class FrameAccess : int {
+    Rows = 0,        // whole rows from the top; every frame has it
+    Tiles = 1,       // the frame is a DirectTileReadInterface
+    Regions = 2,     // its row iterators are SubRegionRowIteratorInterface
+    SubSampling = 3, // they are SubSamplingRowIteratorInterface, and the frame is a SubSamplingInterface
 };
-}
-
-// Where the first delivered row and the first delivered column lie in the upright image. From LeftTop on, a
-// delivered row is a column of the image.
-namespace Orientation {
-enum : int { TopLeft, TopRight, BottomLeft, BottomRight, LeftTop, RightTop, LeftBottom, RightBottom };
-}
 
 // Call begin, then copyRow and nextRow for each row (no nextRow after the last one), then end. In a row of
 // bits a set one is black, whatever the file has, unless neither colour is.
@@ -109,7 +96,7 @@ public:
 class ReadImageFileFrameInterface {
 public:
     virtual ~ReadImageFileFrameInterface() = default;
-    virtual bool supportsAccess(int access) const = 0;
+    virtual bool supportsAccess(FrameAccess access) const = 0;
     virtual int frameIndex() const = 0;
     // Rows and columns as delivered, before the orientation is applied.
     virtual void getSize(int& height, int& width, int& depth) const {
@@ -117,13 +104,13 @@ public:
         depth = 1;
     }
     virtual void getSize(int& height, int& width) const = 0;
-    virtual std::uint32_t modelKind() const = 0;
-    virtual std::uint32_t pixelSizeCode() const = 0;
+    virtual ModelKind modelKind() const = 0;
+    virtual PixelSize pixelSizeCode() const = 0;
     virtual std::uint32_t bitsPerPixel() const = 0;
     // How the samples are numbers, and a variant within the model kind: DataModel's sampleFormat and layout.
-    virtual std::uint32_t dataType() const = 0;
-    virtual std::uint32_t modelVariant() const = 0;
-    virtual int orientation() const = 0;
+    virtual SampleFormat dataType() const = 0;
+    virtual PackedLayout modelVariant() const = 0;
+    virtual Orientation orientation() const = 0;
     virtual int paletteSize() const = 0;
     // Copies that many red, green, blue triples.
     virtual void getPalette(int count, unsigned char* colors) const = 0;
@@ -154,7 +141,7 @@ class WriteImageFileFrameInterface {
 public:
     virtual ~WriteImageFileFrameInterface() = default;
     virtual void setSize(int height, int width) = 0;
-    virtual void setModelKind(std::uint32_t kind) = 0;
+    virtual void setModelKind(ModelKind kind) = 0;
     // The bits that one pixel of the delivered rows occupies, and those of them that carry data.
     virtual void setPixelSizeBits(int bits) = 0;
     virtual void setBitsPerPixel(int bits) = 0;

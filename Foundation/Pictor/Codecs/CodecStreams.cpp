@@ -10,7 +10,9 @@ namespace Pictor {
 
 namespace {
 
-[[noreturn]] void reportLostBytes() { throw new FileIOException("Write file error", 5); }
+[[noreturn]] void reportLostBytes() {
+    throw new FileIOException("Write file error", FileIOFailure::WriteFailed);
+}
 
 } // namespace
 
@@ -22,7 +24,7 @@ std::shared_ptr<DataStreamInterface> ReadSource::open() const {
     try {
         return std::make_shared<FormatStreamIo>(m_file);
     } catch (PICTORException* exception) {
-        delete exception;
+        const OwnedPictorException owned(exception);
         return nullptr;
     }
 }

@@ -2,6 +2,7 @@
 
 #include "Pictor/Codecs/Bmp/BmpCodec.h"
 #include "Pictor/Codecs/Png/PngCodec.h"
+#include "Pictor/Session/Session.h"
 
 #include <algorithm>
 #include <array>
@@ -11,7 +12,7 @@ namespace Pictor {
 namespace {
 
 // Formats with a clear signature that people use most come first.
-constexpr std::array<int, CodecKind::Count> tableOrder = {
+constexpr std::array<CodecKind, codecKindCount> tableOrder = {
     CodecKind::Bmp,     CodecKind::Tiff, CodecKind::Cals,  CodecKind::Geospot, CodecKind::Ig4,
     CodecKind::Pict,    CodecKind::Rlc,  CodecKind::Targa, CodecKind::Png,     CodecKind::Jfif,
     CodecKind::Pcx,     CodecKind::Flic, CodecKind::Gif,   CodecKind::QBTiff,  CodecKind::AAIGrid,
@@ -33,7 +34,7 @@ bool isEntry(int index) { return g_isBuilt && index >= 0 && index < int(g_codecs
 
 } // namespace
 
-std::unique_ptr<ImageFormatCodec> createCodec(int kind) {
+std::unique_ptr<ImageFormatCodec> createCodec(CodecKind kind) {
     switch (kind) {
     case CodecKind::Bmp:
         return std::make_unique<BmpFormatCodec>();
@@ -50,6 +51,13 @@ int registerCodecs() {
     return int(g_codecs.size());
 }
 
+int registerCodecsWith(PICTORSession& session) {
+    int accepted = 0;
+    for (int index = 0; index < registerCodecs(); ++index)
+        if (ImageFormatCodec* const codec = enabledCodec(index)) accepted += session.registerCodec(codec);
+    return accepted;
+}
+
 ImageFormatCodec* enabledCodec(int index) {
     if (!isEntry(index)) return nullptr;
     std::unique_ptr<ImageFormatCodec>& codec = g_codecs[std::size_t(index)];
@@ -62,7 +70,7 @@ const FormatCodecApiVersionInterface* codecApiVersion(int index) {
     return isEntry(index) ? &version : nullptr;
 }
 
-ImageFormatCodec* codecByKind(int kind) {
+ImageFormatCodec* codecByKind(CodecKind kind) {
     const auto entry = std::find(tableOrder.begin(), tableOrder.end(), kind);
     return entry == tableOrder.end() ? nullptr : enabledCodec(int(entry - tableOrder.begin()));
 }

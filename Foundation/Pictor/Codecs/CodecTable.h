@@ -8,9 +8,9 @@ namespace Pictor {
 
 class FormatCodecApiVersionInterface;
 class ImageFormatCodec;
+class PICTORSession;
 
-namespace CodecKind {
-enum : int {
+enum class CodecKind : int {
     Jfif,
     Png,
     Tiff,
@@ -38,19 +38,27 @@ enum : int {
     Jpeg2000,
     Nitf,
     Psd,
-    Count
 };
-}
+inline constexpr int codecKindCount = 27;
 
 // Null for a format that the library cannot read yet.
-std::unique_ptr<ImageFormatCodec> createCodec(int kind);
+std::unique_ptr<ImageFormatCodec> createCodec(CodecKind kind);
 
-// Builds the table on the first call and answers how many entries it has. Their order is the one in which
-// files are tested. The codecs stay the table's; one thread uses the table at a time.
+// Makes every format known to the session. This is all that a host needs:
+//
+//     registerCodecsWith(*initializeSession(pagingFile, 0));
+//
+// Returns how many codecs the session accepted. Call it once for a session.
+int registerCodecsWith(PICTORSession& session);
+
+// Builds the table on the first call and returns how many entries it has; registers nothing with a session.
+// The order of the entries is the one in which files are tested. The codecs stay the table's; one thread uses
+// the table at a time.
 int registerCodecs();
+// These three return null outside the table, and before it is built.
 ImageFormatCodec* enabledCodec(int index);
 const FormatCodecApiVersionInterface* codecApiVersion(int index);
-ImageFormatCodec* codecByKind(int kind);
+ImageFormatCodec* codecByKind(CodecKind kind);
 // Deletes the codec of one entry, which the next look-up makes again; with -1 the whole table.
 void unregisterCodecs(int index);
 

@@ -10,7 +10,7 @@ bool FormatCodecDensity::setDensity(double x, double y) {
     return true;
 }
 
-bool FormatCodecDensity::setUnits(int units) {
+bool FormatCodecDensity::setUnits(DensityUnits units) {
     m_units = units;
     return true;
 }
@@ -37,13 +37,13 @@ void FormatCodecTransparency::setColors(int bits, int count, const std::uint8_t*
     m_table.assign(colors, colors + std::size_t(count) * std::size_t(bits / 8));
 }
 
-bool FormatCodecTransparency::getTable(int kind, std::uint8_t* table) const {
+bool FormatCodecTransparency::getTable(TransparencyKind kind, std::uint8_t* table) const {
     if (m_kind != kind || m_table.empty()) return false;
     std::memcpy(table, m_table.data(), m_table.size());
     return true;
 }
 
-void FormatCodecTransparency::setTable(int kind, const std::uint8_t* table) {
+void FormatCodecTransparency::setTable(TransparencyKind kind, const std::uint8_t* table) {
     if (m_kind != kind) return;
     m_entryCount = 256;
     m_table.assign(table, table + 256);

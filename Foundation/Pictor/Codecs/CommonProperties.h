@@ -6,47 +6,43 @@
 
 namespace Pictor {
 
-namespace DensityUnits {
-enum : int { None, PerCentimetre, PerInch };
-}
+enum class DensityUnits : int { None, PerCentimetre, PerInch };
 
 class FormatCodecDensity : public ClonedProperty<FormatCodecDensity> {
 public:
-    FormatCodecDensity(double x, double y, int units)
+    FormatCodecDensity(double x, double y, DensityUnits units)
         : ClonedProperty(PropertyId::Density, PropertyValue::Structured), m_defaultX(x), m_defaultY(y),
           m_x(x), m_y(y), m_defaultUnits(units), m_units(units) {}
 
     void getDefaultDensity(double& x, double& y) const { x = m_defaultX, y = m_defaultY; }
     virtual bool setDensity(double x, double y);
     void getDensity(double& x, double& y) const { x = m_x, y = m_y; }
-    void getDefaultUnits(int& units) const { units = m_defaultUnits; }
-    void getUnits(int& units) const { units = m_units; }
+    void getDefaultUnits(DensityUnits& units) const { units = m_defaultUnits; }
+    void getUnits(DensityUnits& units) const { units = m_units; }
     // False when the format cannot store densities in these units.
-    virtual bool setUnits(int units);
+    virtual bool setUnits(DensityUnits units);
     virtual int unitChoice() const { return 3; }
 
 private:
     double m_defaultX, m_defaultY, m_x, m_y;
-    int m_defaultUnits, m_units;
+    DensityUnits m_defaultUnits, m_units;
 };
 
-namespace TransparencyKind {
-enum : int {
+enum class TransparencyKind : int {
     AlphaChannel, // in the pixels
     PaletteAlpha, // a byte for each of 256 palette entries
     GrayTable,    // 256 bytes, 0 at a transparent value
     Colors,       // a list of transparent colours
 };
-}
 
 // Each getter and setter belongs to one kind, and the colour getters to one width; the others answer false
 // and change nothing.
 class FormatCodecTransparency : public ClonedProperty<FormatCodecTransparency> {
 public:
-    explicit FormatCodecTransparency(int kind)
+    explicit FormatCodecTransparency(TransparencyKind kind)
         : ClonedProperty(PropertyId::Transparency, PropertyValue::Structured), m_kind(kind) {}
 
-    int kind() const { return m_kind; }
+    TransparencyKind kind() const { return m_kind; }
     int entryCount() const { return m_entryCount; }
     int bitsPerEntry() const { return m_bitsPerEntry; }
 
@@ -70,10 +66,10 @@ public:
 private:
     bool getColors(int bits, std::uint8_t* colors) const;
     void setColors(int bits, int count, const std::uint8_t* colors);
-    bool getTable(int kind, std::uint8_t* table) const;
-    void setTable(int kind, const std::uint8_t* table);
+    bool getTable(TransparencyKind kind, std::uint8_t* table) const;
+    void setTable(TransparencyKind kind, const std::uint8_t* table);
 
-    int m_kind;
+    TransparencyKind m_kind;
     int m_entryCount = 0;
     int m_bitsPerEntry = 0;
     std::vector<std::uint8_t> m_table;

@@ -8,12 +8,8 @@ namespace Pictor {
 
 class FileSpecifier;
 
-namespace StreamMode {
-enum : int { Closed, Reading, Writing };
-}
-namespace SeekOrigin {
-enum : int { Start, End, Current };
-}
+enum class StreamMode : int { Closed, Reading, Writing };
+enum class SeekOrigin : int { Start, End, Current };
 
 class DataStreamInterface {
 public:
@@ -23,7 +19,7 @@ public:
     // True when all bytes were taken.
     virtual bool write(int count, const void* source) = 0;
     // Opens the stream in that mode unless it is open already; answers whether it is open in that mode.
-    virtual bool setMode(int mode) = 0;
+    virtual bool setMode(StreamMode mode) = 0;
     virtual bool rewind() = 0;
     virtual void close() = 0;
 };
@@ -31,7 +27,7 @@ public:
 class SeekableDataStreamInterface : public DataStreamInterface {
 public:
     // Answers the new position, or the unchanged one when the move failed.
-    virtual std::int64_t seek(std::int64_t offset, int origin) = 0;
+    virtual std::int64_t seek(std::int64_t offset, SeekOrigin origin) = 0;
     virtual void open(const FileSpecifier& file, bool forWriting) = 0;
 };
 

@@ -110,7 +110,7 @@ bool FormatStreamIo::rewind() {
     return m_mode == StreamMode::Reading && seek(0, SeekOrigin::Start) == 0;
 }
 
-std::int64_t FormatStreamIo::seek(std::int64_t offset, int origin) {
+std::int64_t FormatStreamIo::seek(std::int64_t offset, SeekOrigin origin) {
     std::int64_t target = position() + offset;
     if (origin == SeekOrigin::Start) {
         target = offset;

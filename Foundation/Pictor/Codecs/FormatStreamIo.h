@@ -18,10 +18,10 @@ public:
 
     void read(int count, void* destination, int& delivered) override;
     bool write(int count, const void* source) override;
-    bool setMode(int mode) override { return mode == m_mode && m_descriptor >= 0; }
+    bool setMode(StreamMode mode) override { return mode == m_mode && m_descriptor >= 0; }
     bool rewind() override;
     void close() override;
-    std::int64_t seek(std::int64_t offset, int origin) override;
+    std::int64_t seek(std::int64_t offset, SeekOrigin origin) override;
     // Writing makes a new file and refuses an existing one. Throws PICTORException with the reason; does
     // nothing on a stream that is open.
     void open(const FileSpecifier& file, bool forWriting) override;
@@ -41,7 +41,7 @@ private:
     bool flush();
 
     int m_descriptor = -1;
-    int m_mode = StreamMode::Closed;
+    StreamMode m_mode = StreamMode::Closed;
     bool m_failed = false;
     std::int64_t m_bufferStart = 0; // the buffer's place in the file
     int m_cursor = 0;

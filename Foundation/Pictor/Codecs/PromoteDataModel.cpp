@@ -6,9 +6,9 @@ namespace PictorFilters {
 
 namespace {
 
-bool isPromotion(std::uint32_t from, std::uint32_t to) {
-    constexpr auto kinds = [](auto... kind) { return ((1u << kind) | ...); };
-    using namespace ModelKind;
+bool isPromotion(ModelKind from, ModelKind to) {
+    constexpr auto kinds = [](auto... kind) { return ((1u << unsigned(kind)) | ...); };
+    using enum ModelKind;
     static constexpr std::uint32_t targets[] = {
         0,                                                   // Plain
         kinds(Rgb),                                          // Rgb
@@ -25,7 +25,7 @@ bool isPromotion(std::uint32_t from, std::uint32_t to) {
         kinds(Rgb, Gray, Rgb32f),                            // Gray32f
         kinds(Rgb, Gray),                                    // Gray32i
     };
-    return from < std::size(targets) && to < 32 && (targets[from] >> to & 1);
+    return from <= Gray32i && to <= Gray32i && (targets[std::size_t(from)] >> unsigned(to) & 1);
 }
 
 } // namespace

@@ -16,10 +16,11 @@ namespace Pictor {
 
 namespace {
 
-[[noreturn]] void refuse(unsigned code) {
-    const bool isAboutFrame = code == 3;
-    throw new FileDescriptorException(
-        isAboutFrame ? "FileReadDescriptor::FileReadDescriptor" : "FileReadDescriptorImp::construct", code);
+[[noreturn]] void refuse(DescriptorFailure failure) {
+    const bool isAboutFrame = failure == DescriptorFailure::InvalidFrame;
+    throw new FileDescriptorException(isAboutFrame ? "FileReadDescriptor::FileReadDescriptor"
+                                                   : "FileReadDescriptorImp::construct",
+                                      failure);
 }
 
 // What to open for a specifier: an XML descriptor of one image stands for that image's file and frame.
@@ -38,7 +39,7 @@ ReadArgument* sessionArgument() { return PICTORSession::instance().readArgument(
 // The colours of a frame as opaque pixels of an RgbModel.
 std::vector<std::uint32_t> paletteOf(const ReadImageFileFrameInterface& frame) {
     const int count = frame.paletteSize();
-    if (count > 256) refuse(3);
+    if (count > 256) refuse(DescriptorFailure::InvalidFrame);
     std::uint8_t colors[3 * 256] = {};
     frame.getPalette(count, colors);
     std::vector<std::uint32_t> entries;
@@ -71,9 +72,11 @@ ChannelOrder orderOf(const ReadImageFileFrameInterface& frame) {
 }
 
 std::unique_ptr<DataModel> packedModel(const ReadImageFileFrameInterface& frame) {
-    const std::uint32_t layout = frame.modelVariant();
-    if (frame.dataType() != SampleFormat::Packed || (layout != 1 && layout != 2)) refuse(3);
-    const bool hasAlpha = layout == 1 && frame.bitsPerPixel() == 16;
+    const PackedLayout layout = frame.modelVariant();
+    if (frame.dataType() != SampleFormat::Packed ||
+        (layout != PackedLayout::Rgb555 && layout != PackedLayout::Rgb565))
+        refuse(DescriptorFailure::InvalidFrame);
+    const bool hasAlpha = layout == PackedLayout::Rgb555 && frame.bitsPerPixel() == 16;
     return std::make_unique<RgbModel5b>(hasAlpha, orderOf(frame), layout);
 }
 
@@ -166,7 +169,7 @@ private:
 FileReadDescriptor::FileReadDescriptor(const FileSpecifier& file, ReadArgument* argument) : m_file(file) {
     ImageFormatCodec* codec = nullptr;
     if (!file.path().isEmpty()) PICTORSession::instance().findCodec(Target(file).file, codec);
-    if (!codec) refuse(4);
+    if (!codec) refuse(DescriptorFailure::NoCodec);
     m_codec = codec;
     openFile(argument);
 }
@@ -174,15 +177,15 @@ FileReadDescriptor::FileReadDescriptor(const FileSpecifier& file, ReadArgument* 
 FileReadDescriptor::FileReadDescriptor(const FileSpecifier& file, const ImageFormatCodec* codec,
                                        ReadArgument* argument)
     : m_file(file), m_codec(codec) {
-    if (file.path().isEmpty()) refuse(4);
-    if (!codec) refuse(0);
+    if (file.path().isEmpty()) refuse(DescriptorFailure::NoCodec);
+    if (!codec) refuse(DescriptorFailure::CannotOpen);
     openFile(argument);
 }
 
 void FileReadDescriptor::openFile(ReadArgument* argument) {
     const Target target(m_file);
     m_readFile = m_codec->openRead(target.file, argument ? argument : sessionArgument());
-    if (!m_readFile || !selectFrame(int(target.frame))) refuse(0);
+    if (!m_readFile || !selectFrame(int(target.frame))) refuse(DescriptorFailure::CannotOpen);
 }
 
 FileReadDescriptor::FileReadDescriptor(DataStreamInterface* stream, const ImageFormatCodec* codec)
@@ -190,22 +193,22 @@ FileReadDescriptor::FileReadDescriptor(DataStreamInterface* stream, const ImageF
     const auto* const streaming = codec && codec->supportsFeature(StreamingFeature)
                                       ? dynamic_cast<const ImageFormatCodecStreamingInterface*>(codec)
                                       : nullptr;
-    if (!streaming) refuse(1);
+    if (!streaming) refuse(DescriptorFailure::NoStreams);
     m_readFile = streaming->openRead(stream);
-    if (!m_readFile || !selectFrame(0)) refuse(0);
+    if (!m_readFile || !selectFrame(0)) refuse(DescriptorFailure::CannotOpen);
 }
 
 FileReadDescriptor::FileReadDescriptor(const FileReadDescriptor& other)
     : m_file(other.m_file), m_codec(other.m_codec) {
-    if (other.m_stream) refuse(3);
+    if (other.m_stream) refuse(DescriptorFailure::InvalidFrame);
     if (!other.m_readFile) return; // a closed file stays closed, without a frame
     m_readFile = m_codec->reopenRead(*other.m_readFile, sessionArgument());
-    if (!m_readFile || !selectFrame(other.m_frameIndex)) refuse(0);
+    if (!m_readFile || !selectFrame(other.m_frameIndex)) refuse(DescriptorFailure::CannotOpen);
 }
 
 FileReadDescriptor::~FileReadDescriptor() = default;
 
-int FileReadDescriptor::testFile(const FileSpecifier& file, ImageFormatCodec** codec) {
+FileTest FileReadDescriptor::testFile(const FileSpecifier& file, ImageFormatCodec** codec) {
     *codec = nullptr;
     if (file.path().isEmpty()) return FileOfOtherFormat;
     const PICTORSession& session = PICTORSession::instance();
@@ -256,14 +259,11 @@ Size2i FileReadDescriptor::size() const {
     return size;
 }
 
-Size2i FileReadDescriptor::orientedSize() const {
-    const Size2i stored = size();
-    return orientation() < Orientation::LeftTop ? stored : Size2i{stored.height, stored.width};
-}
+Size2i FileReadDescriptor::orientedSize() const { return Pictor::orientedSize(size(), orientation()); }
 
-int FileReadDescriptor::orientation() const {
+Orientation FileReadDescriptor::orientation() const {
     const auto* const frame = openFrame();
-    return frame ? frame->orientation() : 0;
+    return frame ? frame->orientation() : Orientation::TopLeft;
 }
 
 std::unique_ptr<FormatCodecPropertySetIterator> FileReadDescriptor::properties() const {
@@ -281,14 +281,15 @@ std::unique_ptr<FormatCodecPropertyInterface> FileReadDescriptor::property(int i
     return frame ? frame->property(id) : nullptr;
 }
 
-bool FileReadDescriptor::supportsAccess(int access) const {
+bool FileReadDescriptor::supportsAccess(FrameAccess access) const {
     const auto* const frame = openFrame();
     return frame && frame->supportsAccess(access);
 }
 
-int FileReadDescriptor::accessKind() const {
-    if (m_stream) return 5;
-    return supportsAccess(FrameAccess::SubSampling) ? 2 : supportsAccess(FrameAccess::Tiles) ? 1 : 0;
+AccessKind FileReadDescriptor::accessKind() const {
+    if (m_stream) return AccessKind::Stream;
+    if (supportsAccess(FrameAccess::SubSampling)) return AccessKind::SubSampling;
+    return supportsAccess(FrameAccess::Tiles) ? AccessKind::Tiles : AccessKind::Rows;
 }
 
 DirectTileReadInterface* FileReadDescriptor::tileReader() const {

@@ -1,11 +1,13 @@
-// An open image file: finds the codec, takes one frame, and answers its size, pixels and properties or hands
+// An open image file: finds the codec, takes one frame, and reports its size, pixels and properties or hands
 // out its rows. Make an Image of it to work with the pixels.
 //
 // The file is open only while needed: after `close` the next question opens it again. One thread uses a
 // descriptor at a time; another thread takes a copy.
 #pragma once
 
+#include "Pictor/Pixels/Orientation.h"
 #include "Pictor/Pixels/RowProvider.h"
+#include "Pictor/Session/FileTest.h"
 #include "Pictor/Session/StringBuffer.h"
 
 #include <memory>
@@ -21,25 +23,28 @@ class ReadArgument;
 class ReadImageFileFrameInterface;
 class ReadImageFileInterface;
 class RowIteratorInterface;
+enum class FrameAccess : int;
+
+// The best way in which the pixels of a descriptor can be reached.
+enum class AccessKind : int { Rows = 0, Tiles = 1, SubSampling = 2, Stream = 5 };
 
 class FileReadDescriptor {
 public:
-    // Each throws FileDescriptorException when the file cannot be read: code 4 when no codec knows it, 0 when
-    // its codec cannot open it, 1 when the codec does not read streams. Without a read argument the session's
-    // is used.
+    // Each throws FileDescriptorException when the file cannot be read: NoCodec when no codec knows it,
+    // CannotOpen when its codec cannot open it, NoStreams when the codec does not read streams. Without a
+    // read argument the session's is used.
     explicit FileReadDescriptor(const FileSpecifier& file, ReadArgument* argument = nullptr);
     FileReadDescriptor(const FileSpecifier& file, const ImageFormatCodec* codec,
                        ReadArgument* argument = nullptr);
     // The stream stays the caller's and outlives the descriptor and its row providers.
     FileReadDescriptor(DataStreamInterface* stream, const ImageFormatCodec* codec);
-    // Opens the file once more. Code 3 for a descriptor on a stream.
+    // Opens the file once more. Throws InvalidFrame for a descriptor on a stream.
     FileReadDescriptor(const FileReadDescriptor& other);
     FileReadDescriptor& operator=(const FileReadDescriptor&) = delete;
     ~FileReadDescriptor();
 
-    // 0: the file can be read, and codec is set; 1: a codec knows the format but not the encoding; 2:
-    // unknown; 3: cut off.
-    static int testFile(const FileSpecifier& file, ImageFormatCodec** codec);
+    // Sets `*codec` to the codec whose format the file has; to null with FileOfOtherFormat.
+    static FileTest testFile(const FileSpecifier& file, ImageFormatCodec** codec);
 
     const FileSpecifier& fileSpecifier() const { return m_file; }
     const ImageFormatCodec* codec() const { return m_codec; }
@@ -53,20 +58,18 @@ public:
     // False, and the old frame stays, when the file has no such frame.
     bool selectFrame(int index);
 
-    // Without a frame: size 0 x 0, orientation 0, nothing else.
+    // Without a frame: size 0 x 0, TopLeft, nothing else.
     Size2i size() const;
     // Width and height of the upright image.
     Size2i orientedSize() const;
-    int orientation() const;
+    Orientation orientation() const;
     const DataModel* dataModel() const { return m_model.get(); }
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const;
     std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const;
     std::unique_ptr<FormatCodecPropertyInterface> property(int id) const;
 
-    // One of FrameAccess.
-    bool supportsAccess(int access) const;
-    // 5 for a stream; else 2 when the frame reads reduced regions, 1 when it reads tiles, 0 when only rows.
-    int accessKind() const;
+    bool supportsAccess(FrameAccess access) const;
+    AccessKind accessKind() const;
     // Null unless the frame supports FrameAccess::Tiles. Valid until the frame is closed or changed.
     DirectTileReadInterface* tileReader() const;
 

@@ -113,7 +113,7 @@ void FileWriteDescriptor::setOutputStream(DataStreamInterface* stream) {
                                       : nullptr;
     if (!streaming)
         throw new FileDescriptorException("FileWriteDescriptorImp::setOutputStream **Codec not compatible**",
-                                          4);
+                                          DescriptorFailure::NoCodec);
     m_frame.reset();
     m_file = streaming->createWriteFile(stream);
 }
@@ -126,7 +126,8 @@ void FileWriteDescriptor::createImageFrame(const DataModel& model, const Size2i&
     m_frame = m_file->createFrame();
     if (!m_frame)
         throw new FileDescriptorException(
-            "FileWriteDescriptorImp::createImageFrame **Output file or stream not valid**", 4);
+            "FileWriteDescriptorImp::createImageFrame **Output file or stream not valid**",
+            DescriptorFailure::NoCodec);
 
     m_frame->setModelKind(model.kind());
     m_frame->setSize(size.height, size.width);

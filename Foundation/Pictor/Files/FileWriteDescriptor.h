@@ -32,7 +32,7 @@ public:
     // The file must not exist yet: write under a new name, then rename. False when the codec refuses the
     // target.
     bool setFileSpecifier(const FileSpecifier& file);
-    // The stream stays the caller's. Throws FileDescriptorException, code 4, when the codec does not write
+    // The stream stays the caller's. Throws FileDescriptorException* (NoCodec) when the codec does not write
     // streams.
     void setOutputStream(DataStreamInterface* stream);
 

@@ -30,7 +30,7 @@ private:
 
 class DelayLoadPageSource : public PageSource {
 public:
-    DelayLoadPageSource(const FileReadDescriptor& descriptor, unsigned tilingPolicy,
+    DelayLoadPageSource(const FileReadDescriptor& descriptor, TilingPolicy tilingPolicy,
                         TemporaryFilePagingSystemInterface* store)
         : PageSource(descriptor, tilingPolicy), m_store(store) {
         if (!store) return;
@@ -69,7 +69,7 @@ private:
             m_store->writePages(m_storeVolume, pages.data(), count, buffer);
         } catch (PICTORException* failure) {
             // Nothing is lost: the tiles are still in the image's file.
-            delete failure;
+            const OwnedPictorException owned(failure);
             m_isFull = true;
             for (const PageId page : pages) m_store->releasePage(m_storeVolume, page);
             return;
@@ -83,7 +83,9 @@ private:
         const Size2i size{std::min(count * m_side, m_size.width - origin.width),
                           std::min(m_side, m_size.height - origin.height)};
         const RowProviderPtr rows = m_descriptor.regionRowProvider(size, origin);
-        if (!rows) throw new ImageException("Reading tiles from the image file failed", 7);
+        if (!rows)
+            throw new ImageException("Reading tiles from the image file failed",
+                                     ImageFailure::SourceUnreadable);
         std::memset(buffer, 0, std::size_t(count) * m_tileBytes);
         DataBuffer line(int(rows->rowBytes()));
         const std::size_t usedBytes = (std::size_t(size.width) * std::size_t(m_bitsPerPixel) + 7) / 8;
@@ -103,9 +105,9 @@ private:
 
 } // namespace
 
-PageSource::PageSource(const FileReadDescriptor& descriptor, unsigned tilingPolicy)
+PageSource::PageSource(const FileReadDescriptor& descriptor, TilingPolicy tilingPolicy)
     : m_descriptor(descriptor), m_size(descriptor.size()) {
-    tileSizeForPolicy(int(tilingPolicy), m_side, m_side);
+    tileSizeForPolicy(tilingPolicy, m_side, m_side);
     m_bitsPerPixel = descriptor.dataModel()->bitsPerPixel();
     m_rows = (m_size.height + m_side - 1) / m_side;
     m_columns = (m_size.width + m_side - 1) / m_side;
@@ -148,12 +150,12 @@ void SourcePagingSystem::readPages(PageVolume volume, int count, const PageId* p
 }
 
 PageSource* DirectReadPagingSystem::createPageSource(const FileReadDescriptor& descriptor,
-                                                     unsigned tilingPolicy) {
+                                                     TilingPolicy tilingPolicy) {
     return new DirectReadPageSource(descriptor, tilingPolicy);
 }
 
-PageSource* DelayLoadPageSystem::createPageSource(const FileReadDescriptor& descriptor, unsigned tilingPolicy,
-                                                  bool store) {
+PageSource* DelayLoadPageSystem::createPageSource(const FileReadDescriptor& descriptor,
+                                                  TilingPolicy tilingPolicy, bool store) {
     return new DelayLoadPageSource(descriptor, tilingPolicy, store ? &m_store : nullptr);
 }
 

@@ -13,7 +13,7 @@ namespace Pictor {
 // The tiles of one image. Its address is the volume; it ends with the last page in use.
 class PageSource {
 public:
-    PageSource(const FileReadDescriptor&, unsigned tilingPolicy);
+    PageSource(const FileReadDescriptor&, TilingPolicy tilingPolicy);
     virtual ~PageSource() = default;
     PageSource(const PageSource&) = delete;
     PageSource& operator=(const PageSource&) = delete;
@@ -54,7 +54,7 @@ public:
 // For files that store the very tiles that the image uses.
 class DirectReadPagingSystem : public SourcePagingSystem {
 public:
-    PageSource* createPageSource(const FileReadDescriptor&, unsigned tilingPolicy);
+    PageSource* createPageSource(const FileReadDescriptor&, TilingPolicy tilingPolicy);
 };
 
 // For files that deliver regions. Loaded tiles may be stored in the paging manager, when reading a region
@@ -62,7 +62,7 @@ public:
 class DelayLoadPageSystem : public SourcePagingSystem {
 public:
     explicit DelayLoadPageSystem(TemporaryFilePagingSystemInterface& store) : m_store(store) {}
-    PageSource* createPageSource(const FileReadDescriptor&, unsigned tilingPolicy, bool store);
+    PageSource* createPageSource(const FileReadDescriptor&, TilingPolicy tilingPolicy, bool store);
 
 private:
     TemporaryFilePagingSystemInterface& m_store;

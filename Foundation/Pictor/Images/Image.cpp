@@ -22,10 +22,11 @@ std::unique_ptr<ImageImp> copyOf(const ImageRep* other) {
     if (dynamic_cast<const StaticImage*>(other)) {
         // Reading changes nothing, it only collects what was written through contexts.
         auto& image = const_cast<ImageRep&>(*other);
-        return tiled(&TiledImage::constructFromProvider, image.read(image.size(), {0, 0}), 0, chooseTiling);
+        return tiled(&TiledImage::constructFromProvider, image.read(image.size(), {0, 0}),
+                     Orientation::TopLeft, TilingPolicy::Choose);
     }
     if (dynamic_cast<const NullImageImp*>(other)) return std::unique_ptr<ImageImp>(new NullImageImp);
-    throw new ImageConstructionException("Image::Image", 3);
+    throw new ImageConstructionException("Image::Image", ConstructionFailure::CannotCopy);
 }
 
 } // namespace
@@ -36,14 +37,15 @@ Image::Image(std::unique_ptr<ImageImp> rep) : m_rep(std::move(rep)) {
 
 Image::Image() : Image(std::unique_ptr<ImageImp>(new NullImageImp)) {}
 
-Image::Image(const FileReadDescriptor& file, unsigned tilingPolicy)
+Image::Image(const FileReadDescriptor& file, TilingPolicy tilingPolicy)
     : Image(tiled(&TiledImage::constructFromDescriptor, file, tilingPolicy)) {}
 
-Image::Image(const Size2i& size, const DataModel& model, const ImagePixel& clearColor, unsigned tilingPolicy)
+Image::Image(const Size2i& size, const DataModel& model, const ImagePixel& clearColor,
+             TilingPolicy tilingPolicy)
     : Image(tiled(&TiledImage::constructBlank, size, model, clearColor, tilingPolicy)) {}
 
-Image::Image(RowProviderPtr rows, unsigned tilingPolicy)
-    : Image(tiled(&TiledImage::constructFromProvider, std::move(rows), 0, tilingPolicy)) {}
+Image::Image(RowProviderPtr rows, TilingPolicy tilingPolicy)
+    : Image(tiled(&TiledImage::constructFromProvider, std::move(rows), Orientation::TopLeft, tilingPolicy)) {}
 
 Image::Image(void* buffer, std::int64_t bufferBytes, int rowStride, const Size2i& size,
              const DataModel& model)
@@ -55,19 +57,20 @@ Image::~Image() {
     if (PICTORSession* const session = PICTORSession::live()) session->removeImage(*m_rep);
 }
 
-std::unique_ptr<Image> Image::createForLod(RowProviderPtr rows, unsigned tilingPolicy) {
+std::unique_ptr<Image> Image::createForLod(RowProviderPtr rows, TilingPolicy tilingPolicy) {
     return std::make_unique<Image>(std::move(rows), tilingPolicy);
 }
 
 ImageRep* Image::rep() const { return m_rep.get(); }
 
-std::unique_ptr<ImageContext> Image::createContext(unsigned access, const Size2i& size, const Size2i& origin,
-                                                   unsigned cacheTiles) const {
+std::unique_ptr<ImageContext> Image::createContext(ContextAccess access, const Size2i& size,
+                                                   const Size2i& origin, unsigned cacheTiles) const {
     return m_rep->createContext(access, size, origin, cacheTiles);
 }
 
 void Image::paste(RowProviderPtr&& rows, const Size2i& position, bool transparent) {
-    if (!m_rep->isConstructed()) throw new ImageException("Attempted access of a non-constructed image", 5);
+    if (!m_rep->isConstructed())
+        throw new ImageException("Attempted access of a non-constructed image", ImageFailure::NotConstructed);
     m_rep->paste(std::move(rows), position, transparent);
 }
 

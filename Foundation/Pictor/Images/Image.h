@@ -3,7 +3,7 @@
 // session.
 #pragma once
 
-#include "Pictor/Pixels/RowProvider.h"
+#include "Pictor/Images/ImageRep.h"
 
 #include <cstdint>
 #include <memory>
@@ -12,32 +12,27 @@ namespace Pictor {
 
 class FileReadDescriptor;
 class ImageContext;
-class ImageImp;
-class ImageRep;
-
-// Square tiles of 64, 128, 256, 512 or 1024 pixels are policies 0 to 4.
-inline constexpr unsigned chooseTiling = 5;
 
 class Image {
 public:
     // Nothing yet: answers are empty, pixels cannot be pasted.
     Image();
-    explicit Image(const FileReadDescriptor&, unsigned tilingPolicy = chooseTiling);
+    explicit Image(const FileReadDescriptor&, TilingPolicy tilingPolicy = TilingPolicy::Choose);
     // The colour has the model's data type.
     Image(const Size2i&, const DataModel&, const ImagePixel& clearColor,
-          unsigned tilingPolicy = chooseTiling);
-    explicit Image(RowProviderPtr, unsigned tilingPolicy = chooseTiling);
+          TilingPolicy tilingPolicy = TilingPolicy::Choose);
+    explicit Image(RowProviderPtr, TilingPolicy tilingPolicy = TilingPolicy::Choose);
     // The buffer stays the caller's and must outlive the image.
     Image(void* buffer, std::int64_t bufferBytes, int rowStride, const Size2i&, const DataModel&);
     Image(const Image&);
     Image& operator=(const Image&) = delete;
     ~Image();
 
-    static std::unique_ptr<Image> createForLod(RowProviderPtr, unsigned tilingPolicy);
+    static std::unique_ptr<Image> createForLod(RowProviderPtr, TilingPolicy tilingPolicy);
 
     ImageRep* rep() const;
-    std::unique_ptr<ImageContext> createContext(unsigned access, const Size2i& size, const Size2i& origin,
-                                                unsigned cacheTiles) const;
+    std::unique_ptr<ImageContext> createContext(ContextAccess access, const Size2i& size,
+                                                const Size2i& origin, unsigned cacheTiles) const;
     // On an image never constructed it throws and leaves the provider with the caller.
     void paste(RowProviderPtr&&, const Size2i& position, bool transparent);
 

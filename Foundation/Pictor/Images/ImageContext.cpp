@@ -11,12 +11,12 @@
 
 namespace Pictor {
 
-ImageContext::ImageContext(ImageImp& image, const Size2i& size, const Size2i& origin, unsigned access,
+ImageContext::ImageContext(ImageImp& image, const Size2i& size, const Size2i& origin, ContextAccess access,
                            unsigned cacheTiles)
     : m_image(&image), m_tiled(dynamic_cast<TiledImage*>(&image)), m_region(origin, size),
-      m_bitsPerPixel(unsigned(image.dataModel()->bitsPerPixel())), m_writable(!m_tiled || access == 1),
-      m_outside(image.clearColor()), m_copier(createPixelCopier(image.dataModel()->pixelSizeCode())),
-      m_capacity(std::max(cacheTiles, 1u)) {
+      m_bitsPerPixel(unsigned(image.dataModel()->bitsPerPixel())),
+      m_writable(!m_tiled || access == ContextAccess::Write), m_outside(image.clearColor()),
+      m_copier(createPixelCopier(image.dataModel()->pixelSizeCode())), m_capacity(std::max(cacheTiles, 1u)) {
     if (!m_tiled) return;
     int rows = 0;
     m_tiled->tileGrid(rows, m_columns);
@@ -31,7 +31,7 @@ ImageContext::~ImageContext() {
     try {
         releaseCells();
     } catch (PICTORException* failure) {
-        delete failure; // call releaseCells before, to hear of it
+        const OwnedPictorException owned(failure); // call releaseCells before, to learn of it
     } catch (const std::exception&) {
     }
     m_image->removeContext(m_identifier);
@@ -56,13 +56,14 @@ void ImageContext::setOutOfBoundsPolicy(bool throwOutside) {
 }
 
 const ImagePixel& ImageContext::outsidePixel() const {
-    if (m_throwOutside) throw new ImageContextException("Out of bounds request", 2);
+    if (m_throwOutside) throw new ImageContextException("Out of bounds request", ContextFailure::OutOfBounds);
     return m_outside;
 }
 
 void ImageContext::checkWrite(bool isInside) const {
-    if (!isInside) throw new ImageContextException("Out of bounds request", 2);
-    if (!m_writable) throw new ImageContextException("Attempted Write with a ReadOnly Context", 1);
+    if (!isInside) throw new ImageContextException("Out of bounds request", ContextFailure::OutOfBounds);
+    if (!m_writable)
+        throw new ImageContextException("Attempted Write with a ReadOnly Context", ContextFailure::ReadOnly);
 }
 
 // --- tiles
@@ -236,7 +237,8 @@ void ImageContext::fillRow(int y, int x, int count, const ImagePixel& pixel) {
 // --- cells
 
 void ImageContext::acquireCell(int tileRow, int tileColumn, void*& data) {
-    if (m_heldCell) throw new ImageContextException("Tile Already Allocated", 0);
+    if (m_heldCell)
+        throw new ImageContextException("Tile Already Allocated", ContextFailure::TileAlreadyHeld);
     if (!m_tiled) {
         data = m_image ? m_image->data() : nullptr;
         return;
@@ -244,7 +246,7 @@ void ImageContext::acquireCell(int tileRow, int tileColumn, void*& data) {
     int rows = 0, columns = 0;
     m_tiled->tileGrid(rows, columns);
     if (tileRow < 0 || tileRow >= rows || tileColumn < 0 || tileColumn >= columns)
-        throw new ImageContextException("Out of bounds request", 2);
+        throw new ImageContextException("Out of bounds request", ContextFailure::OutOfBounds);
     if (m_writable) releaseCells();
     m_heldPixels.resize(m_tiled->tileBytes());
     const TilePosition position{tileRow, tileColumn};

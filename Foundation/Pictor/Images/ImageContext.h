@@ -7,6 +7,7 @@
 // answers the pixels 4 to 7.
 #pragma once
 
+#include "Pictor/Images/ImageRep.h"
 #include "Pictor/Images/Reactors.h"
 #include "Pictor/Images/TileGrid.h"
 #include "Pictor/Pixels/DataModel.h"
@@ -35,7 +36,8 @@ public:
     using Pixel128 = std::array<std::uint64_t, 2>;
 
     // For images, which test the region first.
-    ImageContext(ImageImp&, const Size2i& size, const Size2i& origin, unsigned access, unsigned cacheTiles);
+    ImageContext(ImageImp&, const Size2i& size, const Size2i& origin, ContextAccess access,
+                 unsigned cacheTiles);
     ~ImageContext();
     ImageContext(const ImageContext&) = delete;
     ImageContext& operator=(const ImageContext&) = delete;
@@ -44,7 +46,7 @@ public:
     // The image is going: the region is empty from now on.
     void detach() noexcept;
 
-    std::uint32_t dataType() const { return m_outside.dataType; }
+    PixelType dataType() const { return m_outside.dataType; }
     // Whether a read outside the region throws, as at first, or answers the outside pixel, which this sets to
     // zero.
     void setOutOfBoundsPolicy(bool throwOutside);

@@ -15,10 +15,11 @@ void ImageImp::leaveSession() noexcept {
 }
 
 void ImageImp::checkRegion(const Size2i& size, const Size2i& origin, const char* failure) const {
-    if (!regionInsideImage(this->size(), size, origin)) throw new ImageException(failure, 0);
+    if (!regionInsideImage(this->size(), size, origin))
+        throw new ImageException(failure, ImageFailure::RegionOutside);
 }
 
-std::unique_ptr<ImageContext> ImageImp::createContext(unsigned access, const Size2i& size,
+std::unique_ptr<ImageContext> ImageImp::createContext(ContextAccess access, const Size2i& size,
                                                       const Size2i& origin, unsigned cacheTiles) {
     checkRegion(size, origin, "Image::createContext: Region Out Of Bounds");
     std::unique_ptr<ImageContext> context(new ImageContext(*this, size, origin, access, cacheTiles));

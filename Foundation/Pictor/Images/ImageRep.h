@@ -1,10 +1,8 @@
 // What an image can do, whatever holds its pixels: tiles (TiledImage), a caller's buffer (StaticImage) or
 // nothing (NullImageImp). Callers hold an `Image`. Positions and origins are sizes used as (x, y).
-//
-// Rows are read and pasted in one of the orientations 0 to 7: rows from the top, the same mirrored, rows from
-// the bottom, the same mirrored; then columns from the left, from the right, and both again read upwards.
 #pragma once
 
+#include "Pictor/Pixels/Orientation.h"
 #include "Pictor/Pixels/RowProvider.h"
 #include "Pictor/Session/Session.h"
 
@@ -15,7 +13,10 @@ namespace Pictor {
 class FileReadDescriptor;
 class ImageContext;
 
-// Told about every tile that is written.
+// A context over a static image can always write.
+enum class ContextAccess : unsigned { Read = 0, Write = 1 };
+
+// Is notified of every tile that is written.
 class ImageReactorInterface {
 public:
     virtual ~ImageReactorInterface() = default;
@@ -45,10 +46,11 @@ public:
     // The pixels of a static image; null otherwise.
     virtual void* data() const { return nullptr; }
 
-    // Access 1 can write. The context caches that many tiles, one at least.
-    virtual std::unique_ptr<ImageContext> createContext(unsigned access, const Size2i& size,
+    // The context caches that many tiles, one at least.
+    virtual std::unique_ptr<ImageContext> createContext(ContextAccess access, const Size2i& size,
                                                         const Size2i& origin, unsigned cacheTiles) = 0;
-    virtual RowProviderPtr read(const Size2i& size, const Size2i& origin, int orientation = 0) = 0;
+    virtual RowProviderPtr read(const Size2i& size, const Size2i& origin,
+                                Orientation orientation = Orientation::TopLeft) = 0;
     virtual void clear() = 0;
     // Rows that lie outside the image are dropped.
     virtual void paste(RowProviderPtr, const Size2i& position, bool transparent) = 0;
@@ -71,8 +73,8 @@ public:
     unsigned identifier() const { return m_identifier; }
     void setIdentifier(unsigned identifier) { m_identifier = identifier; }
 
-    std::unique_ptr<ImageContext> createContext(unsigned access, const Size2i& size, const Size2i& origin,
-                                                unsigned cacheTiles) override;
+    std::unique_ptr<ImageContext> createContext(ContextAccess access, const Size2i& size,
+                                                const Size2i& origin, unsigned cacheTiles) override;
     void removeContext(unsigned contextIdentifier);
 
     // Gives back what belongs to the session, which ends before the image.

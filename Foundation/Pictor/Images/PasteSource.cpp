@@ -11,14 +11,14 @@ namespace Pictor {
 namespace {
 
 RowProviderPtr converted(RowProviderPtr rows, const DataModel& imageModel, const char* failure) {
-    if (!insertConversion(rows, imageModel)) throw new ImageException(failure, 1);
+    if (!insertConversion(rows, imageModel)) throw new ImageException(failure, ImageFailure::WrongModel);
     return rows;
 }
 
 } // namespace
 
 PasteSource::PasteSource(RowProviderPtr provider, const Size2i& target, const DataModel& imageModel,
-                         const Size2i& imageSize, const char* failure, int orientation)
+                         const Size2i& imageSize, const char* failure, Orientation orientation)
     : rows(converted(std::move(provider), imageModel, failure)), position(target) {
     if (!rows) return;
     // The image as the rows see it: x runs along a line, y from line to line.

@@ -2,6 +2,7 @@
 // place of transparent pixels.
 #pragma once
 
+#include "Pictor/Pixels/Orientation.h"
 #include "Pictor/Pixels/RowProvider.h"
 
 namespace Pictor {
@@ -14,7 +15,7 @@ struct PasteSource {
 
     // Throws ImageException*, code 1, with this text when the rows cannot be converted.
     PasteSource(RowProviderPtr, const Size2i& position, const DataModel& imageModel, const Size2i& imageSize,
-                const char* failure, int orientation = 0);
+                const char* failure, Orientation orientation = Orientation::TopLeft);
     void makeTransparent();
 };
 

@@ -1,6 +1,5 @@
 #include "Pictor/Images/StaticImage.h"
 
-#include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Images/ImageContext.h"
 #include "Pictor/Images/PasteSource.h"
 #include "Pictor/Pixels/DataBuffer.h"
@@ -16,14 +15,17 @@ namespace {
 
 void checkBuffer(const void* buffer, std::int64_t bufferBytes, int rowStride, const Size2i& size,
                  const DataModel& model) {
-    if (!buffer) throw new ImageConstructionException("TiledImage::construct", 7);
-    if (size.width < 1 || size.height < 1) throw new ImageConstructionException("TiledImage::construct", 2);
+    if (!buffer) throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::NoPixels);
+    if (size.width < 1 || size.height < 1)
+        throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);
     if (rowStride < (std::int64_t(size.width) * model.bitsPerPixel() + 7) / 8)
         throw new ImageConstructionException(
-            "TiledImage::construct:: The set row stride is insufficient for a row of data.", 6);
+            "TiledImage::construct:: The set row stride is insufficient for a row of data.",
+            ConstructionFailure::StrideTooSmall);
     if (bufferBytes < std::int64_t(rowStride) * size.height)
         throw new ImageConstructionException(
-            "TiledImage::construct:: Allocated buffer is too small for the image", 5);
+            "TiledImage::construct:: Allocated buffer is too small for the image",
+            ConstructionFailure::BufferTooSmall);
 }
 
 // Calls visit (first pixel, count) for the parts of the provider's current row that are valid.
@@ -105,12 +107,13 @@ Size2i StaticImage::tileSize() const {
 
 void StaticImage::setDataModel(const DataModel& model) {
     if (!model.hasPixelSizeCode(m_model->pixelSizeCode()))
-        throw new ImageException("StaticImage::setDataModel", 1);
+        throw new ImageException("StaticImage::setDataModel", ImageFailure::WrongModel);
     m_model = model.clone();
 }
 
 void StaticImage::setClearColor(const ImagePixel& color) {
-    if (color.dataType != m_model->dataType()) throw new ImageException("StaticImage::setClearColor", 4);
+    if (color.dataType != m_model->dataType())
+        throw new ImageException("StaticImage::setClearColor", ImageFailure::WrongPixelType);
     m_clearColor = color;
 }
 
@@ -119,7 +122,7 @@ bool StaticImage::isSameImage(const ImageRep& other) const {
     return image && image->identifier() == identifier();
 }
 
-RowProviderPtr StaticImage::read(const Size2i& size, const Size2i& origin, int orientation) {
+RowProviderPtr StaticImage::read(const Size2i& size, const Size2i& origin, Orientation orientation) {
     checkRegion(size, origin, "Image::read: Region Out Of Bounds");
     return std::make_unique<StaticImageRowComposer>(m_buffer, m_rowStride, *m_model, size, origin,
                                                     orientation);
@@ -167,7 +170,8 @@ void StaticImage::pasteBottomUp(RowProviderPtr rows, const Size2i& position, boo
 }
 
 void StaticImage::blend(RowProviderPtr rows, const Size2i& position, unsigned opacity, bool transparent) {
-    if (m_model->kind() != ModelKind::Rgb) throw new ImageException("StaticImage:blend", 3);
+    if (m_model->kind() != ModelKind::Rgb)
+        throw new ImageException("StaticImage:blend", ImageFailure::CannotBlend);
     PasteSource source = pasteSource(std::move(rows), position, transparent, "StaticImage::blend");
     if (!source.rows) return;
     RowWriter writer(*this, source, createRgbaBlender(int(opacity), source.transparent), false);
@@ -198,16 +202,18 @@ void StaticImage::pasteOriented(RowProviderPtr rows, const Size2i& position) {
 }
 
 void StaticImage::addReactor(ImageReactorInterface*) {
-    throw new ImageException("StaticImage::addReactor", 2);
+    throw new ImageException("StaticImage::addReactor", ImageFailure::NoReactors);
 }
 void StaticImage::removeReactor(ImageReactorInterface*) {
-    throw new ImageException("StaticImage::removeReactor", 2);
+    throw new ImageException("StaticImage::removeReactor", ImageFailure::NoReactors);
 }
 
-NullImageImp::NullImageImp() : m_model(std::make_unique<DataModel>(0, PixelSize::Bits1, 1)) {}
+NullImageImp::NullImageImp()
+    : m_model(std::make_unique<DataModel>(SampleFormat::Unknown, PixelSize::Bits1, 1)) {}
 NullImageImp::~NullImageImp() = default;
 
-std::unique_ptr<ImageContext> NullImageImp::createContext(unsigned, const Size2i&, const Size2i&, unsigned) {
+std::unique_ptr<ImageContext> NullImageImp::createContext(ContextAccess, const Size2i&, const Size2i&,
+                                                          unsigned) {
     return {};
 }
 

@@ -33,7 +33,8 @@ public:
     bool isSameImage(const ImageRep& other) const override;
     void* data() const override { return m_buffer; }
 
-    RowProviderPtr read(const Size2i& size, const Size2i& origin, int orientation = 0) override;
+    RowProviderPtr read(const Size2i& size, const Size2i& origin,
+                        Orientation orientation = Orientation::TopLeft) override;
     void clear() override;
     void paste(RowProviderPtr, const Size2i& position, bool transparent) override;
     // Takes the buffer as a bottom-up bitmap: the position counts from the top of the picture, which is the
@@ -73,8 +74,9 @@ public:
     bool isSameImage(const ImageRep& other) const override {
         return dynamic_cast<const NullImageImp*>(&other);
     }
-    std::unique_ptr<ImageContext> createContext(unsigned, const Size2i&, const Size2i&, unsigned) override;
-    RowProviderPtr read(const Size2i&, const Size2i&, int) override { return {}; }
+    std::unique_ptr<ImageContext> createContext(ContextAccess, const Size2i&, const Size2i&,
+                                                unsigned) override;
+    RowProviderPtr read(const Size2i&, const Size2i&, Orientation) override { return {}; }
     void clear() override {}
     void paste(RowProviderPtr, const Size2i&, bool) override {}
     void blend(RowProviderPtr, const Size2i&, unsigned, bool) override {}

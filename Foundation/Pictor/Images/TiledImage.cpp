@@ -16,58 +16,62 @@ constexpr int largestSide = 0x7FFF80;
 constexpr std::int64_t largestTileCount = 1 << 24;    // a gigabyte of records
 constexpr std::int64_t smallestPagedImage = 0x100000; // pixels; smaller files are read whole
 
-int sideOf(unsigned tilingPolicy) {
+int sideOf(TilingPolicy tilingPolicy) {
     int side = 0;
-    tileSizeForPolicy(int(tilingPolicy), side, side);
+    tileSizeForPolicy(tilingPolicy, side, side);
     return side;
 }
 
 int tilesFor(int pixels, int side) { return int((std::int64_t(pixels) + side - 1) / side); }
 
-unsigned checkedPolicy(unsigned policy, const Size2i& size, const DataModel& model, bool preferLarge) {
-    if (policy == 5 || policy == 6) policy = chooseTilingPolicy(size, model, preferLarge);
-    if (!model.supportsTilingPolicy(int(policy)))
-        throw new ImageConstructionException("TiledImage::construct", 0);
+TilingPolicy checkedPolicy(TilingPolicy policy, const Size2i& size, const DataModel& model,
+                           bool preferLarge) {
+    if (policy == TilingPolicy::Choose || policy == TilingPolicy::ChooseAlso)
+        policy = chooseTilingPolicy(size, model, preferLarge);
+    if (!model.supportsTilingPolicy(policy))
+        throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::TilingRefused);
     const int side = sideOf(policy);
     if (std::int64_t(tilesFor(size.height, side)) * tilesFor(size.width, side) > largestTileCount)
-        throw new ImageConstructionException("TiledImage::construct", 2);
+        throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);
     return policy;
 }
 
 bool keepsSource(const FileReadDescriptor& source) {
-    const int retention = PICTORSession::instance().sourceRetention();
-    return retention == int(SourceRetention::keep) ||
-           (retention == int(SourceRetention::keepForReducedReads) && source.accessKind() == 2);
+    const SourceRetention retention = PICTORSession::instance().sourceRetention();
+    return retention == SourceRetention::keep || (retention == SourceRetention::keepForReducedReads &&
+                                                  source.accessKind() == AccessKind::SubSampling);
 }
 
 } // namespace
 
-unsigned chooseTilingPolicy(const Size2i& size, const DataModel& model, bool preferLarge) {
-    const auto isAllowed = [&](int policy) { return model.supportsTilingPolicy(policy); };
+TilingPolicy chooseTilingPolicy(const Size2i& size, const DataModel& model, bool preferLarge) {
+    using enum TilingPolicy;
+    const auto isAllowed = [&](TilingPolicy policy) { return model.supportsTilingPolicy(policy); };
     if (preferLarge)
-        for (const int policy : {4, 3})
-            if (isAllowed(policy)) return unsigned(policy);
-    const auto smallestThatHolds = [&](int pixels, int last, int otherwise) {
-        for (int policy = 0; policy <= last; ++policy)
-            if (pixels <= sideOf(unsigned(policy)) && isAllowed(policy)) return policy;
+        for (const TilingPolicy policy : {Tiles1024, Tiles512})
+            if (isAllowed(policy)) return policy;
+    const auto smallestThatHolds = [&](int pixels, TilingPolicy largest, TilingPolicy otherwise) {
+        for (const TilingPolicy policy : {Tiles64, Tiles128, Tiles256, Tiles512, Tiles1024})
+            if (policy <= largest && pixels <= sideOf(policy) && isAllowed(policy)) return policy;
         return otherwise;
     };
 
     // By the width: one tile, or many with little waste in the last.
-    int byWidth = smallestThatHolds(size.width, 4, -1);
-    for (int policy = 4; byWidth < 0 && policy > 0; --policy) {
-        const int side = sideOf(unsigned(policy));
+    TilingPolicy byWidth = smallestThatHolds(size.width, Tiles1024, Choose);
+    for (const TilingPolicy policy : {Tiles1024, Tiles512, Tiles256, Tiles128}) {
+        if (byWidth != Choose) break;
+        const int side = sideOf(policy);
         const int tiles = tilesFor(size.width, side);
         const std::int64_t waste = std::int64_t(tiles) * side - size.width;
-        if (isAllowed(policy) && waste < side / 2 && (tiles == 1 || tiles >= (policy == 1 ? 6 : 10)))
+        if (isAllowed(policy) && waste < side / 2 && (tiles == 1 || tiles >= (policy == Tiles128 ? 6 : 10)))
             byWidth = policy;
     }
-    if (byWidth < 0) byWidth = isAllowed(0) ? 0 : model.defaultTilingPolicy();
+    if (byWidth == Choose) byWidth = isAllowed(Tiles64) ? Tiles64 : model.defaultTilingPolicy();
 
     // A flat image would leave most of such tiles empty.
-    if (size.height <= 64 && isAllowed(0)) return 0;
-    if (size.height > sideOf(unsigned(byWidth)) / 2) return unsigned(byWidth);
-    return unsigned(smallestThatHolds((size.height - 1) / 64 * 128, 3, byWidth));
+    if (size.height <= 64 && isAllowed(Tiles64)) return Tiles64;
+    if (size.height > sideOf(byWidth) / 2) return byWidth;
+    return smallestThatHolds((size.height - 1) / 64 * 128, Tiles512, byWidth);
 }
 
 TiledImage::TiledImage() = default;
@@ -87,7 +91,7 @@ void TiledImage::leaveSession() noexcept {
 // --- construction
 
 void TiledImage::setUp(const Size2i& size, const DataModel& model, const ImagePixel& clearColor,
-                       unsigned tilingPolicy, PagingSystemInterface* source, PageVolume sourceVolume) {
+                       TilingPolicy tilingPolicy, PagingSystemInterface* source, PageVolume sourceVolume) {
     const int side = sideOf(tilingPolicy);
     auto ownModel = model.clone();
     m_tileStride = int(alignedRowBytes(side, model.pixelSizeCode()));
@@ -101,59 +105,63 @@ void TiledImage::setUp(const Size2i& size, const DataModel& model, const ImagePi
 }
 
 void TiledImage::constructBlank(const Size2i& size, const DataModel& model, const ImagePixel& clearColor,
-                                unsigned tilingPolicy) {
-    if (size.width < 1 || size.height < 1) throw new ImageConstructionException("TiledImage::construct", 2);
+                                TilingPolicy tilingPolicy) {
+    if (size.width < 1 || size.height < 1)
+        throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);
     tilingPolicy = checkedPolicy(tilingPolicy, size, model, false);
     if (clearColor.dataType != model.dataType())
-        throw new ImageConstructionException("TiledImage::construct", 1);
+        throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::WrongPixelType);
     setUp(size, model, clearColor, tilingPolicy);
 }
 
 void TiledImage::construct(const Size2i& size, const DataModel& model, const ImagePixel& clearColor,
-                           unsigned tilingPolicy) {
+                           TilingPolicy tilingPolicy) {
     constructBlank(size, model, clearColor, tilingPolicy);
     m_cellLocking = false;
     m_isCellLockingFixed = true;
 }
 
-void TiledImage::constructFromProvider(RowProviderPtr rows, int orientation, unsigned tilingPolicy) {
+void TiledImage::constructFromProvider(RowProviderPtr rows, Orientation orientation,
+                                       TilingPolicy tilingPolicy) {
     const Size2i size = rows->size();
     const DataModel& model = *rows->dataModel();
     tilingPolicy = checkedPolicy(tilingPolicy, size, model, false);
-    if (size.width < 1 || size.height < 1) throw new ImageConstructionException("TiledImage::construct", 2);
-    setUp(orientation < 4 ? size : Size2i{size.height, size.width}, model, ImagePixel(model.dataType()),
-          tilingPolicy);
+    if (size.width < 1 || size.height < 1)
+        throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);
+    setUp(orientedSize(size, orientation), model, ImagePixel(model.dataType()), tilingPolicy);
     m_constructed = false; // until every row has come
     decompose(std::move(rows), {0, 0}, orientation);
     m_constructed = true;
     m_modified = false;
 }
 
-void TiledImage::constructFromDescriptor(const FileReadDescriptor& descriptor, unsigned tilingPolicy) {
+void TiledImage::constructFromDescriptor(const FileReadDescriptor& descriptor, TilingPolicy tilingPolicy) {
     if (!descriptor.isFromStream()) m_source = std::make_unique<FileReadDescriptor>(descriptor);
     // The copy of a closed descriptor has no frame.
     if (m_source && m_source->frameIndex() < 0) m_source->selectFrame(std::max(descriptor.frameIndex(), 0));
     const FileReadDescriptor& file = m_source ? *m_source : descriptor;
     const DataModel* const model = file.dataModel();
-    if (!model) throw new ImageConstructionException("TiledImage::construct", 7);
+    if (!model) throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::NoPixels);
     const Size2i size = file.size();
     if (size.width > largestSide || size.height > largestSide)
-        throw new ImageConstructionException("TiledImage::construct", 2);
+        throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);
     tilingPolicy = checkedPolicy(tilingPolicy, size, *model, file.supportsAccess(FrameAccess::SubSampling));
 
     // Such files deliver a region faster than its tiles, except those whose tiles are the image's own.
-    m_readsRegionsFromFile = file.orientation() == 0 && file.supportsAccess(FrameAccess::SubSampling);
+    m_readsRegionsFromFile =
+        file.orientation() == Orientation::TopLeft && file.supportsAccess(FrameAccess::SubSampling);
     if (!constructFromPages(file, tilingPolicy)) {
         RowProviderPtr rows = file.createRowProvider();
-        if (!rows) throw new ImageConstructionException("TiledImage::construct", 7);
+        if (!rows)
+            throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::NoPixels);
         constructFromProvider(std::move(rows), file.orientation(), tilingPolicy);
     }
     if (m_source && !keepsSource(*m_source)) m_source.reset();
 }
 
 // Leaves the tiles in the file when it can deliver them one by one.
-bool TiledImage::constructFromPages(const FileReadDescriptor& file, unsigned tilingPolicy) {
-    if (file.isFromStream() || file.orientation() != 0) return false;
+bool TiledImage::constructFromPages(const FileReadDescriptor& file, TilingPolicy tilingPolicy) {
+    if (file.isFromStream() || file.orientation() != Orientation::TopLeft) return false;
     PICTORSession& session = PICTORSession::instance();
     const Size2i size = file.size();
     const DataModel& model = *file.dataModel();
@@ -170,15 +178,19 @@ bool TiledImage::constructFromPages(const FileReadDescriptor& file, unsigned til
         return build(system, *system.createPageSource(file, tilingPolicy));
     }
     const bool isLarge = std::int64_t(size.width) * size.height > smallestPagedImage;
-    if (session.pagingMode() == 2 || !isLarge || !file.supportsAccess(FrameAccess::Regions)) return false;
-    const bool stores = !file.supportsAccess(FrameAccess::SubSampling) && session.pagingMode() != 1;
+    if (session.pagingMode() == PagingMode::ReadWhole || !isLarge ||
+        !file.supportsAccess(FrameAccess::Regions))
+        return false;
+    const bool stores =
+        !file.supportsAccess(FrameAccess::SubSampling) && session.pagingMode() != PagingMode::KeepInFile;
     DelayLoadPageSystem& system = session.delayLoadPageSystem();
     return build(system, *system.createPageSource(file, tilingPolicy, stores));
 }
 
 void TiledImage::constructCopy(const ImageRep& other) {
     const auto* const source = dynamic_cast<const TiledImage*>(&other);
-    if (!source) throw new ImageConstructionException("TiledImage::construct", 3);
+    if (!source)
+        throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::CannotCopy);
     const std::shared_lock isAlive(source->m_lifeMutex);
     m_grid.share(source->m_grid);
     m_sourceKey = source->m_sourceKey;
@@ -196,11 +208,11 @@ void TiledImage::constructCopy(const ImageRep& other) {
         m_source = std::make_unique<FileReadDescriptor>(*source->m_source);
         m_readsRegionsFromFile = source->m_readsRegionsFromFile;
     } catch (PICTORException* failure) {
-        delete failure; // the file is gone, and the tiles do without it
+        const OwnedPictorException owned(failure); // the file is gone, and the tiles do without it
     }
 }
 
-// --- answers
+// --- queries
 
 int TiledImage::tileGrid(int& rows, int& columns) const {
     rows = m_grid.rows();
@@ -210,12 +222,13 @@ int TiledImage::tileGrid(int& rows, int& columns) const {
 
 void TiledImage::setDataModel(const DataModel& model) {
     if (!model.hasPixelSizeCode(m_model->pixelSizeCode()))
-        throw new ImageException("TiledImage::setDataModel", 1);
+        throw new ImageException("TiledImage::setDataModel", ImageFailure::WrongModel);
     m_model = model.clone();
 }
 
 void TiledImage::setClearColor(const ImagePixel& color) {
-    if (color.dataType != m_model->dataType()) throw new ImageException("TiledImage::setClearColor", 4);
+    if (color.dataType != m_model->dataType())
+        throw new ImageException("TiledImage::setClearColor", ImageFailure::WrongPixelType);
     m_clearColor = color;
 }
 

@@ -18,11 +18,12 @@ public:
 
     // One of these makes a new image complete. They throw ImageConstructionException* and leave it
     // unconstructed.
-    void constructFromDescriptor(const FileReadDescriptor&, unsigned tilingPolicy);
-    void constructFromProvider(RowProviderPtr, int orientation, unsigned tilingPolicy);
-    void constructBlank(const Size2i&, const DataModel&, const ImagePixel& clearColor, unsigned tilingPolicy);
+    void constructFromDescriptor(const FileReadDescriptor&, TilingPolicy tilingPolicy);
+    void constructFromProvider(RowProviderPtr, Orientation orientation, TilingPolicy tilingPolicy);
+    void constructBlank(const Size2i&, const DataModel&, const ImagePixel& clearColor,
+                        TilingPolicy tilingPolicy);
     // For an image that only one thread ever uses: its cells are lent without locks.
-    void construct(const Size2i&, const DataModel&, const ImagePixel& clearColor, unsigned tilingPolicy);
+    void construct(const Size2i&, const DataModel&, const ImagePixel& clearColor, TilingPolicy tilingPolicy);
     void constructCopy(const ImageRep&);
 
     Size2i size() const override { return m_size; }
@@ -37,12 +38,13 @@ public:
     bool isModified() const override { return m_modified; }
     bool isSameImage(const ImageRep&) const override { return false; }
 
-    RowProviderPtr read(const Size2i& size, const Size2i& origin, int orientation = 0) override;
+    RowProviderPtr read(const Size2i& size, const Size2i& origin,
+                        Orientation orientation = Orientation::TopLeft) override;
     void clear() override;
     void paste(RowProviderPtr, const Size2i& position, bool transparent) override;
     void blend(RowProviderPtr, const Size2i& position, unsigned opacity, bool transparent) override;
     void pasteOriented(RowProviderPtr, const Size2i& position) override;
-    void pasteRegion(RowProviderPtr, const Size2i& position, int orientation);
+    void pasteRegion(RowProviderPtr, const Size2i& position, Orientation orientation);
 
     void addReactor(ImageReactorInterface*) override;
     void removeReactor(ImageReactorInterface*) override;
@@ -77,13 +79,13 @@ public:
     static void refreshSharedImages(const TiledImage&);
 
 private:
-    void setUp(const Size2i&, const DataModel&, const ImagePixel& clearColor, unsigned tilingPolicy,
+    void setUp(const Size2i&, const DataModel&, const ImagePixel& clearColor, TilingPolicy tilingPolicy,
                PagingSystemInterface* source = nullptr, PageVolume sourceVolume = 0);
-    bool constructFromPages(const FileReadDescriptor&, unsigned tilingPolicy);
+    bool constructFromPages(const FileReadDescriptor&, TilingPolicy tilingPolicy);
     void readTiles(const TileRun&, void* data) const;
     void writeTiles(const TileRun&, const void* data);
     void notifyReactors(const TileRun&);
-    void decompose(RowProviderPtr, const Size2i& position, int orientation);
+    void decompose(RowProviderPtr, const Size2i& position, Orientation orientation);
     void leaveSourceFile();
 
     mutable TileGrid m_grid;
@@ -108,6 +110,6 @@ private:
 };
 
 // The policy for an image of this size; large tiles first for files that deliver reduced sizes.
-unsigned chooseTilingPolicy(const Size2i&, const DataModel&, bool preferLarge);
+TilingPolicy chooseTilingPolicy(const Size2i&, const DataModel&, bool preferLarge);
 
 } // namespace Pictor

@@ -1,5 +1,4 @@
 // How rows get into a tiled image and out of it.
-#include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Files/SourcePaging.h"
 #include "Pictor/Images/Image.h"
@@ -37,10 +36,9 @@ void TiledImage::fillWithClearColor(void* buffer, std::size_t bytes) const {
 
 // --- writing
 
-void TiledImage::decompose(RowProviderPtr rows, const Size2i& position, int orientation) {
+void TiledImage::decompose(RowProviderPtr rows, const Size2i& position, Orientation orientation) {
     m_modified = true;
-    if (orientation >= 0 && orientation < 8)
-        TiledImageDecomposer(*this, std::move(rows), position, orientation).run();
+    if (isKnown(orientation)) TiledImageDecomposer(*this, std::move(rows), position, orientation).run();
 }
 
 void TiledImage::clear() {
@@ -62,12 +60,14 @@ void TiledImage::paste(RowProviderPtr rows, const Size2i& position, bool transpa
     if (!source.rows) return;
     if (transparent) source.makeTransparent();
     m_modified = true;
-    TiledImageDecomposer(*this, std::move(source.rows), source.position, 0, source.transparent, source.key)
+    TiledImageDecomposer(*this, std::move(source.rows), source.position, Orientation::TopLeft,
+                         source.transparent, source.key)
         .run();
 }
 
 void TiledImage::blend(RowProviderPtr rows, const Size2i& position, unsigned opacity, bool transparent) {
-    if (m_model->kind() != ModelKind::Rgb) throw new ImageException("TiledImage:blend", 3);
+    if (m_model->kind() != ModelKind::Rgb)
+        throw new ImageException("TiledImage:blend", ImageFailure::CannotBlend);
     releaseWritableContexts();
     PasteSource source(std::move(rows), position, *m_model, m_size, "TiledImage::paste");
     if (!source.rows) return;
@@ -82,7 +82,7 @@ void TiledImage::pasteOriented(RowProviderPtr rows, const Size2i& position) {
     pasteRegion(std::move(rows), position, Orientation::LeftBottom);
 }
 
-void TiledImage::pasteRegion(RowProviderPtr rows, const Size2i& position, int orientation) {
+void TiledImage::pasteRegion(RowProviderPtr rows, const Size2i& position, Orientation orientation) {
     releaseWritableContexts();
     PasteSource source(std::move(rows), position, *m_model, m_size, "TiledImage::paste", orientation);
     if (source.rows) decompose(std::move(source.rows), source.position, orientation);
@@ -90,13 +90,13 @@ void TiledImage::pasteRegion(RowProviderPtr rows, const Size2i& position, int or
 
 // --- reading
 
-RowProviderPtr TiledImage::read(const Size2i& size, const Size2i& origin, int orientation) {
+RowProviderPtr TiledImage::read(const Size2i& size, const Size2i& origin, Orientation orientation) {
     checkRegion(size, origin, "Image::read: Region Out Of Bounds");
     releaseWritableContexts();
     {
         const std::lock_guard lock(m_sourceMutex);
         // From a copy, since others may read the same file meanwhile.
-        if (orientation == 0 && !m_modified && m_readsRegionsFromFile && m_source)
+        if (orientation == Orientation::TopLeft && !m_modified && m_readsRegionsFromFile && m_source)
             if (RowProviderPtr rows = FileReadDescriptor(*m_source).regionRowProvider(size, origin))
                 return rows;
     }
@@ -108,7 +108,7 @@ ImageContext* TiledImage::sharedContext() {
     if (!m_sharedContext) {
         const auto tiles =
             std::min(std::size_t(m_tileSide + m_tileSide / 2), largestSharedCache / m_tileBytes + 1);
-        m_sharedContext = createContext(0, m_size, {0, 0}, unsigned(tiles));
+        m_sharedContext = createContext(ContextAccess::Read, m_size, {0, 0}, unsigned(tiles));
     }
     return m_sharedContext.get();
 }

@@ -14,7 +14,7 @@ constexpr std::uint32_t opaqueGray = 0xFF808080;
 constexpr std::uint32_t opaqueWhite = 0xFFFFFFFF;
 
 // The pixel type of each model kind, in the order RedFirst.
-constexpr std::uint32_t pixelTypes[] = {
+constexpr PixelType pixelTypes[] = {
     PixelType::Plain8,  PixelType::Rgba,    PixelType::Palette, PixelType::Gray,    PixelType::Bitonal,
     PixelType::Rgb5,    PixelType::Rgb10,   PixelType::Rgba16i, PixelType::Rgba16f, PixelType::Rgba32f,
     PixelType::Gray16i, PixelType::Gray16f, PixelType::Gray32f, PixelType::Gray32i,
@@ -22,12 +22,12 @@ constexpr std::uint32_t pixelTypes[] = {
 
 } // namespace
 
-bool isRgbModelKind(std::uint32_t kind) {
+bool isRgbModelKind(ModelKind kind) {
     return kind == ModelKind::Rgb || (kind >= ModelKind::Rgb5 && kind <= ModelKind::Rgb32f);
 }
 
-ColorModel::ColorModel(std::uint32_t kind, std::uint32_t sampleFormat, std::uint32_t pixelSize,
-                       std::uint32_t bitsUsed, ChannelOrder order, const char* name)
+ColorModel::ColorModel(ModelKind kind, SampleFormat sampleFormat, PixelSize pixelSize, std::uint32_t bitsUsed,
+                       ChannelOrder order, const char* name)
     : DataModel(kind, sampleFormat, pixelSize, bitsUsed), m_order(order) {
     if (order != ChannelOrder::RedFirst && order != ChannelOrder::BlueFirst) {
         const std::string message = std::string(name) + "::constructor invalid channel order";
@@ -35,8 +35,9 @@ ColorModel::ColorModel(std::uint32_t kind, std::uint32_t sampleFormat, std::uint
     }
 }
 
-std::uint32_t ColorModel::dataType() const {
-    return pixelTypes[kind()] + (m_order == ChannelOrder::BlueFirst ? 1 : 0);
+PixelType ColorModel::dataType() const {
+    const PixelType type = pixelTypes[std::size_t(kind())];
+    return m_order == ChannelOrder::BlueFirst ? PixelType(std::uint32_t(type) + 1) : type;
 }
 
 bool ColorModel::equals(const DataModel& other) const {
@@ -51,7 +52,9 @@ BitonalModel::BitonalModel(int count, const std::uint32_t* colours)
 }
 
 void BitonalModel::getColours(int count, std::uint32_t* colours) const {
-    if (count > m_colourCount) throw new BitonalModelException("Attempt to get invalid palette entries", 0);
+    if (count > m_colourCount)
+        throw new BitonalModelException("Attempt to get invalid palette entries",
+                                        PaletteFailure::InvalidEntries);
     std::copy_n(m_colours.begin(), std::max(count, 0), colours);
 }
 
@@ -79,13 +82,15 @@ bool RgbPaletteModel::equals(const DataModel& other) const {
 
 void RgbPaletteModel::getEntries(int start, int count, std::uint32_t* entries) const {
     if (start < 0 || count < 0 || start > m_count - count)
-        throw new RgbPaletteModelException("Attempt to get invalid palette entries", 0);
+        throw new RgbPaletteModelException("Attempt to get invalid palette entries",
+                                           PaletteFailure::InvalidEntries);
     std::copy_n(m_entries.begin() + start, count, entries);
 }
 
 void RgbPaletteModel::setEntries(int start, int count, const std::uint32_t* entries) {
     if (start < 0 || count < 0 || start > capacity() - count)
-        throw new RgbPaletteModelException("Attempt to set invalid palette entries", 0);
+        throw new RgbPaletteModelException("Attempt to set invalid palette entries",
+                                           PaletteFailure::InvalidEntries);
     std::copy_n(entries, count, m_entries.begin() + start);
 }
 

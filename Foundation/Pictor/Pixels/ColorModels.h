@@ -9,11 +9,11 @@
 namespace Pictor {
 
 // Kinds with red, green and blue channels.
-bool isRgbModelKind(std::uint32_t kind);
+bool isRgbModelKind(ModelKind kind);
 
 class ColorModel : public DataModel, public ColorModelInterface {
 public:
-    std::uint32_t dataType() const override;
+    PixelType dataType() const override;
     ChannelOrder channelOrder() const override { return m_order; }
     bool equals(const DataModel& other) const override;
 
@@ -25,10 +25,9 @@ public:
 
 protected:
     // `name` is for the exception that refuses an order other than the two.
-    ColorModel(std::uint32_t kind, std::uint32_t sampleFormat, std::uint32_t pixelSize,
-               std::uint32_t bitsUsed, ChannelOrder order, const char* name);
-    ColorModel(std::uint32_t kind, std::uint32_t sampleFormat, std::uint32_t pixelSize,
-               std::uint32_t bitsUsed)
+    ColorModel(ModelKind kind, SampleFormat sampleFormat, PixelSize pixelSize, std::uint32_t bitsUsed,
+               ChannelOrder order, const char* name);
+    ColorModel(ModelKind kind, SampleFormat sampleFormat, PixelSize pixelSize, std::uint32_t bitsUsed)
         : DataModel(kind, sampleFormat, pixelSize, bitsUsed) {}
 
 private:
@@ -41,12 +40,12 @@ public:
     explicit RgbModel(int bits = 32) : RgbModel(bits != 24, ChannelOrder::RedFirst) {}
     RgbModel(int alpha, ChannelOrder order) : RgbModel(0, order, PixelSize::Bits32, alpha == 0 ? 24 : 32) {}
     // The first argument is not used.
-    RgbModel(int, ChannelOrder order, std::uint32_t pixelSize, std::uint32_t bitsUsed)
+    RgbModel(int, ChannelOrder order, PixelSize pixelSize, std::uint32_t bitsUsed)
         : ColorModel(ModelKind::Rgb, SampleFormat::Unsigned, pixelSize, bitsUsed, order, "RgbModel") {}
     std::unique_ptr<DataModel> clone() const override { return std::make_unique<RgbModel>(*this); }
 
 protected:
-    RgbModel(std::uint32_t kind, std::uint32_t pixelSize, std::uint32_t bitsUsed)
+    RgbModel(ModelKind kind, PixelSize pixelSize, std::uint32_t bitsUsed)
         : ColorModel(kind, SampleFormat::Unsigned, pixelSize, bitsUsed, ChannelOrder::RedFirst, "RgbModel") {}
 };
 
@@ -61,7 +60,7 @@ public:
     void setTableEntry(std::uint8_t level, std::uint8_t opacity) { m_opacities[level] = opacity; }
 
 protected:
-    RgbGrayModel(std::uint32_t kind, std::uint32_t pixelSize)
+    RgbGrayModel(ModelKind kind, PixelSize pixelSize)
         : RgbModel(kind, pixelSize, pixelSizeToBits(pixelSize)) {
         m_opacities.fill(255);
     }
@@ -116,7 +115,7 @@ private:
 
 // Four channels of 16 bits, halves or floats. A quarter of the bits is the opacity, unless the bits used
 // leave it out.
-template <std::uint32_t Kind> class WideRgbModel : public ColorModel {
+template <ModelKind Kind> class WideRgbModel : public ColorModel {
     static constexpr bool isFloat = Kind == ModelKind::Rgb32f;
     static constexpr int allBits = isFloat ? 128 : 64;
     static constexpr int colourBits = allBits / 4 * 3;
@@ -141,18 +140,18 @@ using RgbModel16i = WideRgbModel<ModelKind::Rgb16i>;
 using RgbModel16f = WideRgbModel<ModelKind::Rgb16f>;
 using RgbModel32f = WideRgbModel<ModelKind::Rgb32f>;
 
-// 16 bits a pixel, from the lowest: layout 1 has 5 bits for each colour and one of opacity, layout 2 has 5, 6
+// 16 bits a pixel, from the lowest: Rgb555 has 5 bits for each colour and one of opacity, Rgb565 has 5, 6
 // and 5. The lowest field is red in the order RedFirst.
 class RgbModel5b : public ColorModel {
 public:
-    RgbModel5b(int /*alpha*/, ChannelOrder order, std::uint32_t layout)
+    RgbModel5b(int /*alpha*/, ChannelOrder order, PackedLayout layout)
         : ColorModel(ModelKind::Rgb5, SampleFormat::Unsigned, PixelSize::Bits16, 16, order, "RgbModel5b"),
           m_layout(layout) {}
-    std::uint32_t layout() const override { return m_layout; }
+    PackedLayout layout() const override { return m_layout; }
     std::unique_ptr<DataModel> clone() const override { return std::make_unique<RgbModel5b>(*this); }
 
 private:
-    std::uint32_t m_layout;
+    PackedLayout m_layout;
 };
 
 // 32 bits a pixel: 10 for each colour, the lowest red in the order RedFirst, and 2 of opacity.
@@ -165,14 +164,14 @@ public:
 };
 
 // Gray of 16 or 32 bits. Integer samples may use fewer bits, but more than half of them.
-template <std::uint32_t Kind> class WideGrayModel : public ColorModel {
+template <ModelKind Kind> class WideGrayModel : public ColorModel {
     static constexpr int allBits = Kind == ModelKind::Gray16i || Kind == ModelKind::Gray16f ? 16 : 32;
-    static constexpr std::uint32_t pixelSize = allBits == 16 ? PixelSize::Bits16 : PixelSize::Bits32;
+    static constexpr PixelSize pixelSize = allBits == 16 ? PixelSize::Bits16 : PixelSize::Bits32;
 
 public:
     WideGrayModel() requires(Kind == ModelKind::Gray16f || Kind == ModelKind::Gray32f)
         : ColorModel(Kind, allBits == 16 ? SampleFormat::Half : SampleFormat::Float, pixelSize, allBits) {}
-    WideGrayModel(std::uint32_t sampleFormat,
+    WideGrayModel(SampleFormat sampleFormat,
                   int bitsUsed) requires(Kind == ModelKind::Gray16i || Kind == ModelKind::Gray32i)
         : ColorModel(Kind, sampleFormat, pixelSize,
                      bitsUsed > allBits / 2 && bitsUsed < allBits ? bitsUsed : allBits) {}

@@ -8,7 +8,7 @@ ConversionFilter::ConversionFilter(RowProviderPtr input, const DataModel& output
     : ConversionFilter(std::move(input), output, accepted, output.dataType()) {}
 
 ConversionFilter::ConversionFilter(RowProviderPtr input, const DataModel& output, PixelTypes accepted,
-                                   std::uint32_t resultType)
+                                   PixelType resultType)
     : m_rowsLeft(input->rowsLeft()), m_accepted(accepted), m_resultType(resultType) {
     m_line.resize(static_cast<int>(input->rowBytes()));
     init(input->size(), output);
@@ -52,7 +52,8 @@ std::array<std::uint8_t, 2> levelsOf(const BitonalModel& bitonal) {
 }
 
 RowProviderPtr withModel(RowProviderPtr input, const DataModel& required) {
-    if (!insertConversion(input, required)) throw new ImageFilterException("No valid inputs", 1);
+    if (!insertConversion(input, required))
+        throw new ImageFilterException("No valid inputs", FilterFailure::NoInput);
     return input;
 }
 

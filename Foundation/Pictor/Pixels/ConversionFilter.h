@@ -14,16 +14,16 @@ namespace Pictor {
 // A set of pixel types.
 class PixelTypes {
 public:
-    constexpr PixelTypes(std::initializer_list<std::uint32_t> types) {
-        for (std::uint32_t type : types) m_types |= 1U << type;
+    constexpr PixelTypes(std::initializer_list<PixelType> types) {
+        for (PixelType type : types) m_types |= 1U << unsigned(type);
     }
-    static constexpr PixelTypes allBut(std::initializer_list<std::uint32_t> types) {
+    static constexpr PixelTypes allBut(std::initializer_list<PixelType> types) {
         PixelTypes others(types);
         others.m_types = ~others.m_types;
         return others;
     }
-    constexpr bool has(std::uint32_t type) const {
-        return type <= PixelType::Gray32i && (m_types >> type & 1);
+    constexpr bool has(PixelType type) const {
+        return type <= PixelType::Gray32i && (m_types >> unsigned(type) & 1);
     }
 
 private:
@@ -41,7 +41,7 @@ protected:
     // or `resultType`.
     ConversionFilter(RowProviderPtr input, const DataModel& output, PixelTypes accepted);
     ConversionFilter(RowProviderPtr input, const DataModel& output, PixelTypes accepted,
-                     std::uint32_t resultType);
+                     PixelType resultType);
 
     virtual void convertRow(const std::byte* source, std::byte* target, int width) const = 0;
 
@@ -51,7 +51,7 @@ private:
     DataBuffer m_line;
     int m_rowsLeft;
     PixelTypes m_accepted;
-    std::uint32_t m_resultType;
+    PixelType m_resultType;
 };
 
 template <class ConvertRow> class RowConversion final : public ConversionFilter {

@@ -6,15 +6,15 @@ namespace Pictor {
 
 namespace {
 
-using namespace ModelKind;
+using enum ModelKind;
 
 // Which of the two models offers a conversion. The source is asked first; what it makes `unasked` it does not
 // admit to.
 enum class Offer { BySource, BySourceUnasked, ByTarget };
 
 struct Entry {
-    std::uint32_t from;
-    std::uint32_t to;
+    ModelKind from;
+    ModelKind to;
     Offer offer;
     Conversion* create; // null: the input will do
 };
@@ -153,7 +153,7 @@ RowProviderPtr ColorModel::createConversionFrom(const ColorModelInterface& sourc
 
 RowProviderPtr createRgbConversion(RowProviderPtr provider) {
     const RgbModel rgb;
-    const std::uint32_t kind = provider->dataModel()->kind();
+    const ModelKind kind = provider->dataModel()->kind();
     if (kind == Rgb && provider->dataModel()->channelOrder() != ChannelOrder::BlueFirst) return provider;
     if (!insertConversion(provider, rgb) && isRgbModelKind(kind)) return nullptr;
     return provider;

@@ -10,13 +10,10 @@
 namespace Pictor {
 
 // Bits of one stored pixel: 1, 8, 16, 32, 64, 128.
-namespace PixelSize {
-enum : std::uint32_t { Bits1, Bits8, Bits16, Bits32, Bits64, Bits128 };
-}
+enum class PixelSize : std::uint32_t { Bits1, Bits8, Bits16, Bits32, Bits64, Bits128 };
 
 // Which colour model the pixels belong to.
-namespace ModelKind {
-enum : std::uint32_t {
+enum class ModelKind : std::uint32_t {
     Plain,   // samples without colour meaning
     Rgb,     // 8 bits a channel
     Palette, // 8-bit index
@@ -32,12 +29,10 @@ enum : std::uint32_t {
     Gray32f,
     Gray32i,
 };
-}
 
 // The type of one pixel value outside an image. Where a type has two forms, the second (…Swapped) belongs to
 // ChannelOrder::BlueFirst.
-namespace PixelType {
-enum : std::uint32_t {
+enum class PixelType : std::uint32_t {
     Plain1,
     Plain8,
     Plain16,
@@ -64,12 +59,27 @@ enum : std::uint32_t {
     Rgba32fSwapped,
     Gray32i,
 };
+
+// How samples are numbers. A code that is not listed counts as unsigned.
+enum class SampleFormat : std::uint32_t {
+    Unknown = 0,
+    Unsigned16 = 1, // some formats mark their 16-bit gray with these two; they mean the same as the next two
+    Signed16 = 2,
+    Unsigned = 3,
+    Signed = 4,
+    Half = 5,
+    Float = 6,
+    Packed = 7, // the fields of a PackedLayout
+};
+constexpr bool isSigned(SampleFormat format) {
+    return format == SampleFormat::Signed || format == SampleFormat::Signed16;
 }
 
-// How samples are numbers. File formats bring further codes; whatever is not listed counts as unsigned.
-namespace SampleFormat {
-enum : std::uint32_t { Unsigned = 3, Signed = 4, Half = 5, Float = 6, Packed = 7 };
-}
+// The fields of a ModelKind::Rgb5 pixel; None for every other kind. A frame calls it its `modelVariant`.
+enum class PackedLayout : std::uint32_t { None = 0, Rgb555 = 1, Rgb565 = 2 };
+
+// The side of an image's square tiles, in pixels. The last two leave the choice to the library.
+enum class TilingPolicy : unsigned { Tiles64, Tiles128, Tiles256, Tiles512, Tiles1024, Choose, ChooseAlso };
 
 // Which channel the first element of a pixel holds. A label: each conversion says what it does with it.
 enum class ChannelOrder : std::uint32_t { None = 0, RedFirst = 1, BlueFirst = 2 };
@@ -78,46 +88,46 @@ constexpr ChannelOrder otherOrder(ChannelOrder order) {
 }
 
 // Bits of a pixel size code; 8 for an unknown code.
-int pixelSizeToBits(std::uint32_t pixelSize);
+int pixelSizeToBits(PixelSize pixelSize);
 
 // Bytes of one row, padded to a multiple of 8. Every row buffer, tile and bitmap stride is sized by it.
-std::uint32_t alignedRowBytes(int width, std::uint32_t pixelSize);
+std::uint32_t alignedRowBytes(int width, PixelSize pixelSize);
 
-// The square tile, 64 to 1024 pixels wide, that a tiling policy 0 to 4 names; another code changes nothing.
-void tileSizeForPolicy(int policy, int& width, int& height);
+// Sets both sides to those of the policy's tiles; a policy without a size changes nothing.
+void tileSizeForPolicy(TilingPolicy policy, int& width, int& height);
 
 class DataModelAttributes {
 public:
-    virtual std::uint32_t pixelSizeCode() const = 0;
+    virtual PixelSize pixelSizeCode() const = 0;
     virtual std::uint32_t bitsUsed() const = 0;
-    virtual std::uint32_t kind() const = 0;
-    virtual std::uint32_t dataType() const = 0;
-    virtual std::uint32_t sampleFormat() const = 0;
-    virtual std::uint32_t layout() const = 0;
+    virtual ModelKind kind() const = 0;
+    // The type of an ImagePixel of this model. A frame's `dataType` is another thing: the SampleFormat.
+    virtual PixelType dataType() const = 0;
+    virtual SampleFormat sampleFormat() const = 0;
+    virtual PackedLayout layout() const = 0;
     virtual ChannelOrder channelOrder() const = 0;
     virtual ~DataModelAttributes() = default;
 };
 
 class DataModel : public DataModelAttributes {
 public:
-    DataModel(std::uint32_t kind, std::uint32_t sampleFormat, std::uint32_t pixelSize,
-              std::uint32_t bitsUsed);
+    DataModel(ModelKind kind, SampleFormat sampleFormat, PixelSize pixelSize, std::uint32_t bitsUsed);
     // A plain model.
-    DataModel(std::uint32_t sampleFormat, std::uint32_t pixelSize, std::uint32_t bitsUsed)
+    DataModel(SampleFormat sampleFormat, PixelSize pixelSize, std::uint32_t bitsUsed)
         : DataModel(ModelKind::Plain, sampleFormat, pixelSize, bitsUsed) {}
 
-    std::uint32_t pixelSizeCode() const override { return m_pixelSize; }
+    PixelSize pixelSizeCode() const override { return m_pixelSize; }
     std::uint32_t bitsUsed() const override { return m_bitsUsed; }
-    std::uint32_t kind() const override { return m_kind; }
-    std::uint32_t dataType() const override;
-    std::uint32_t sampleFormat() const override { return m_sampleFormat; }
-    std::uint32_t layout() const override { return 0; }
+    ModelKind kind() const override { return m_kind; }
+    PixelType dataType() const override;
+    SampleFormat sampleFormat() const override { return m_sampleFormat; }
+    PackedLayout layout() const override { return PackedLayout::None; }
     ChannelOrder channelOrder() const override { return ChannelOrder::None; }
 
     virtual std::unique_ptr<DataModel> clone() const;
-    virtual int defaultTilingPolicy() const;
-    virtual bool supportsTilingPolicy(int policy) const;
-    virtual bool hasPixelSizeCode(std::uint32_t pixelSize) const { return pixelSize == m_pixelSize; }
+    virtual TilingPolicy defaultTilingPolicy() const;
+    virtual bool supportsTilingPolicy(TilingPolicy policy) const;
+    virtual bool hasPixelSizeCode(PixelSize pixelSize) const { return pixelSize == m_pixelSize; }
     // Whether both models describe the same pixels; the sample format does not count.
     virtual bool equals(const DataModel& other) const;
     bool differs(const DataModel& other) const { return !equals(other); }
@@ -128,15 +138,15 @@ protected:
     DataModel(const DataModel&) = default;
 
 private:
-    std::uint32_t m_kind;
-    std::uint32_t m_pixelSize;
-    std::uint32_t m_sampleFormat;
+    ModelKind m_kind;
+    PixelSize m_pixelSize;
+    SampleFormat m_sampleFormat;
     std::uint32_t m_bitsUsed;
 };
 
 // One pixel value outside an image: a background, a key or a fill colour.
 struct ImagePixel {
-    explicit ImagePixel(std::uint32_t type = PixelType::Plain1) : dataType(type) {}
+    explicit ImagePixel(PixelType type = PixelType::Plain1) : dataType(type) {}
 
     // Zeroes the bytes that a pixel of this type uses.
     void clear();
@@ -150,14 +160,14 @@ struct ImagePixel {
         std::memcpy(&pixel, value, sizeof pixel);
         return pixel;
     }
-    template <class Pixel> void set(std::uint32_t type, const Pixel& pixel) {
+    template <class Pixel> void set(PixelType type, const Pixel& pixel) {
         static_assert(sizeof pixel <= sizeof value);
         std::memcpy(value, &pixel, sizeof pixel);
         dataType = type;
     }
 
     std::uint8_t value[16] = {};
-    std::uint32_t dataType;
+    PixelType dataType;
 };
 
 } // namespace Pictor

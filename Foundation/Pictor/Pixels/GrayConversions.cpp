@@ -48,7 +48,7 @@ RowProviderPtr convertGray16iTo(RowProviderPtr input, const DataModel&, const Da
         return convertRows(std::move(input), RgbGrayModel32f(), accepted,
                            eachPixel<std::uint16_t, float>([](int gray) { return float(gray); }));
     case ModelKind::Gray32i: {
-        const bool isSigned = model.sampleFormat() == 2 || model.sampleFormat() == SampleFormat::Signed;
+        const bool isSigned = Pictor::isSigned(model.sampleFormat());
         const RgbGrayModel32i output(isSigned ? SampleFormat::Signed : SampleFormat::Unsigned, bits);
         return convertRows(std::move(input), output, accepted,
                            eachPixel<std::uint16_t, std::uint32_t>([](std::uint32_t gray) { return gray; }));

@@ -8,7 +8,7 @@ namespace Pictor {
 
 namespace {
 
-enum FilterFailure : unsigned { NotInitialised = 0, NoInput = 1, TooManyInputs = 3, AlreadyInitialised = 4 };
+using enum FilterFailure;
 
 [[noreturn]] void fail(FilterFailure failure) {
     const char* text = failure == NotInitialised  ? "Init has not been called"

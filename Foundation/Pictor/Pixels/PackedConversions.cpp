@@ -12,7 +12,7 @@ constexpr PixelTypes rgb10Types{PixelType::Rgb10, PixelType::Rgb10Swapped};
 class Layout5b {
 public:
     explicit Layout5b(const RowProviderInterface& input) {
-        const bool sixBitGreen = modelOf<RgbModel5b>(input).layout() == 2;
+        const bool sixBitGreen = modelOf<RgbModel5b>(input).layout() == PackedLayout::Rgb565;
         const std::uint32_t high = sixBitGreen ? 11 : 10;
         m_redShift = isBlueFirst(input) ? high : 0;
         m_blueShift = high - m_redShift;
@@ -75,7 +75,7 @@ RowProviderPtr swabRgb5b(RowProviderPtr input, const DataModel& from, const Data
     const DataModel& model = *input->dataModel();
     const PixelTypes accepted{model.dataType()};
     const RgbModel5b output(1, otherOrder(model.channelOrder()), model.layout());
-    const int high = model.layout() == 2 ? 11 : 10;
+    const int high = model.layout() == PackedLayout::Rgb565 ? 11 : 10;
     const std::uint32_t kept = ~(31U | 31U << high);
     return convertRows(std::move(input), output, accepted,
                        eachPixel<std::uint16_t, std::uint16_t>([=](std::uint32_t pixel) {
@@ -89,7 +89,7 @@ RowProviderPtr convertToRgb5b(RowProviderPtr input, const DataModel&, const Data
         return levelsOf(bitonal)[bit] * 31 / 255 * 0x0421 | (bitonal.tableEntry(bit) ? 0x8000 : 0);
     };
     const std::uint16_t clear = pixelOf(0), set = pixelOf(1);
-    return convertRows(std::move(input), RgbModel5b(1, ChannelOrder::BlueFirst, 1),
+    return convertRows(std::move(input), RgbModel5b(1, ChannelOrder::BlueFirst, PackedLayout::Rgb555),
                        PixelTypes::allBut({PixelType::Rgb5, PixelType::Rgb5Swapped}), eachBit(clear, set),
                        PixelType::Rgb5);
 }

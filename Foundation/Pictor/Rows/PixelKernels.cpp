@@ -364,7 +364,7 @@ private:
 
 // Calls `make` with the kernel for a pixel size; null for an unknown one.
 template <class Make>
-auto withKernel(std::uint32_t pixelSize, const Make& make) -> decltype(make(BitKernel<false>())) {
+auto withKernel(PixelSize pixelSize, const Make& make) -> decltype(make(BitKernel<false>())) {
     switch (pixelSize) {
     case PixelSize::Bits1:
         return make(BitKernel<false>());
@@ -390,7 +390,7 @@ template <class Pixel> PixelKernel<Pixel, SkipKey<Pixel>> keyed(const ImagePixel
 // The same with a kernel that leaves transparent pixels out. RGBA pixels are so by their alpha, others by the
 // key.
 template <class Make>
-auto withKernel(std::uint32_t pixelSize, bool transparent, const ImagePixel& key, const Make& make)
+auto withKernel(PixelSize pixelSize, bool transparent, const ImagePixel& key, const Make& make)
     -> decltype(make(BitKernel<false>())) {
     if (!transparent) return withKernel(pixelSize, make);
     switch (pixelSize) {
@@ -415,21 +415,20 @@ auto withKernel(std::uint32_t pixelSize, bool transparent, const ImagePixel& key
 
 } // namespace
 
-std::unique_ptr<PixelCopier> createPixelCopier(std::uint32_t pixelSize, bool transparent,
-                                               const ImagePixel& key) {
+std::unique_ptr<PixelCopier> createPixelCopier(PixelSize pixelSize, bool transparent, const ImagePixel& key) {
     return withKernel(pixelSize, transparent, key, [](const auto& kernel) -> std::unique_ptr<PixelCopier> {
         return std::make_unique<Copier<std::decay_t<decltype(kernel)>>>(kernel);
     });
 }
 
-std::unique_ptr<PixelColumnCopier> createColumnPixelCopier(std::uint32_t pixelSize, int direction) {
+std::unique_ptr<PixelColumnCopier> createColumnPixelCopier(PixelSize pixelSize, int direction) {
     return withKernel(pixelSize, [=](const auto& kernel) -> std::unique_ptr<PixelColumnCopier> {
         return std::make_unique<ColumnCopier<std::decay_t<decltype(kernel)>>>(direction !=
                                                                               LineDirection::TopToBottom);
     });
 }
 
-std::unique_ptr<RowSplitter> createRowSplitter(std::uint32_t pixelSize, int direction, bool transparent,
+std::unique_ptr<RowSplitter> createRowSplitter(PixelSize pixelSize, int direction, bool transparent,
                                                const ImagePixel& key) {
     return withKernel(pixelSize, transparent, key, [=](const auto& kernel) -> std::unique_ptr<RowSplitter> {
         using Kernel = std::decay_t<decltype(kernel)>;
@@ -440,7 +439,7 @@ std::unique_ptr<RowSplitter> createRowSplitter(std::uint32_t pixelSize, int dire
     });
 }
 
-std::unique_ptr<RowStitcher> createRowStitcher(std::uint32_t pixelSize, int direction, bool transparent,
+std::unique_ptr<RowStitcher> createRowStitcher(PixelSize pixelSize, int direction, bool transparent,
                                                const ImagePixel& key) {
     if (direction < LineDirection::LeftToRight || direction > LineDirection::BottomToTop) return nullptr;
     return withKernel(pixelSize, transparent, key, [=](const auto& kernel) -> std::unique_ptr<RowStitcher> {
@@ -452,7 +451,7 @@ std::unique_ptr<RowStitcher> createRowStitcher(std::uint32_t pixelSize, int dire
     });
 }
 
-std::unique_ptr<RowShearer> createRowShearer(std::uint32_t pixelSize, int lineBytes) {
+std::unique_ptr<RowShearer> createRowShearer(PixelSize pixelSize, int lineBytes) {
     if (pixelSize == PixelSize::Bits8) return std::make_unique<Shearer<std::uint8_t>>(lineBytes);
     if (pixelSize == PixelSize::Bits32) return std::make_unique<Shearer<std::uint32_t>>(lineBytes);
     return nullptr;

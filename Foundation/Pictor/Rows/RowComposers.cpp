@@ -20,7 +20,8 @@ class TiledRowComposer final : public RowComposer,
                                public Job,
                                public HeapOperators {
 public:
-    TiledRowComposer(const TiledImage& image, const Size2i& size, const Size2i& origin, int orientation)
+    TiledRowComposer(const TiledImage& image, const Size2i& size, const Size2i& origin,
+                     Orientation orientation)
         : m_image(image), m_order(orientation), m_bands(image, size, origin, m_order),
           m_stitcher(createRowStitcher(image.dataModel()->pixelSizeCode(), m_order.direction())) {}
 
@@ -142,15 +143,16 @@ private:
 } // namespace
 
 RowProviderPtr createTiledRowComposer(const TiledImage& image, const Size2i& size, const Size2i& origin,
-                                      int orientation) {
-    if (orientation < 0 || orientation > 7) return nullptr;
+                                      Orientation orientation) {
+    if (!isKnown(orientation)) return nullptr;
     return std::make_unique<TiledRowComposer>(image, size, origin, orientation);
 }
 
 StaticImageRowComposer::StaticImageRowComposer(const void* pixels, int stride, const DataModel& model,
-                                               const Size2i& size, const Size2i& origin, int orientation)
+                                               const Size2i& size, const Size2i& origin,
+                                               Orientation orientation)
     : m_pixels(pixels), m_stride(stride), m_model(model) {
-    if (orientation < 0 || orientation > 7) return;
+    if (!isKnown(orientation)) return;
     const LineOrder order(orientation);
     const int first = order.columns ? origin.width : origin.height;
     m_size = order.columns ? Size2i{size.height, size.width} : size;

@@ -3,6 +3,7 @@
 // `ImageRep::read`.
 #pragma once
 
+#include "Pictor/Pixels/Orientation.h"
 #include "Pictor/Pixels/RowProvider.h"
 
 namespace Pictor {
@@ -19,13 +20,13 @@ public:
 
 // The region must lie inside the image, which must outlive the composer. Null for an unknown orientation.
 RowProviderPtr createTiledRowComposer(const TiledImage& image, const Size2i& size, const Size2i& origin,
-                                      int orientation);
+                                      Orientation orientation);
 
 // Pixels in memory, in rows of `stride` bytes. They and their model stay the caller's.
 class StaticImageRowComposer : public RowProviderInterface {
 public:
     StaticImageRowComposer(const void* pixels, int stride, const DataModel& model, const Size2i& size,
-                           const Size2i& origin, int orientation);
+                           const Size2i& origin, Orientation orientation);
     ~StaticImageRowComposer() override;
 
     void nextRow(DataBuffer& row) override;

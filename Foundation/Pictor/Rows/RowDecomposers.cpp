@@ -21,7 +21,7 @@ Size2i regionOf(const RowProviderInterface& provider, const LineOrder& order) {
 } // namespace
 
 TiledImageDecomposer::TiledImageDecomposer(TiledImage& image, RowProviderPtr provider, const Size2i& origin,
-                                           int orientation, bool transparent, const ImagePixel& key)
+                                           Orientation orientation, bool transparent, const ImagePixel& key)
     : TiledImageDecomposer(image, std::move(provider), origin, orientation,
                            createRowSplitter(image.dataModel()->pixelSizeCode(),
                                              LineOrder(orientation).direction(), transparent, key),
@@ -32,12 +32,12 @@ std::unique_ptr<TiledImageDecomposer> TiledImageDecomposer::createBlending(Tiled
                                                                            const Size2i& origin, int opacity,
                                                                            bool transparent) {
     return std::unique_ptr<TiledImageDecomposer>(
-        new TiledImageDecomposer(image, std::move(provider), origin, 0,
+        new TiledImageDecomposer(image, std::move(provider), origin, Orientation::TopLeft,
                                  createRgbaBlendRowSplitter(false, opacity, transparent), false));
 }
 
 TiledImageDecomposer::TiledImageDecomposer(TiledImage& image, RowProviderPtr provider, const Size2i& origin,
-                                           int orientation, std::unique_ptr<RowSplitter> splitter,
+                                           Orientation orientation, std::unique_ptr<RowSplitter> splitter,
                                            bool isOpaque)
     : m_image(image), m_provider(std::move(provider)), m_splitter(std::move(splitter)), m_order(orientation),
       m_bands(image, regionOf(*m_provider, m_order), origin, m_order),

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Pixels/Orientation.h"
 #include "Pictor/Pixels/RowProvider.h"
 #include "Pictor/Rows/TileBand.h"
 
@@ -16,8 +17,9 @@ class TiledImageDecomposer : public Job {
 public:
     // The region has its corner at `origin` and must lie inside the image. Orientations are those of reading:
     // a region written in one reads back in the same as the provider's rows.
-    TiledImageDecomposer(TiledImage& image, RowProviderPtr provider, const Size2i& origin, int orientation,
-                         bool transparent = false, const ImagePixel& key = ImagePixel());
+    TiledImageDecomposer(TiledImage& image, RowProviderPtr provider, const Size2i& origin,
+                         Orientation orientation, bool transparent = false,
+                         const ImagePixel& key = ImagePixel());
     // Blends 8-bit RGBA rows with an opacity of 0 to 255.
     static std::unique_ptr<TiledImageDecomposer> createBlending(TiledImage& image, RowProviderPtr provider,
                                                                 const Size2i& origin, int opacity,
@@ -33,8 +35,8 @@ public:
     void progress(int& line, int& total) const override;
 
 private:
-    TiledImageDecomposer(TiledImage& image, RowProviderPtr provider, const Size2i& origin, int orientation,
-                         std::unique_ptr<RowSplitter> splitter, bool isOpaque);
+    TiledImageDecomposer(TiledImage& image, RowProviderPtr provider, const Size2i& origin,
+                         Orientation orientation, std::unique_ptr<RowSplitter> splitter, bool isOpaque);
 
     struct Span {
         int first;

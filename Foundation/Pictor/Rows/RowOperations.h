@@ -93,16 +93,14 @@ public:
 };
 
 // Each factory gives null for a pixel size it does not serve.
-std::unique_ptr<PixelCopier> createPixelCopier(std::uint32_t pixelSize, bool transparent = false,
+std::unique_ptr<PixelCopier> createPixelCopier(PixelSize pixelSize, bool transparent = false,
                                                const ImagePixel& key = ImagePixel());
-std::unique_ptr<PixelColumnCopier> createColumnPixelCopier(std::uint32_t pixelSize, int direction);
-std::unique_ptr<RowSplitter> createRowSplitter(std::uint32_t pixelSize, int direction,
-                                               bool transparent = false,
+std::unique_ptr<PixelColumnCopier> createColumnPixelCopier(PixelSize pixelSize, int direction);
+std::unique_ptr<RowSplitter> createRowSplitter(PixelSize pixelSize, int direction, bool transparent = false,
                                                const ImagePixel& key = ImagePixel());
-std::unique_ptr<RowStitcher> createRowStitcher(std::uint32_t pixelSize, int direction,
-                                               bool transparent = false,
+std::unique_ptr<RowStitcher> createRowStitcher(PixelSize pixelSize, int direction, bool transparent = false,
                                                const ImagePixel& key = ImagePixel());
-std::unique_ptr<RowShearer> createRowShearer(std::uint32_t pixelSize, int lineBytes);
+std::unique_ptr<RowShearer> createRowShearer(PixelSize pixelSize, int lineBytes);
 std::unique_ptr<BitonalScanner> createBitonalScanner(int width);
 
 // Blend RGBA pixels with an opacity of 0 to 255 instead of copying them; the target keeps its alpha.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Pictor/Pixels/Geometry.h"
+#include "Pictor/Pixels/Orientation.h"
 #include "Pictor/Session/Job.h"
 
 #include <cstddef>
@@ -11,11 +12,11 @@ namespace Pictor {
 
 class TiledImage;
 
-// What an orientation 0 to 7 says about the lines of a region.
+// What an orientation says about the lines of a region.
 struct LineOrder {
-    explicit LineOrder(int orientation)
-        : columns(orientation >= 4), reversed(orientation & (columns ? 1 : 2)),
-          mirrored(orientation & (columns ? 2 : 1)) {}
+    explicit LineOrder(Orientation orientation)
+        : columns(isTransposed(orientation)), reversed(int(orientation) & (columns ? 1 : 2)),
+          mirrored(int(orientation) & (columns ? 2 : 1)) {}
 
     int direction() const { return 2 * columns + mirrored; } // a LineDirection
 

@@ -12,7 +12,7 @@ namespace Pictor {
 
 bool PICTORSession::isReadableFile(const FileSpecifier& file) const { return isReadableFileSpec(file); }
 
-int PICTORSession::findCodec(const FileSpecifier& file, ImageFormatCodec*& codec) const {
+FileTest PICTORSession::findCodec(const FileSpecifier& file, ImageFormatCodec*& codec) const {
     codec = nullptr;
     if (file.kind() != FileSpecifier::file) return FileOfOtherFormat;
     std::u16string wide = splitFilePathW(file.path().wide()).extension;
@@ -20,11 +20,11 @@ int PICTORSession::findCodec(const FileSpecifier& file, ImageFormatCodec*& codec
     const std::string extension = StringBuffer(wide).utf8();
 
     // A codec that throws does not know the file.
-    const auto test = [&](ImageFormatCodec& any) -> std::optional<int> {
+    const auto test = [&](ImageFormatCodec& any) -> std::optional<FileTest> {
         try {
             return any.testFile(file, m_readArgument.get());
         } catch (PICTORException* exception) {
-            delete exception;
+            const OwnedPictorException owned(exception);
             return {};
         }
     };
@@ -45,11 +45,11 @@ int PICTORSession::findCodec(const FileSpecifier& file, ImageFormatCodec*& codec
             codec = any;
             return *result;
         }
-        return int(FileOfOtherFormat);
+        return FileOfOtherFormat;
     };
-    int result = search(false, [](int answer) { return answer != FileOfOtherFormat; });
-    if (!codec) result = search(true, [](int answer) { return answer == FileReadable; });
-    if (!codec) result = search(true, [](int answer) { return answer == FileEncodingUnsupported; });
+    FileTest result = search(false, [](FileTest answer) { return answer != FileOfOtherFormat; });
+    if (!codec) result = search(true, [](FileTest answer) { return answer == FileReadable; });
+    if (!codec) result = search(true, [](FileTest answer) { return answer == FileEncodingUnsupported; });
     return result;
 }
 

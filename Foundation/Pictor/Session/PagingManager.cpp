@@ -100,7 +100,7 @@ void TemporaryPagingAndJobManager::placeAll(std::span<const PageId> pages, std::
         m_provider->providePagingFile(std::uint64_t(missing.size()) * std::uint64_t(tileBytes), file, size) &&
         addPagingFile(file, size) && place(missing, tileBytes))
         return;
-    throw new SystemException("No room for tiles in the paging files", 3);
+    throw new SystemException("No room for tiles in the paging files", SystemFailure::PagingFilesFull);
 }
 
 // Pages that lie one after the other are one request.
@@ -126,7 +126,9 @@ void TemporaryPagingAndJobManager::forEachRun(PageVolume volume, std::span<const
                      start.file->file());
         const bool isComplete = ticket->wait();
         m_runTime.releaseTicket(ticket);
-        if (!isComplete) throw new SystemException("Tiles did not get to the paging file or back", 4);
+        if (!isComplete)
+            throw new SystemException("Tiles did not get to the paging file or back",
+                                      SystemFailure::PagingTransferFailed);
     }
 }
 

@@ -43,7 +43,8 @@ PICTORSession* PICTORSession::live() { return g_session; }
 
 PICTORSession& PICTORSession::instance() {
     if (g_session) return *g_session;
-    throw new PICTORSettingsException("Session probably not initialized correctly if at all.", 2);
+    throw new PICTORSettingsException("Session probably not initialized correctly if at all.",
+                                      SettingsFailure::NoSession);
 }
 
 PICTORSession::PICTORSession(const FileSpecifier& pagingFile)
@@ -103,8 +104,10 @@ ProgressCallbackInterface* PICTORSession::setProgressCallback(ProgressCallbackIn
 
 bool PICTORSession::hasProgressCallback() const { return m_progress != m_noProgress.get(); }
 
-void PICTORSession::setPagingMode(int mode) {
-    if (imageCount() > 0) throw new PICTORSettingsException("Must be called before loading any images", 0);
+void PICTORSession::setPagingMode(PagingMode mode) {
+    if (imageCount() > 0)
+        throw new PICTORSettingsException("Must be called before loading any images",
+                                          SettingsFailure::ImagesExist);
     m_pagingMode = mode;
 }
 

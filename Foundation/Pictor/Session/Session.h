@@ -2,6 +2,7 @@
 // library is used and ends it after its last image; everything reaches it through `PICTORSession::instance`.
 #pragma once
 
+#include "Pictor/Session/FileTest.h"
 #include "Pictor/Session/SlotTable.h"
 
 #include <atomic>
@@ -43,6 +44,14 @@ public:
     virtual void cleanup() = 0;
 };
 
+// What an image does with a large file that can deliver regions.
+enum class PagingMode : int {
+    Default = 0,    // reads tiles when they are needed, and keeps them in the paging file
+    KeepInFile = 1, // reads tiles from the file each time they are needed
+    ReadWhole = 2,  // reads all pixels when the image is made
+};
+
+// Whether an image keeps its `sourceDescriptor`: never, always, or for files that deliver reduced sizes.
 enum class SourceRetention { release = 0, keep = 1, keepForReducedReads = 2 };
 
 class PICTORSession {
@@ -52,32 +61,45 @@ public:
     // Null without a session: for destructors, which must not throw.
     static PICTORSession* live();
 
-    // --- settings, made by the host before images are used from several threads
-    bool addPagingFile(const FileSpecifier&, std::int64_t size);
+    // --- settings, made by the host before images are used from several threads. A setter that returns an
+    // object returns the previous one.
+
+    // Adds a temporary file for tiles, of at most `size` bytes; 0 means three quarters of the free space.
+    // Returns false when the file cannot be made.
+    bool addPagingFile(const FileSpecifier& file, std::int64_t size);
+    // Sets the budget for tiles in memory, unless tiles are in use; 0 takes it from the memory of the
+    // machine. Returns the budget that holds now, in units of the tile heap.
     std::int64_t setTileMemory(int kilobytes);
     int tileMemoryKilobytes() const;
-    bool isCodecApiSupported(const FormatCodecApiVersionInterface&) const;
-    // Codecs stay their owner's. One made for another major version of the interface is refused.
-    bool registerCodec(ImageFormatCodec*);
+    bool isCodecApiSupported(const FormatCodecApiVersionInterface& version) const;
+    // Appends a codec to those that files are tested with; see also `registerCodecsWith`. The codec must
+    // outlive the session's use of it. Returns false for one made for another major version of the interface.
+    bool registerCodec(ImageFormatCodec* codec);
     int codecCount() const { return int(m_codecs.size()); }
+    // Null outside the list.
     ImageFormatCodec* codec(int index) const;
-    std::unique_ptr<ReadArgument> setReadArgument(std::unique_ptr<ReadArgument>);
+    // Installs the object through which codecs find companion files; with none they look beside the image.
+    std::unique_ptr<ReadArgument> setReadArgument(std::unique_ptr<ReadArgument> argument);
     ReadArgument* readArgument() const { return m_readArgument.get(); }
-    PagingFileProviderInterface* setPagingFileProvider(PagingFileProviderInterface*);
-    ProgressCallbackInterface* setProgressCallback(ProgressCallbackInterface*);
+    // The provider and the callback stay the caller's; null removes them.
+    PagingFileProviderInterface* setPagingFileProvider(PagingFileProviderInterface* provider);
+    ProgressCallbackInterface* setProgressCallback(ProgressCallbackInterface* callback);
+    // Never null: without a callback of the host, one that does nothing.
     ProgressCallbackInterface* progressCallback() const { return m_progress; }
     bool hasProgressCallback() const;
-    // Mode 1 keeps tiles of a file out of the temporary files, mode 2 reads files whole. Throws once an image
-    // exists.
-    void setPagingMode(int mode);
-    int pagingMode() const { return m_pagingMode; }
+    // Throws PICTORSettingsException* once an image exists.
+    void setPagingMode(PagingMode mode);
+    PagingMode pagingMode() const { return m_pagingMode; }
+    // Disabled, images no longer take the tiles of a tiled file as their own.
     void setDirectReadDisabled(bool disabled) { m_directReadDisabled = disabled; }
     bool directReadEnabled() const { return !m_directReadDisabled; }
-    void setSourceRetention(int code) { m_sourceRetention = SourceRetention(code); }
-    int sourceRetention() const { return int(m_sourceRetention); }
+    // Holds for images made from now on.
+    void setSourceRetention(SourceRetention retention) { m_sourceRetention = retention; }
+    SourceRetention sourceRetention() const { return m_sourceRetention; }
+    // The seven numbers of the library's version; the first two are the version of the codec interface.
     void version(int& a, int& b, int& c, int& d, int& e, int& f, int& g) const;
 
-    // --- memory. Each answers the allocator before it, which stays its owner's; null brings back the
+    // --- memory. Each returns the allocator before it, which stays its owner's; null brings back the
     // library's own.
     MemoryAllocatorInterface* setMemoryAllocator(MemoryAllocatorInterface*);
     MemoryAllocatorInterface* setLargeMemoryAllocator(MemoryAllocatorInterface*);
@@ -110,8 +132,9 @@ public:
 
     // --- files
     bool isReadableFile(const FileSpecifier&) const;
-    // 0: the codec reads the file; 1: it knows the format but not the encoding; 2: unknown; 3: cut off.
-    int findCodec(const FileSpecifier&, ImageFormatCodec*& codec) const;
+    // Tests the codecs that know the extension, then all by content. Sets `codec` to the one whose format the
+    // file has; to null with FileOfOtherFormat.
+    FileTest findCodec(const FileSpecifier&, ImageFormatCodec*& codec) const;
     int countDescriptorComponents(const FileSpecifier&) const;
     bool getDescriptorComponent(const FileSpecifier&, int index, FileSpecifier& component,
                                 unsigned& frame) const;
@@ -137,12 +160,12 @@ private:
     SlotTable<ImageImp> m_images;
     SlotTable<GlobalCleanupInterface> m_cleanups;
     SourceRetention m_sourceRetention = SourceRetention::keep;
-    int m_pagingMode = 0;
+    PagingMode m_pagingMode = PagingMode::Default;
     bool m_directReadDisabled = false;
 };
 
 // Pixels are kept in a file of that path, which is made for them and never outlives the process. When it
-// cannot be made, that shows when a page is written. Answers the live session when there is one.
+// cannot be made, that shows when a page is written. Returns the live session when there is one.
 PICTORSession* initializeSession(const FileSpecifier& pagingFile, std::int64_t initialPagingSize);
 void destroySession();
 

@@ -36,7 +36,7 @@ FileTest BmpFormatCodec::testFile(const FileSpecifier& file, ReadArgument*) cons
 }
 
 bool BmpFormatCodec::canWrite(const DataModel& model, const Size2i& size) const {
-    const auto isStored = [&](std::uint32_t pixelSize, std::initializer_list<std::uint32_t> depths) {
+    const auto isStored = [&](PixelSize pixelSize, std::initializer_list<std::uint32_t> depths) {
         return model.pixelSizeCode() == pixelSize &&
                std::find(depths.begin(), depths.end(), model.bitsUsed()) != depths.end();
     };

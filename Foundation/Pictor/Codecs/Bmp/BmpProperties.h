@@ -11,7 +11,7 @@ public:
     BmpDensityProperty(double x, double y) : ClonedProperty(x, y, DensityUnits::PerCentimetre) {
         describe(localizedText(106), localizedText(106), PropertyUsage::Ordinary);
     }
-    bool setUnits(int units) override { return units == DensityUnits::PerCentimetre; }
+    bool setUnits(DensityUnits units) override { return units == DensityUnits::PerCentimetre; }
 };
 
 class BmpChannelOrderProperty

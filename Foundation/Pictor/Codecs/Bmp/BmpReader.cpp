@@ -134,10 +134,10 @@ FileTest BmpHeader::chooseModel() {
         pixelSizeCode = PixelSize::Bits16;
         dataType = SampleFormat::Packed;
         if (masks == std::array<std::uint32_t, 3>{0x7C00, 0x3E0, 0x1F}) {
-            modelVariant = 1; // 5-5-5
+            modelVariant = PackedLayout::Rgb555;
             bitsPerPixel = 15;
         } else if (masks == std::array<std::uint32_t, 3>{0xF800, 0x7E0, 0x1F}) {
-            modelVariant = 2; // 5-6-5
+            modelVariant = PackedLayout::Rgb565;
         } else {
             return FileEncodingUnsupported;
         }
@@ -158,7 +158,7 @@ std::unique_ptr<ReadImageFileFrameInterface> BmpReadFile::frame(int) {
     return std::make_unique<BmpReadFileFrame>(header, std::move(stream));
 }
 
-bool BmpReadFileFrame::supportsAccess(int access) const {
+bool BmpReadFileFrame::supportsAccess(FrameAccess access) const {
     return access == FrameAccess::Rows ||
            (access == FrameAccess::Regions && !m_header.isRunLengthEncoded() && !m_header.isTopDown);
 }
@@ -174,7 +174,7 @@ std::unique_ptr<FormatCodecPropertySetIterator> BmpReadFileFrame::properties() c
         const BmpDensityProperty density(m_header.densityX / 100, m_header.densityY / 100);
         list->add(&density);
     }
-    const BmpChannelOrderProperty order(m_header.modelVariant != 0);
+    const BmpChannelOrderProperty order(m_header.modelVariant != PackedLayout::None);
     list->add(&order);
     return list;
 }

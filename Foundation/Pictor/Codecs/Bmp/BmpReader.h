@@ -44,7 +44,7 @@ public:
     BmpReadFileFrame(const BmpHeader& header, std::shared_ptr<SeekableDataStreamInterface> stream)
         : ReadFrameBase(header), m_header(header), m_stream(std::move(stream)) {}
 
-    bool supportsAccess(int access) const override;
+    bool supportsAccess(FrameAccess access) const override;
     int frameIndex() const override { return 1; }
     std::unique_ptr<RowIteratorInterface> createRowIterator() override;
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const override;

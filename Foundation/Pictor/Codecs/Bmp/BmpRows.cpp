@@ -66,7 +66,7 @@ void BmpRowIterator::copyRow(DataBuffer& row) {
     if (bits == 1 || bits == 8 || bits == 16) {
         m_file.readPadded(rowOffset + std::uint64_t(firstByte), bytes, target);
         if (m_header.isInverted) std::transform(target, target + bytes, target, std::bit_not<std::uint8_t>());
-        if (m_header.modelVariant == 1)
+        if (m_header.modelVariant == PackedLayout::Rgb555)
             for (int x = 0; x < pixels; ++x) target[2 * x + 1] |= 0x80; // opaque
         return;
     }

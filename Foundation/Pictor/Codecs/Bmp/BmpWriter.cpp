@@ -16,7 +16,9 @@ namespace {
 
 constexpr int headerBytes = 14 + 40;
 
-[[noreturn]] void refuseDepth() { throw new FormatCodecException("Invalid Bits Per Pixel", 7); }
+[[noreturn]] void refuseDepth() {
+    throw new FormatCodecException("Invalid Bits Per Pixel", CodecFailure::InvalidBitsPerPixel);
+}
 
 // The bytes of a header, put together field by field.
 struct HeaderBytes {
@@ -31,7 +33,7 @@ struct HeaderBytes {
 
 } // namespace
 
-void BmpWriteFileFrame::setModelKind(std::uint32_t kind) {
+void BmpWriteFileFrame::setModelKind(ModelKind kind) {
     m_modelKind = kind;
     m_palette.clear();
     switch (kind) {
@@ -59,7 +61,7 @@ void BmpWriteFileFrame::setModelKind(std::uint32_t kind) {
 void BmpWriteFileFrame::setBitsPerPixel(int bits) {
     const bool isIndexDepth = bits == 2 || bits == 4 || bits == 8;
     switch (m_modelKind) {
-    case 0:
+    case ModelKind::Plain:
         if (bits == 16) refuseDepth();
         m_bitCount = bits;
         return;
@@ -96,7 +98,7 @@ bool BmpWriteFileFrame::setProperty(const FormatCodecPropertyInterface& property
     const auto* const density = dynamic_cast<const FormatCodecDensity*>(&property);
     if (!density) return false;
     double x, y;
-    int units;
+    DensityUnits units;
     density->getDensity(x, y);
     density->getUnits(units);
     const double perMetre = units == DensityUnits::PerInch ? 100 / 2.54 : 100;
@@ -162,7 +164,8 @@ int BmpWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIterator
     const std::int64_t stride = (std::int64_t(width) * frame.storedBits() + 31) / 32 * 4;
     const std::int64_t dataOffset = headerBytes + 4 * frame.paletteSize();
     const std::int64_t fileBytes = dataOffset + stride * height;
-    if (fileBytes > UINT32_MAX) throw new FormatCodecException("Parameters Set mismatch", 4);
+    if (fileBytes > UINT32_MAX)
+        throw new FormatCodecException("Parameters Set mismatch", CodecFailure::ParametersMismatch);
 
     const std::unique_ptr<WriteTarget> target = openTarget();
     SeekableDataStreamInterface* const stream = target->seekable();

@@ -16,7 +16,7 @@ public:
 // RGB is always stored in 24 bits, and pixels of 2 bits in 4, since hardly a program reads them otherwise.
 class BmpWriteFileFrame : public WriteFrameBase {
 public:
-    void setModelKind(std::uint32_t kind) override;
+    void setModelKind(ModelKind kind) override;
     void setBitsPerPixel(int bits) override;
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const override;
     bool setProperty(const FormatCodecPropertyInterface& property) override;
@@ -31,7 +31,7 @@ private:
     int storedBits() const { return m_bitCount == 2 ? 4 : m_bitCount; }
     void packRow(const std::uint8_t* pixels, std::uint8_t* stored) const;
 
-    std::uint32_t m_modelKind = 0;
+    ModelKind m_modelKind = ModelKind::Plain;
     int m_bitCount = 0;
     std::int32_t m_perMetreX = 0;
     std::int32_t m_perMetreY = 0;

@@ -63,7 +63,7 @@ FileTest PngFormatCodec::testFile(const FileSpecifier& file, ReadArgument*) cons
         PngReader reader(source.open());
         return FileReadable;
     } catch (FormatCodecException* exception) {
-        delete exception;
+        const OwnedPictorException owned(exception);
         return FileTruncated;
     }
 }

@@ -206,7 +206,7 @@ void addTexts(FormatCodecPropertySetIterator& list, png_structp png, png_infop i
 
 void writeDensity(const FormatCodecDensity& density, png_structp png, png_infop info) {
     double x, y;
-    int units;
+    DensityUnits units;
     density.getDensity(x, y);
     density.getUnits(units);
     if (!(x > 0 && y > 0)) return;
@@ -382,13 +382,13 @@ void PngInterlacing::writeToPng(png_structp png, png_infop info) const {
                  PNG_FILTER_TYPE_BASE);
 }
 
-PngDensity::PngDensity(double x, double y, int units) : ClonedProperty(x, y, units) {
+PngDensity::PngDensity(double x, double y, DensityUnits units) : ClonedProperty(x, y, units) {
     giveName(*this, 11107);
 }
 
-PngTransparency::PngTransparency(int kind) : ClonedProperty(kind) { giveName(*this, 11103, 1); }
+PngTransparency::PngTransparency(TransparencyKind kind) : ClonedProperty(kind) { giveName(*this, 11103, 1); }
 
-int PngTransparency::kindOf(int colorType) {
+TransparencyKind PngTransparency::kindOf(int colorType) {
     switch (colorType) {
     case PNG_COLOR_TYPE_GRAY:
         return TransparencyKind::GrayTable;

@@ -106,14 +106,14 @@ public:
 
 class PngDensity : public ClonedProperty<PngDensity, FormatCodecDensity> {
 public:
-    explicit PngDensity(double x = 1, double y = 1, int units = DensityUnits::PerCentimetre);
+    explicit PngDensity(double x = 1, double y = 1, DensityUnits units = DensityUnits::PerCentimetre);
 };
 
 class PngTransparency : public ClonedProperty<PngTransparency, FormatCodecTransparency> {
 public:
-    explicit PngTransparency(int kind);
+    explicit PngTransparency(TransparencyKind kind);
     // The kind that goes with a colour type of the format.
-    static int kindOf(int colorType);
+    static TransparencyKind kindOf(int colorType);
 };
 
 class PngBackground : public ClonedProperty<PngBackground, FormatCodecColorProperty> {

@@ -18,7 +18,7 @@ namespace {
 // The exception goes right through libpng to the codec, in place of libpng's own long jump.
 [[noreturn]] void pngCorruptFileError(png_structp, png_const_charp reason) {
     const std::string message = std::string("Corrupt image file: ") + (reason ? reason : "");
-    throw new FormatCodecException(message.c_str(), 8);
+    throw new FormatCodecException(message.c_str(), CodecFailure::CorruptFile);
 }
 
 void pngIgnoreWarning(png_structp, png_const_charp) {}
@@ -113,7 +113,7 @@ PngReadFile::PngReadFile(const ImageFormatCodec& codec, const ReadSource& source
     try {
         m_header = std::make_shared<PngReader>(source.open());
     } catch (FormatCodecException* exception) {
-        delete exception; // no frame
+        const OwnedPictorException owned(exception); // no frame
     }
 }
 

@@ -33,7 +33,7 @@ void PngRowIterator::begin() {
             for (int row = 0; row < rows; ++row)
                 png_read_row(png, m_pixels.get() + std::size_t(row) * std::size_t(m_rowBytes), nullptr);
     } catch (FormatCodecException* exception) {
-        delete exception;
+        const OwnedPictorException owned(exception);
         m_reader.reset();
     }
 }
@@ -76,7 +76,7 @@ bool PngRowIterator::nextRow() {
         png_read_row(m_reader->png(), m_pixels.get(), nullptr);
         return true;
     } catch (FormatCodecException* exception) {
-        delete exception;
+        const OwnedPictorException owned(exception);
         m_reader.reset();
         std::fill_n(m_pixels.get(), m_rowBytes, m_isInverted ? 0xFF : 0);
         return false;

@@ -12,7 +12,7 @@ namespace Pictor {
 namespace {
 
 [[noreturn]] void pngWriteError(png_structp, png_const_charp) {
-    throw new FormatCodecException("Corrupt image file", 8);
+    throw new FormatCodecException("Corrupt image file", CodecFailure::CorruptFile);
 }
 
 void pngIgnoreWarning(png_structp, png_const_charp) {}
@@ -36,7 +36,7 @@ struct PngWriteStructs {
 
 } // namespace
 
-void PngWriteFileFrame::setModelKind(std::uint32_t kind) {
+void PngWriteFileFrame::setModelKind(ModelKind kind) {
     switch (kind) {
     case ModelKind::Rgb:
         m_colorType = m_bitsPerPixel == 32 ? PNG_COLOR_TYPE_RGB_ALPHA : PNG_COLOR_TYPE_RGB;
@@ -47,6 +47,9 @@ void PngWriteFileFrame::setModelKind(std::uint32_t kind) {
     case ModelKind::Gray:
     case ModelKind::Bitonal:
         m_colorType = PNG_COLOR_TYPE_GRAY;
+        break;
+    default:
+        break;
     }
     resetProperties();
 }

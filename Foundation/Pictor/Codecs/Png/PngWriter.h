@@ -21,7 +21,7 @@ public:
 class PngWriteFileFrame : public WriteFrameBase {
 public:
     // Drops all properties.
-    void setModelKind(std::uint32_t kind) override;
+    void setModelKind(ModelKind kind) override;
     void setBitsPerPixel(int bits) override;
     void setPalette(const unsigned char* colors) override;
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const override;

@@ -20,7 +20,7 @@ TEST(CodecTable, MakesCodecsOnDemandAndKeepsTheirPlaces) {
     for (int outside : {-1, 27}) {
         EXPECT_EQ(enabledCodec(outside), nullptr);
         EXPECT_EQ(codecApiVersion(outside), nullptr);
-        EXPECT_EQ(createCodec(outside), nullptr);
+        EXPECT_EQ(createCodec(CodecKind(outside)), nullptr);
     }
     unregisterCodecs(0);
     EXPECT_EQ(registerCodecs(), 27);

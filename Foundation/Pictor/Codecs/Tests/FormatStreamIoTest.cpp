@@ -75,7 +75,7 @@ TEST(FormatStreamIo, SaysWhyAFileDoesNotOpen) {
             ADD_FAILURE() << name;
         } catch (PICTORException* exception) {
             EXPECT_EQ(exception->message().utf8(), reason) << name;
-            delete exception;
+            const OwnedPictorException owned(exception);
         }
     }
     EXPECT_FALSE(FormatStreamIo::isWritableFile(specifierOf(testPath("existing"))));
@@ -87,12 +87,12 @@ TEST(WriteTarget, AFullDiskIsReportedAndLeavesNoFile) {
     const FullDisk disk(4096);
     const Bytes bytes(5000);
     // So few bytes stay buffered until the file is closed.
-    const int code = codeThrownBy<FileIOException>([&] {
+    const auto failure = failureThrownBy<FileIOException>([&] {
         WriteTarget target(specifierOf(testPath("full")));
         target.write(int(bytes.size()), bytes.data());
         target.finish();
     });
-    EXPECT_EQ(code, 5);
+    EXPECT_EQ(failure, FileIOFailure::WriteFailed);
     EXPECT_NE(access(testPath("full").c_str(), F_OK), 0);
 }
 

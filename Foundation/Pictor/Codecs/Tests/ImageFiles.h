@@ -40,11 +40,7 @@ inline Bytes bytesOf(const std::string& name) {
 
 class CodecTest : public testing::Test {
 protected:
-    CodecTest() {
-        PICTORSession* const session = initializeSession(specifierOf(testPath("paging")), 0);
-        for (int i = 0; i < registerCodecs(); ++i)
-            if (ImageFormatCodec* const codec = enabledCodec(i)) session->registerCodec(codec);
-    }
+    CodecTest() { registerCodecsWith(*initializeSession(specifierOf(testPath("paging")), 0)); }
     ~CodecTest() override {
         destroySession();
         unregisterCodecs(-1);
@@ -69,10 +65,10 @@ public:
         position += std::size_t(count);
         return true;
     }
-    bool setMode(int) override { return true; }
+    bool setMode(StreamMode) override { return true; }
     bool rewind() override { return position = 0, true; }
     void close() override {}
-    std::int64_t seek(std::int64_t offset, int origin) override {
+    std::int64_t seek(std::int64_t offset, SeekOrigin origin) override {
         const std::size_t from = origin == SeekOrigin::End     ? bytes.size()
                                  : origin == SeekOrigin::Start ? 0
                                                                : position;
@@ -88,7 +84,7 @@ public:
 inline Rows rowsOf(const RowProviderPtr& rows) { return rows ? readRows(*rows) : Rows(); }
 
 // Opens and reads the bytes, and reads all rows, whatever is in them. Answers whether there was an image.
-inline bool readsAnImage(const Bytes& bytes, int codecKind) {
+inline bool readsAnImage(const Bytes& bytes, CodecKind codecKind) {
     MemoryStream stream(bytes);
     try {
         const FileReadDescriptor file(&stream, codecByKind(codecKind));
@@ -98,13 +94,13 @@ inline bool readsAnImage(const Bytes& bytes, int codecKind) {
         while (rows->rowsLeft() > 0) rows->nextRow(row);
         return true;
     } catch (PICTORException* exception) {
-        delete exception;
+        const OwnedPictorException owned(exception);
         return false;
     }
 }
 
 // Cuts the file at every length and changes some of its bytes, again and again.
-inline void expectNoHarmFromDamage(const Bytes& bytes, int codecKind) {
+inline void expectNoHarmFromDamage(const Bytes& bytes, CodecKind codecKind) {
     const auto start = std::chrono::steady_clock::now();
     ASSERT_TRUE(readsAnImage(bytes, codecKind));
     for (std::size_t length = 0; length < bytes.size(); ++length)

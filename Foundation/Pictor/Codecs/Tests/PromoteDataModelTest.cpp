@@ -13,7 +13,7 @@ TEST_F(PromoteDataModel, OnlyPromotionsConvert) {
     const struct {
         std::unique_ptr<DataModel> source, target;
         Bytes row;
-        std::uint32_t kind;
+        ModelKind kind;
         Bytes promoted;
     } cases[] = {
         {BitonalModel(2, whiteAndBlack).clone(),
@@ -27,14 +27,14 @@ TEST_F(PromoteDataModel, OnlyPromotionsConvert) {
          {0, 9, 255},
          ModelKind::Rgb,
          {0, 0, 0, 255, 9, 9, 9, 255, 255, 255, 255, 255}},
-        {DataModel(3, PixelSize::Bits8, 8).clone(),
+        {DataModel(SampleFormat::Unsigned, PixelSize::Bits8, 8).clone(),
          RgbModel(24).clone(),
          {1, 2, 3},
          ModelKind::Plain,
          {1, 2, 3}},
     };
     for (const auto& test : cases) {
-        SCOPED_TRACE(testing::Message() << test.source->kind() << " to " << test.target->kind());
+        SCOPED_TRACE(testing::Message() << int(test.source->kind()) << " to " << int(test.target->kind()));
         auto filter = std::make_unique<PictorFilters::PromoteDataModel>(
             std::make_unique<RowsInMemory>(*test.source, 3, Rows{test.row}), *test.target);
         EXPECT_TRUE(filter->isValid());

@@ -55,7 +55,7 @@ struct FakeWriteFile : WriteFileBase {
         rows->begin();
         answers.clear();
         for (int row = 1; row < rows->height(); ++row) answers.push_back(rows->nextRow());
-        if (failsLate) throw new FormatCodecException("Failed", 9);
+        if (failsLate) throw new FormatCodecException("Failed", CodecFailure::InvalidSize);
         rows->end();
         return 1;
     }
@@ -65,7 +65,7 @@ struct FakeWriteFile : WriteFileBase {
 
 struct FakeWriteFrame : WriteFrameBase {
     void setSize(int height, int width) override { log("size", {height, width}); }
-    void setModelKind(std::uint32_t kind) override { log("kind", {int(kind)}); }
+    void setModelKind(ModelKind kind) override { log("kind", {int(kind)}); }
     void setPixelSizeBits(int bits) override { log("pixel", {bits}); }
     void setBitsPerPixel(int bits) override { log("used", {bits}); }
     void setPaletteSize(int count) override { log("colors", {count}); }
@@ -122,7 +122,8 @@ TEST_F(FileDescriptors, ARefusedFrameLeavesTheOldOne) {
     const DataModel* const model = descriptor.dataModel();
     EXPECT_FALSE(descriptor.selectFrame(-2));
     EXPECT_FALSE(descriptor.selectFrame(3));
-    EXPECT_EQ(codeThrownBy<FileDescriptorException>([&] { descriptor.selectFrame(1); }), 3); // 300 colours
+    EXPECT_EQ(failureThrownBy<FileDescriptorException>([&] { descriptor.selectFrame(1); }),
+              DescriptorFailure::InvalidFrame); // 300 colours
     EXPECT_EQ(descriptor.frameIndex(), 0);
     EXPECT_EQ(descriptor.dataModel(), model);
     EXPECT_EQ(descriptor.size(), (Size2i{300, 1}));
@@ -134,16 +135,17 @@ TEST_F(FileDescriptors, SayWhyAFileIsRefused) {
     EXPECT_EQ(FileReadDescriptor::testFile(FileSpecifier(), &codec), FileOfOtherFormat);
     EXPECT_EQ(FileReadDescriptor::testFile(specifierOf(testPath("missing")), &codec), FileOfOtherFormat);
     const auto refused = [](auto... arguments) {
-        return codeThrownBy<FileDescriptorException>([&] { FileReadDescriptor descriptor(arguments...); });
+        return failureThrownBy<FileDescriptorException>([&] { FileReadDescriptor descriptor(arguments...); });
     };
-    EXPECT_EQ(refused(FileSpecifier()), 4);
-    EXPECT_EQ(refused(file), 4);
-    EXPECT_EQ(refused(file, static_cast<const ImageFormatCodec*>(nullptr)), 0);
-    EXPECT_EQ(refused(file, codecByKind(CodecKind::Bmp)), 0);
-    EXPECT_EQ(refused(&stream, static_cast<const ImageFormatCodec*>(nullptr)), 1);
+    EXPECT_EQ(refused(FileSpecifier()), DescriptorFailure::NoCodec);
+    EXPECT_EQ(refused(file), DescriptorFailure::NoCodec);
+    EXPECT_EQ(refused(file, static_cast<const ImageFormatCodec*>(nullptr)), DescriptorFailure::CannotOpen);
+    EXPECT_EQ(refused(file, codecByKind(CodecKind::Bmp)), DescriptorFailure::CannotOpen);
+    EXPECT_EQ(refused(&stream, static_cast<const ImageFormatCodec*>(nullptr)), DescriptorFailure::NoStreams);
     const FileReadDescriptor onStream(&stream, &fake);
-    EXPECT_EQ(onStream.accessKind(), 5);
-    EXPECT_EQ(codeThrownBy<FileDescriptorException>([&] { FileReadDescriptor copy(onStream); }), 3);
+    EXPECT_EQ(onStream.accessKind(), AccessKind::Stream);
+    EXPECT_EQ(failureThrownBy<FileDescriptorException>([&] { FileReadDescriptor copy(onStream); }),
+              DescriptorFailure::InvalidFrame);
 }
 
 TEST_F(FileDescriptors, AnImageDescriptorStandsForItsFileAndFrame) {
@@ -205,7 +207,8 @@ TEST_F(FileDescriptors, AFailingCodecLeavesNoProviderBehind) {
     FakeWriteFile::failsLate = true;
     FileWriteDescriptor writer(&fake);
     writer.createImageFrame(RgbGrayModel(), {1, 2});
-    EXPECT_EQ(codeThrownBy<FormatCodecException>([&] { writer.writeRows(std::make_unique<Counted>()); }), 9);
+    EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { writer.writeRows(std::make_unique<Counted>()); }),
+              CodecFailure::InvalidSize);
     FakeWriteFile::failsLate = false;
     EXPECT_EQ(alive, 0);
     EXPECT_EQ(FileWriteDescriptor(nullptr).writeRows(std::make_unique<Counted>()), 0);

@@ -26,7 +26,7 @@ TEST_F(ImageFile, KeepsItsPixelsThroughTilesAndFormats) {
     RowProviderPtr rows = std::make_unique<RowsInMemory>(RgbModel(24), width, picture);
     std::unique_ptr<Image> image; // outlives the rows that are read from it
     int number = 0;
-    for (const int kind : {CodecKind::Bmp, CodecKind::Png, CodecKind::Bmp}) {
+    for (const CodecKind kind : {CodecKind::Bmp, CodecKind::Png, CodecKind::Bmp}) {
         SCOPED_TRACE(++number);
         const FileSpecifier target = specifierOf(testPath("image" + std::to_string(number)));
         FileWriteDescriptor writer(codecByKind(kind));
@@ -60,10 +60,10 @@ TEST_F(ImageFile, MayGoWhileItsImageIsCopied) {
 
 TEST_F(ImageFile, BitsKeepTheirColors) {
     const std::uint32_t black = 0xFF000000, white = 0xFFFFFFFF, red = 0xFF0000FF;
-    for (const int kind : {CodecKind::Bmp, CodecKind::Png}) {
+    for (const CodecKind kind : {CodecKind::Bmp, CodecKind::Png}) {
         for (const auto& [clear, set] :
              {std::pair(white, black), {black, white}, {red, white}, {black, red}}) {
-            SCOPED_TRACE(testing::Message() << kind << std::hex << ' ' << clear << ' ' << set);
+            SCOPED_TRACE(testing::Message() << int(kind) << std::hex << ' ' << clear << ' ' << set);
             const std::uint32_t colors[] = {clear, set};
             const BitonalModel model(2, colors);
             MemoryStream stream;

@@ -55,14 +55,14 @@ private:
 
 class Frame : public ReadFrameBase, public DirectTileReadInterface {
 public:
-    explicit Frame(int access)
+    explicit Frame(FrameAccess access)
         : ReadFrameBase({.width = imageSize.width,
                          .height = imageSize.height,
                          .modelKind = ModelKind::Plain,
                          .pixelSizeCode = PixelSize::Bits8,
                          .bitsPerPixel = 8}),
           m_access(access) {}
-    bool supportsAccess(int access) const override {
+    bool supportsAccess(FrameAccess access) const override {
         return access == FrameAccess::Rows || access == m_access;
     }
     std::unique_ptr<RowIteratorInterface> createRowIterator() override {
@@ -81,24 +81,24 @@ public:
     }
 
 private:
-    const int m_access;
+    const FrameAccess m_access;
 };
 
 class ReadFile : public ReadFileBase {
 public:
-    ReadFile(const ImageFormatCodec& codec, const FileSpecifier& file, int access)
+    ReadFile(const ImageFormatCodec& codec, const FileSpecifier& file, FrameAccess access)
         : ReadFileBase(codec, ReadSource(file)), m_access(access) {}
     std::unique_ptr<ReadImageFileFrameInterface> frame(int) override {
         return std::make_unique<Frame>(m_access);
     }
 
 private:
-    const int m_access;
+    const FrameAccess m_access;
 };
 
 class Codec : public CodecBase {
 public:
-    explicit Codec(int access) : CodecBase(facts), m_access(access) {}
+    explicit Codec(FrameAccess access) : CodecBase(facts), m_access(access) {}
     using CodecBase::openRead;
     FileTest testFile(const FileSpecifier&, ReadArgument*) const override { return FileReadable; }
     std::unique_ptr<ReadImageFileInterface> openRead(const FileSpecifier& file,
@@ -108,11 +108,11 @@ public:
 
 private:
     static constexpr CodecFacts facts{};
-    const int m_access;
+    const FrameAccess m_access;
 };
 
 Image open(const Codec& codec) {
-    return Image(FileReadDescriptor(FileSpecifier(StringBuffer(u"any")), &codec), 1);
+    return Image(FileReadDescriptor(FileSpecifier(StringBuffer(u"any")), &codec), TilingPolicy::Tiles128);
 }
 
 void expectPixels(const Image& image, const Size2i& size, const Size2i& origin) {
@@ -126,7 +126,7 @@ void expectPixels(const Image& image, const Size2i& size, const Size2i& origin) 
 } // namespace
 
 TEST_F(SourcePaging, ReadsTilesWhenTheyAreNeeded) {
-    for (const int access : {FrameAccess::Regions, FrameAccess::Tiles}) {
+    for (const FrameAccess access : {FrameAccess::Regions, FrameAccess::Tiles}) {
         const Codec codec(access);
         g_reads = 0;
         const Image image = open(codec);
@@ -140,7 +140,7 @@ TEST_F(SourcePaging, ReadsTilesWhenTheyAreNeeded) {
 }
 
 TEST_F(SourcePaging, ServesSeveralThreads) {
-    for (const int access : {FrameAccess::Regions, FrameAccess::Tiles}) {
+    for (const FrameAccess access : {FrameAccess::Regions, FrameAccess::Tiles}) {
         const Codec codec(access);
         const Image image = open(codec);
         std::vector<std::thread> threads;
@@ -151,7 +151,7 @@ TEST_F(SourcePaging, ServesSeveralThreads) {
 }
 
 TEST_F(SourcePaging, ImagesLeaveTheirFileTogether) {
-    for (const int access : {FrameAccess::Regions, FrameAccess::Tiles}) {
+    for (const FrameAccess access : {FrameAccess::Regions, FrameAccess::Tiles}) {
         const Codec codec(access);
         Image image = open(codec);
         const Image copy(image);

@@ -20,7 +20,7 @@ const DataModel bytes(SampleFormat::Unsigned, PixelSize::Bits8, 8);
 Image blank(const Size2i& size, std::uint8_t value = 0) {
     ImagePixel color(bytes.dataType());
     color.value[0] = value;
-    return Image(size, bytes, color, 1);
+    return Image(size, bytes, color, TilingPolicy::Tiles128);
 }
 
 } // namespace
@@ -29,7 +29,7 @@ TEST_F(Contexts, ReadAnyWidth) {
     std::uint8_t pixels[2][10] = {{0x11, 0x42, 0x33, 0x44, 5, 6, 7, 8, 9, 10},
                                   {1, 2, 3, 4, 5, 6, 7, 8, 0x99, 0xAA}};
     const Image image(pixels, sizeof pixels, 10, {10, 2}, bytes);
-    const auto context = image.createContext(0, {10, 2}, {0, 0}, 1);
+    const auto context = image.createContext(ContextAccess::Read, {10, 2}, {0, 0}, 1);
     EXPECT_EQ(context->get32Bit(0, 0), 0x44334211u);
     EXPECT_TRUE(context->get1Bit(9, 0));
     EXPECT_EQ(context->get16Bit(1, 0), 0x4433);
@@ -42,8 +42,8 @@ TEST_F(Contexts, ReadAnyWidth) {
 
 TEST_F(Contexts, KeepWhatWasWrittenWhenTilesAreEvicted) {
     const Image image = blank({128 * 5, 128});
-    const auto writer = image.createContext(1, {128 * 5, 128}, {0, 0}, 3);
-    const auto reader = image.createContext(0, {128 * 5, 128}, {0, 0}, 5);
+    const auto writer = image.createContext(ContextAccess::Write, {128 * 5, 128}, {0, 0}, 3);
+    const auto reader = image.createContext(ContextAccess::Read, {128 * 5, 128}, {0, 0}, 5);
     for (int tile = 0; tile < 5; ++tile) EXPECT_EQ(reader->get8Bit(tile * 128, 7), 0);
     writer->put8Bit(0, 7, 1);
     writer->put8Bit(128, 7, 2);
@@ -58,23 +58,28 @@ TEST_F(Contexts, KeepWhatWasWrittenWhenTilesAreEvicted) {
 
 TEST_F(Contexts, GuardTheirRegion) {
     const Image image = blank({200, 200}, 9);
-    const auto context = image.createContext(0, {50, 50}, {100, 100}, 1);
-    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->get8Bit(99, 100); }), 2);
-    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->put8Bit(99, 100, 1); }), 2);
-    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->put8Bit(100, 100, 1); }), 1);
-    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->put32Bit(25, 100, 1); }), 1);
+    const auto context = image.createContext(ContextAccess::Read, {50, 50}, {100, 100}, 1);
+    EXPECT_EQ(failureThrownBy<ImageContextException>([&] { context->get8Bit(99, 100); }),
+              ContextFailure::OutOfBounds);
+    EXPECT_EQ(failureThrownBy<ImageContextException>([&] { context->put8Bit(99, 100, 1); }),
+              ContextFailure::OutOfBounds);
+    EXPECT_EQ(failureThrownBy<ImageContextException>([&] { context->put8Bit(100, 100, 1); }),
+              ContextFailure::ReadOnly);
+    EXPECT_EQ(failureThrownBy<ImageContextException>([&] { context->put32Bit(25, 100, 1); }),
+              ContextFailure::ReadOnly);
     ImagePixel outside(bytes.dataType());
     outside.value[0] = 77;
     context->setOutOfBoundsPolicy(false);
     context->setOutsidePixel(outside);
     EXPECT_EQ(context->get8Bit(99, 100), 77);
     EXPECT_EQ(context->get8Bit(100, 100), 9);
-    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->put8Bit(99, 100, 1); }), 2);
+    EXPECT_EQ(failureThrownBy<ImageContextException>([&] { context->put8Bit(99, 100, 1); }),
+              ContextFailure::OutOfBounds);
 }
 
 TEST_F(Contexts, WriteWhileOthersReadTheImage) {
     const Image image = blank({300, 300});
-    const auto context = image.createContext(1, {300, 300}, {0, 0}, 2);
+    const auto context = image.createContext(ContextAccess::Write, {300, 300}, {0, 0}, 2);
     std::thread writer([&] {
         for (int i = 0; i < 3000; ++i) context->put8Bit(i * 7 % 300, i / 10, 1);
     });
@@ -88,7 +93,7 @@ TEST_F(Contexts, WriteWhileOthersReadTheImage) {
 
 TEST_F(Contexts, MoveRowsAcrossTiles) {
     const Image image = blank({300, 10});
-    const auto context = image.createContext(1, {300, 10}, {0, 0}, 2);
+    const auto context = image.createContext(ContextAccess::Write, {300, 10}, {0, 0}, 2);
     ImagePixel five(bytes.dataType());
     five.value[0] = 5;
     context->fillRow(3, 126, 4, five);
@@ -104,11 +109,12 @@ TEST_F(Contexts, MoveRowsAcrossTiles) {
 
 TEST_F(Contexts, LendWholeTiles) {
     const Image image = blank({300, 300}, 9);
-    const auto context = image.createContext(1, {300, 300}, {0, 0}, 2);
+    const auto context = image.createContext(ContextAccess::Write, {300, 300}, {0, 0}, 2);
     void* data = nullptr;
     EXPECT_TRUE(context->commitCell());
     context->acquireCell(1, 1, data);
-    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->acquireCell(0, 0, data); }), 0);
+    EXPECT_EQ(failureThrownBy<ImageContextException>([&] { context->acquireCell(0, 0, data); }),
+              ContextFailure::TileAlreadyHeld);
     EXPECT_EQ(*static_cast<std::uint8_t*>(data), 9);
     *static_cast<std::uint8_t*>(data) = 1;
     EXPECT_FALSE(context->isCellAllocated(1, 1));
@@ -120,7 +126,7 @@ TEST_F(Contexts, LendWholeTiles) {
 
 TEST_F(Contexts, WriteIntoTheTileThatTheyLend) {
     const Image image = blank({100, 100}, 9);
-    const auto context = image.createContext(1, {100, 100}, {0, 0}, 1);
+    const auto context = image.createContext(ContextAccess::Write, {100, 100}, {0, 0}, 1);
     const auto pixel = [&] { return readRows(*image.rep()->read({1, 1}, {0, 0}))[0][0]; };
     void* data = nullptr;
     context->acquireCell(0, 0, data);
@@ -133,7 +139,7 @@ TEST_F(Contexts, WriteIntoTheTileThatTheyLend) {
 
 TEST_F(Contexts, ReadNeighbourhoods) {
     const Image image = blank({10, 10});
-    const auto context = image.createContext(1, {10, 10}, {0, 0}, 1);
+    const auto context = image.createContext(ContextAccess::Write, {10, 10}, {0, 0}, 1);
     for (int i = 0; i < 100; ++i) context->put8Bit(i % 10, i / 10, std::uint8_t(i));
     EXPECT_FALSE(context->createCellRequestor(1));
     EXPECT_FALSE(context->createCellRequestor(11));

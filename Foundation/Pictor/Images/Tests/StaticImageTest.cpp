@@ -40,15 +40,19 @@ TEST_F(StaticImages, CheckTheirBuffer) {
         std::int64_t size;
         int stride;
         Size2i image;
-        int code;
+        std::optional<ConstructionFailure> code;
     } cases[] = {
-        {buffer, 400, 40, {10, 10}, -1}, {buffer, 400, 39, {10, 10}, 6},
-        {buffer, 399, 40, {10, 10}, 5},  {nullptr, 400, 40, {10, 10}, 7},
-        {buffer, 400, 40, {0, 10}, 2},   {buffer, 0, 1 << 18, {1 << 16, 1 << 16}, 5},
+        {buffer, 400, 40, {10, 10}, std::nullopt},
+        {buffer, 400, 39, {10, 10}, ConstructionFailure::StrideTooSmall},
+        {buffer, 399, 40, {10, 10}, ConstructionFailure::BufferTooSmall},
+        {nullptr, 400, 40, {10, 10}, ConstructionFailure::NoPixels},
+        {buffer, 400, 40, {0, 10}, ConstructionFailure::InvalidSize},
+        {buffer, 0, 1 << 18, {1 << 16, 1 << 16}, ConstructionFailure::BufferTooSmall},
     };
     for (const auto& [data, size, stride, image, code] : cases)
-        EXPECT_EQ(codeThrownBy<ImageConstructionException>([&] { Image(data, size, stride, image, words); }),
-                  code);
+        EXPECT_EQ(
+            failureThrownBy<ImageConstructionException>([&] { Image(data, size, stride, image, words); }),
+            code);
 }
 
 TEST_F(StaticImages, TakeNarrowRowsWithoutTouchingTheirNeighbours) {
@@ -138,7 +142,10 @@ TEST_F(StaticImages, AreCopiedIntoTiles) {
 TEST_F(StaticImages, NothingIsPastedIntoNoImage) {
     Image none;
     RowProviderPtr rows = rowsOf(bytes, 1, {{1}});
-    EXPECT_EQ(codeThrownBy<ImageException>([&] { none.paste(std::move(rows), {0, 0}, false); }), 5);
+    EXPECT_EQ(failureThrownBy<ImageException>([&] {
+                  none.paste(std::move(rows), {0, 0}, false);
+              }),
+              ImageFailure::NotConstructed);
     EXPECT_TRUE(rows);
     EXPECT_FALSE(Image(none).rep()->isConstructed());
 }

@@ -48,7 +48,7 @@ RowProviderPtr filled(const Size2i& size, std::uint32_t value) {
 const auto position = [](int x, int y) { return y * 10000 + x; };
 
 std::uint32_t pixelOf(const Image& image, int x, int y) {
-    return image.createContext(0, {1, 1}, {x, y}, 1)->get32Bit(x, y);
+    return image.createContext(ContextAccess::Read, {1, 1}, {x, y}, 1)->get32Bit(x, y);
 }
 
 std::vector<std::uint32_t> wordsOf(const Image& image) {
@@ -64,34 +64,40 @@ std::vector<std::uint32_t> wordsOf(const Image& image) {
 
 TEST_F(Images, ChooseTheirTilesBySize) {
     const struct {
-        std::uint32_t pixelSize;
+        PixelSize pixelSize;
         Size2i size;
-        unsigned policy;
+        TilingPolicy policy;
     } cases[] = {
-        {PixelSize::Bits32, {3000, 2000}, 2}, {PixelSize::Bits32, {10000, 50}, 0},
-        {PixelSize::Bits32, {1000, 1}, 0},    {PixelSize::Bits8, {600, 400}, 4},
-        {PixelSize::Bits8, {5000, 5000}, 3},  {PixelSize::Bits8, {2000, 100}, 1},
-        {PixelSize::Bits16, {4000, 3000}, 2}, {PixelSize::Bits1, {700, 700}, 4},
+        {PixelSize::Bits32, {3000, 2000}, TilingPolicy::Tiles256},
+        {PixelSize::Bits32, {10000, 50}, TilingPolicy::Tiles64},
+        {PixelSize::Bits32, {1000, 1}, TilingPolicy::Tiles64},
+        {PixelSize::Bits8, {600, 400}, TilingPolicy::Tiles1024},
+        {PixelSize::Bits8, {5000, 5000}, TilingPolicy::Tiles512},
+        {PixelSize::Bits8, {2000, 100}, TilingPolicy::Tiles128},
+        {PixelSize::Bits16, {4000, 3000}, TilingPolicy::Tiles256},
+        {PixelSize::Bits1, {700, 700}, TilingPolicy::Tiles1024},
     };
     for (const auto& [pixelSize, size, policy] : cases)
-        EXPECT_EQ(chooseTilingPolicy(size, DataModel(0, pixelSize, 1), false), policy) << size.width;
+        EXPECT_EQ(chooseTilingPolicy(size, DataModel(SampleFormat::Unknown, pixelSize, 1), false), policy)
+            << size.width;
 }
 
 TEST_F(Images, RefuseWhatCannotBeTiled) {
     const ImagePixel zero(words.dataType());
-    const auto codeFor = [&](const Size2i& size, const ImagePixel& color, unsigned policy) {
-        return codeThrownBy<ImageConstructionException>([&] { Image(size, words, color, policy); });
+    const auto codeFor = [&](const Size2i& size, const ImagePixel& color, TilingPolicy policy) {
+        return failureThrownBy<ImageConstructionException>([&] { Image(size, words, color, policy); });
     };
-    EXPECT_EQ(codeFor({5'000'000, 50}, zero, 0), -1);
-    EXPECT_EQ(codeFor({8'388'480, 8'388'480}, zero, 0), 2);
-    EXPECT_EQ(codeFor({0, 5}, zero, chooseTiling), 2);
-    EXPECT_EQ(codeFor({5, 5}, zero, 7), 0);
-    EXPECT_EQ(codeFor({5, 5}, ImagePixel(PixelType::Gray), chooseTiling), 1);
+    EXPECT_EQ(codeFor({5'000'000, 50}, zero, TilingPolicy::Tiles64), std::nullopt);
+    EXPECT_EQ(codeFor({8'388'480, 8'388'480}, zero, TilingPolicy::Tiles64), ConstructionFailure::InvalidSize);
+    EXPECT_EQ(codeFor({0, 5}, zero, TilingPolicy::Choose), ConstructionFailure::InvalidSize);
+    EXPECT_EQ(codeFor({5, 5}, zero, TilingPolicy(7)), ConstructionFailure::TilingRefused);
+    EXPECT_EQ(codeFor({5, 5}, ImagePixel(PixelType::Gray), TilingPolicy::Choose),
+              ConstructionFailure::WrongPixelType);
 }
 
 TEST_F(Images, CopiesShareTilesUntilOneIsWritten) {
     for (const bool deletesCopyFirst : {false, true}) {
-        auto image = std::make_unique<Image>(filled({300, 300}, 1), 0);
+        auto image = std::make_unique<Image>(filled({300, 300}, 1), TilingPolicy::Tiles64);
         auto copy = std::make_unique<Image>(*image);
         copy->paste(filled({300, 100}, 2), {0, 0}, false);
         auto second = std::make_unique<Image>(*copy);
@@ -99,7 +105,7 @@ TEST_F(Images, CopiesShareTilesUntilOneIsWritten) {
         copy->paste(filled({300, 300}, 4), {0, 0}, false);
         second->paste(filled({10, 10}, 5), {290, 290}, false);
         (deletesCopyFirst ? copy : image).reset();
-        Image(filled({300, 300}, 6), 0); // takes what was freed
+        Image(filled({300, 300}, 6), TilingPolicy::Tiles64); // takes what was freed
         if (image) {
             EXPECT_EQ(pixelOf(*image, 0, 0), 3u);
             EXPECT_EQ(pixelOf(*image, 200, 0), 1u);
@@ -114,7 +120,7 @@ TEST_F(Images, CopiesShareTilesUntilOneIsWritten) {
 }
 
 TEST_F(Images, ClearedTilesOfACopyKeepTheirOwnPages) {
-    Image image(filled({64, 64}, 1), 0);
+    Image image(filled({64, 64}, 1), TilingPolicy::Tiles64);
     Image copy(image);
     image.rep()->clear();
     image.paste(filled({64, 64}, 2), {0, 0}, false);
@@ -125,7 +131,7 @@ TEST_F(Images, ClearedTilesOfACopyKeepTheirOwnPages) {
 
 TEST_F(Images, ReadersNeverSeeHalfATile) {
     constexpr int side = 256;
-    Image image(filled({side, side}, 0), 0);
+    Image image(filled({side, side}, 0), TilingPolicy::Tiles64);
     std::atomic<bool> isDone = false;
     std::vector<std::thread> threads;
     for (int reader = 0; reader < 3; ++reader)
@@ -147,13 +153,13 @@ TEST_F(Images, ReadersNeverSeeHalfATile) {
 
 TEST_F(Images, ComeBackFromEveryOrientation) {
     // Rows against columns, from either end.
-    for (int orientation = 0; orientation < 8; ++orientation) {
+    for (const Orientation orientation : allOrientations) {
         const Size2i size{150, 70};
-        Image image(wordRows(size, position), 0);
-        Image other(size, words, ImagePixel(words.dataType()), 0);
+        Image image(wordRows(size, position), TilingPolicy::Tiles64);
+        Image other(size, words, ImagePixel(words.dataType()), TilingPolicy::Tiles64);
         static_cast<TiledImage*>(other.rep())
             ->pasteRegion(image.rep()->read(size, {0, 0}, orientation), {0, 0}, orientation);
-        EXPECT_EQ(wordsOf(other), wordsOf(image)) << orientation;
+        EXPECT_EQ(wordsOf(other), wordsOf(image)) << int(orientation);
     }
 }
 
@@ -162,9 +168,9 @@ TEST_F(Images, DropWhatLiesOutsideOfThem) {
     constexpr int margin = 100;
     const Size2i size{90, 70}, largeSize{size.width + 2 * margin, size.height + 2 * margin};
     for (const Size2i& corner : {Size2i{-20, -10}, Size2i{60, 50}, Size2i{-5, 65}, Size2i{90, 0}})
-        for (int orientation = 0; orientation < 8; ++orientation) {
-            Image image(size, words, ImagePixel(words.dataType()), 0);
-            Image large(largeSize, words, ImagePixel(words.dataType()), 0);
+        for (const Orientation orientation : allOrientations) {
+            Image image(size, words, ImagePixel(words.dataType()), TilingPolicy::Tiles64);
+            Image large(largeSize, words, ImagePixel(words.dataType()), TilingPolicy::Tiles64);
             static_cast<TiledImage*>(image.rep())
                 ->pasteRegion(wordRows({60, 40}, position), corner, orientation);
             static_cast<TiledImage*>(large.rep())
@@ -172,15 +178,21 @@ TEST_F(Images, DropWhatLiesOutsideOfThem) {
                               orientation);
             EXPECT_EQ(readRows(*image.rep()->read(size, {0, 0})),
                       readRows(*large.rep()->read(size, {margin, margin})))
-                << orientation << " at " << corner.width;
+                << int(orientation) << " at " << corner.width;
         }
-    Image image(size, words, ImagePixel(words.dataType()), 0);
-    EXPECT_EQ(codeThrownBy<ImageException>([&] { image.rep()->read(size, {0, 1}); }), 0);
-    EXPECT_EQ(codeThrownBy<ImageException>([&] { image.createContext(0, size, {-1, 0}, 1); }), 0);
+    Image image(size, words, ImagePixel(words.dataType()), TilingPolicy::Tiles64);
+    EXPECT_EQ(failureThrownBy<ImageException>([&] {
+                  image.rep()->read(size, {0, 1});
+              }),
+              ImageFailure::RegionOutside);
+    EXPECT_EQ(failureThrownBy<ImageException>([&] {
+                  image.createContext(ContextAccess::Read, size, {-1, 0}, 1);
+              }),
+              ImageFailure::RegionOutside);
 }
 
 TEST_F(Images, TellReactorsWhichTilesWereWritten) {
-    Image image(filled({300, 300}, 1), 0);
+    Image image(filled({300, 300}, 1), TilingPolicy::Tiles64);
     TileModifiedReactor reactor(*image.rep());
     { const TileModifiedReactor gone(*image.rep()); }
     image.paste(filled({1, 1}, 2), {200, 150}, false);
@@ -192,23 +204,27 @@ TEST_F(Images, TellReactorsWhichTilesWereWritten) {
 }
 
 TEST_F(Images, LiveOnWithoutTheirSession) {
-    auto image = std::make_unique<Image>(filled({300, 300}, 1), 0);
-    const auto context = image->createContext(1, {10, 10}, {0, 0}, 1);
+    auto image = std::make_unique<Image>(filled({300, 300}, 1), TilingPolicy::Tiles64);
+    const auto context = image->createContext(ContextAccess::Write, {10, 10}, {0, 0}, 1);
     context->put32Bit(0, 0, 5);
     destroySession();
-    EXPECT_EQ(codeThrownBy<ImageContextException>([&] { context->get32Bit(0, 0); }), 2);
+    EXPECT_EQ(failureThrownBy<ImageContextException>([&] { context->get32Bit(0, 0); }),
+              ContextFailure::OutOfBounds);
     SetUpTestSuite();
-    const Image later(filled({300, 300}, 2), 0);
+    const Image later(filled({300, 300}, 2), TilingPolicy::Tiles64);
     image.reset();
     EXPECT_EQ(PICTORSession::instance().imageCount(), 1);
     EXPECT_THAT(wordsOf(later), Each(2u));
 }
 
 TEST_F(Images, AFullDiskIsAnError) {
-    Image image(filled({64, 64}, 1), 0);
+    Image image(filled({64, 64}, 1), TilingPolicy::Tiles64);
     const Image copy(image);
     const FullDisk disk(64 * 64 * 4);
-    EXPECT_EQ(codeThrownBy<SystemException>([&] { image.paste(filled({64, 64}, 2), {0, 0}, false); }), 4);
+    EXPECT_EQ(failureThrownBy<SystemException>([&] {
+                  image.paste(filled({64, 64}, 2), {0, 0}, false);
+              }),
+              SystemFailure::PagingTransferFailed);
     EXPECT_THAT(wordsOf(image), Each(1u));
     EXPECT_THAT(wordsOf(copy), Each(1u));
 }
@@ -229,7 +245,7 @@ TEST_F(Images, StayWithinTheirMemory) {
     };
     const auto before = residentKB();
     const Image image(wordRows(size, position));
-    const Image turned(image.rep()->read(size, {0, 0}, 3));
+    const Image turned(image.rep()->read(size, {0, 0}, Orientation::BottomRight));
     EXPECT_EQ(pixelOf(turned, 0, 0), std::uint32_t(position(3999, 3999)));
     EXPECT_EQ(pixelOf(turned, 3000, 1000), std::uint32_t(position(999, 2999)));
     EXPECT_LT(residentKB() - before, allowedKB);

@@ -66,11 +66,11 @@ std::vector<Conversion> ConversionsTest::conversions() {
     static const RgbModel16i rgb16i, bgr16i(1, Order::BlueFirst);
     static const RgbModel16f rgb16f, bgr16f(1, Order::BlueFirst);
     static const RgbModel32f rgb32f, bgr32f(0, Order::BlueFirst);
-    static const RgbModel5b rgb555(1, Order::RedFirst, 1), bgr555(1, Order::BlueFirst, 1),
-        rgb565(0, Order::RedFirst, 2);
+    static const RgbModel5b rgb555(1, Order::RedFirst, PackedLayout::Rgb555),
+        bgr555(1, Order::BlueFirst, PackedLayout::Rgb555), rgb565(0, Order::RedFirst, PackedLayout::Rgb565);
     static const RgbModel10 rgb10(1, Order::RedFirst), bgr10(1, Order::BlueFirst);
-    static const RgbGrayModel16i gray16i(3, 16), gray12i(3, 12);
-    static const RgbGrayModel32i gray32i(3, 32), gray24i(3, 24);
+    static const RgbGrayModel16i gray16i(SampleFormat::Unsigned, 16), gray12i(SampleFormat::Unsigned, 12);
+    static const RgbGrayModel32i gray32i(SampleFormat::Unsigned, 32), gray24i(SampleFormat::Unsigned, 24);
     static const RgbGrayModel16f gray16f;
     static const RgbGrayModel32f gray32f;
     constexpr float infinity = std::numeric_limits<float>::infinity();
@@ -167,7 +167,7 @@ std::vector<Conversion> ConversionsTest::conversions() {
 
 TEST_F(ConversionsTest, GiveTheStatedRows) {
     for (const Conversion& c : conversions()) {
-        SCOPED_TRACE(testing::Message() << "from kind " << c.from.kind() << " to " << c.to.kind());
+        SCOPED_TRACE(testing::Message() << "from kind " << int(c.from.kind()) << " to " << int(c.to.kind()));
         const RowProviderPtr provider = convert(c.from, c.width, {c.row}, c.to);
         EXPECT_THAT(readRows(*provider), testing::ElementsAre(c.expected));
     }
@@ -178,7 +178,7 @@ TEST_F(ConversionsTest, GiveTheSameForAPixelAnywhere) {
     constexpr int width = 611;
     std::minstd_rand random(1);
     for (const Conversion& c : conversions()) {
-        SCOPED_TRACE(testing::Message() << "from kind " << c.from.kind() << " to " << c.to.kind());
+        SCOPED_TRACE(testing::Message() << "from kind " << int(c.from.kind()) << " to " << int(c.to.kind()));
         const int pixelBytes = c.from.bitsPerPixel() / 8;
         const bool isDithered = c.to.kind() == ModelKind::Rgb &&
                                 (c.from.kind() == ModelKind::Rgb16f || c.from.kind() == ModelKind::Rgb32f);
@@ -240,9 +240,10 @@ TEST_F(ConversionsTest, DoNotExistWhereTheyWouldLoseColour) {
     EXPECT_FALSE(exists(RgbPaletteModel(2), RgbPaletteModel(2, colours)));
     EXPECT_FALSE(exists(RgbModel16i(), RgbModel16f()));
     // Packed pixels change their layout only together with their order, and then it stays.
-    EXPECT_TRUE(exists(RgbModel5b(0, Order::RedFirst, 1), RgbModel5b(0, Order::BlueFirst, 2)));
-    const RgbModel5b packed(0, Order::RedFirst, 1);
-    EXPECT_FALSE(packed.canConvertTo(RgbModel5b(0, Order::RedFirst, 2)));
+    EXPECT_TRUE(exists(RgbModel5b(0, Order::RedFirst, PackedLayout::Rgb555),
+                       RgbModel5b(0, Order::BlueFirst, PackedLayout::Rgb565)));
+    const RgbModel5b packed(0, Order::RedFirst, PackedLayout::Rgb555);
+    EXPECT_FALSE(packed.canConvertTo(RgbModel5b(0, Order::RedFirst, PackedLayout::Rgb565)));
 }
 
 // The brightness between two levels decides how many pixels of a pattern of 4 x 4 get the higher one.
@@ -265,15 +266,15 @@ TEST_F(ConversionsTest, ToRgbForSavingServeEveryModelWithColour) {
                                                  RgbGrayModel().clone(),
                                                  BitonalModel().clone(),
                                                  RgbPaletteModel(4).clone(),
-                                                 RgbModel5b(1, Order::RedFirst, 1).clone(),
+                                                 RgbModel5b(1, Order::RedFirst, PackedLayout::Rgb555).clone(),
                                                  RgbModel10(1, Order::RedFirst).clone(),
                                                  RgbModel16i().clone(),
                                                  RgbModel16f().clone(),
                                                  RgbModel32f().clone(),
-                                                 RgbGrayModel16i(3, 16).clone(),
+                                                 RgbGrayModel16i(SampleFormat::Unsigned, 16).clone(),
                                                  RgbGrayModel32f().clone()};
-    for (const auto& model : models) EXPECT_EQ(convertedKind(*model), ModelKind::Rgb) << model->kind();
-    EXPECT_EQ(convertedKind(DataModel(3, PixelSize::Bits8, 8)), ModelKind::Plain);
+    for (const auto& model : models) EXPECT_EQ(convertedKind(*model), ModelKind::Rgb) << int(model->kind());
+    EXPECT_EQ(convertedKind(DataModel(SampleFormat::Unsigned, PixelSize::Bits8, 8)), ModelKind::Plain);
 }
 
 } // namespace

@@ -25,14 +25,15 @@ TEST(DataModel, RowsAreFilledUpToEightBytes) {
     } cases[] = {{1, 0, 8},  {64, 0, 8}, {65, 0, 16}, {3, 1, 8}, {3, 2, 8}, {5, 2, 16},
                  {3, 3, 16}, {3, 4, 24}, {3, 5, 48},  {0, 3, 0}, {10, 6, 0}};
     for (const auto& [width, pixelSize, bytes] : cases)
-        EXPECT_EQ(alignedRowBytes(width, pixelSize), bytes) << width << " pixels of size " << pixelSize;
+        EXPECT_EQ(alignedRowBytes(width, PixelSize(pixelSize)), bytes)
+            << width << " pixels of size " << pixelSize;
 }
 
 TEST(DataModel, SampleFormatDoesNotTellModelsApart) {
-    const DataModel model(2, PixelSize::Bits32, 24);
+    const DataModel model(SampleFormat::Signed16, PixelSize::Bits32, 24);
     EXPECT_EQ(model.dataType(), PixelType::Plain32);
-    EXPECT_TRUE(model.equals(DataModel(4, PixelSize::Bits32, 24)));
-    EXPECT_TRUE(model.differs(DataModel(2, PixelSize::Bits32, 32)));
+    EXPECT_TRUE(model.equals(DataModel(SampleFormat::Signed, PixelSize::Bits32, 24)));
+    EXPECT_TRUE(model.differs(DataModel(SampleFormat::Signed16, PixelSize::Bits32, 32)));
 }
 
 TEST(DataModel, ColorModelsDifferByKindBitsAndOrder) {
@@ -47,17 +48,18 @@ TEST(DataModel, ColorModelsDifferByKindBitsAndOrder) {
         RgbModel16f(48).clone(),
         RgbModel16f(1, Order::BlueFirst).clone(),
         RgbModel32f().clone(),
-        RgbModel5b(0, Order::RedFirst, 1).clone(),
+        RgbModel5b(0, Order::RedFirst, PackedLayout::Rgb555).clone(),
         RgbModel10(0, Order::RedFirst).clone(),
         RgbModel10(1, Order::RedFirst).clone(),
-        RgbGrayModel16i(3, 12).clone(),
-        RgbGrayModel16i(3, 8).clone(),
+        RgbGrayModel16i(SampleFormat::Unsigned, 12).clone(),
+        RgbGrayModel16i(SampleFormat::Unsigned, 8).clone(),
         RgbGrayModel16f().clone(),
         RgbGrayModel32f().clone(),
-        RgbGrayModel32i(3, 16).clone(),
+        RgbGrayModel32i(SampleFormat::Unsigned, 16).clone(),
     };
     for (const auto& a : models)
-        for (const auto& b : models) EXPECT_EQ(a->equals(*b), a == b) << a->kind() << " and " << b->kind();
+        for (const auto& b : models)
+            EXPECT_EQ(a->equals(*b), a == b) << int(a->kind()) << " and " << int(b->kind());
     EXPECT_TRUE(RgbModel().equals(RgbModel(0, Order::RedFirst, PixelSize::Bits64, 32)));
     EXPECT_EQ(RgbModel16i(1, Order::BlueFirst).dataType(), PixelType::Rgba16iSwapped);
 }

@@ -40,8 +40,8 @@ TEST_F(ImageFilterTest, ConvertsAnInputToTheRequiredModel) {
 TEST_F(ImageFilterTest, LeavesAnInputWithoutConversionToItsCaller) {
     Filter filter;
     RowProviderPtr input = grayRows();
-    EXPECT_FALSE(filter.addInput(input, RgbModel5b(1, ChannelOrder::RedFirst, 1)));
-    EXPECT_FALSE(filter.addInput(input, DataModel(3, PixelSize::Bits8, 8)));
+    EXPECT_FALSE(filter.addInput(input, RgbModel5b(1, ChannelOrder::RedFirst, PackedLayout::Rgb555)));
+    EXPECT_FALSE(filter.addInput(input, DataModel(SampleFormat::Unsigned, PixelSize::Bits8, 8)));
     ASSERT_TRUE(input);
     EXPECT_EQ(input->rowsLeft(), 1);
 }
@@ -58,13 +58,20 @@ TEST_F(ImageFilterTest, OwnsItsInputs) {
 
 TEST_F(ImageFilterTest, TellsMisuseByItsCode) {
     Filter filter;
-    EXPECT_EQ(codeThrownBy<ImageFilterException>([&] { filter.rowBytes(); }), 0);
-    EXPECT_EQ(codeThrownBy<ImageFilterException>([&] { filter.init({1, 1}); }), 1);
+    EXPECT_EQ(failureThrownBy<ImageFilterException>([&] { filter.rowBytes(); }),
+              FilterFailure::NotInitialised);
+    EXPECT_EQ(failureThrownBy<ImageFilterException>([&] { filter.init({1, 1}); }), FilterFailure::NoInput);
     filter.connectInput(grayRows());
     filter.connectInput(grayRows());
-    EXPECT_EQ(codeThrownBy<ImageFilterException>([&] { filter.init({1, 1}); }), 3);
+    EXPECT_EQ(failureThrownBy<ImageFilterException>([&] {
+                  filter.init({1, 1});
+              }),
+              FilterFailure::TooManyInputs);
     filter.init({1, 1}, RgbModel());
-    EXPECT_EQ(codeThrownBy<ImageFilterException>([&] { filter.init({1, 1}); }), 4);
+    EXPECT_EQ(failureThrownBy<ImageFilterException>([&] {
+                  filter.init({1, 1});
+              }),
+              FilterFailure::AlreadyInitialised);
 }
 
 TEST_F(ImageFilterTest, PassesSpansOnOnlyForTheSameSize) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Pixels/Orientation.h"
 #include "Pictor/Pixels/RowProvider.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/Session.h"
@@ -11,6 +12,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <gmock/gmock.h>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,6 +26,10 @@ protected:
     }
     static void TearDownTestSuite() { destroySession(); }
 };
+
+inline constexpr Orientation allOrientations[] = {
+    Orientation::TopLeft, Orientation::TopRight, Orientation::BottomLeft, Orientation::BottomRight,
+    Orientation::LeftTop, Orientation::RightTop, Orientation::LeftBottom, Orientation::RightBottom};
 
 using Bytes = std::vector<std::uint8_t>;
 using Rows = std::vector<Bytes>;
@@ -74,14 +80,15 @@ inline Rows readRows(RowProviderInterface& provider) {
     return rows;
 }
 
-// The code of the exception that the call throws, -1 for none.
-template <class Exception, class Call> int codeThrownBy(Call call) {
+// The failure of the exception that the call throws; nothing when it throws none.
+template <class Exception, class Call>
+auto failureThrownBy(Call call) -> std::optional<decltype(std::declval<Exception>().failure())> {
     try {
         call();
-        return -1;
+        return {};
     } catch (Exception* exception) {
-        const std::unique_ptr<Exception> owner(exception);
-        return int(exception->code());
+        const OwnedPictorException owned(exception);
+        return exception->failure();
     }
 }
 

@@ -10,8 +10,8 @@ using testing::Each;
 using testing::ElementsAre;
 using Bytes = std::vector<std::uint8_t>;
 
-constexpr std::uint32_t pixelSizes[] = {PixelSize::Bits1,  PixelSize::Bits8,  PixelSize::Bits16,
-                                        PixelSize::Bits32, PixelSize::Bits64, PixelSize::Bits128};
+constexpr PixelSize pixelSizes[] = {PixelSize::Bits1,  PixelSize::Bits8,  PixelSize::Bits16,
+                                    PixelSize::Bits32, PixelSize::Bits64, PixelSize::Bits128};
 
 template <class Value> Value get(const Bytes& bytes, int index) {
     Value value;
@@ -25,9 +25,9 @@ TEST(RowOperations, StitchWhatWasSplit) {
     constexpr int length = 80;
     constexpr std::uint8_t background = 0xFF;
     std::minstd_rand random(1);
-    for (const std::uint32_t pixelSize : pixelSizes)
+    for (const PixelSize pixelSize : pixelSizes)
         for (int direction = 0; direction < 4; ++direction) {
-            SCOPED_TRACE(testing::Message() << "size " << pixelSize << " direction " << direction);
+            SCOPED_TRACE(testing::Message() << "size " << int(pixelSize) << " direction " << direction);
             const int lineBytes = static_cast<int>(alignedRowBytes(length, pixelSize));
             const int stride = side * pixelSizeToBits(pixelSize) / 8;
             Bytes lines[3];
@@ -156,8 +156,8 @@ TEST(RowOperations, ShearMovesASharePerPixel) {
 }
 
 TEST(RowOperations, UnknownSizesAndDirectionsGetNone) {
-    EXPECT_FALSE(createPixelCopier(6));
-    EXPECT_FALSE(createRowSplitter(6, 0, true));
+    EXPECT_FALSE(createPixelCopier(PixelSize(6)));
+    EXPECT_FALSE(createRowSplitter(PixelSize(6), 0, true));
     EXPECT_FALSE(createRowStitcher(PixelSize::Bits8, 4));
     EXPECT_FALSE(createRowShearer(PixelSize::Bits16, 8));
 }

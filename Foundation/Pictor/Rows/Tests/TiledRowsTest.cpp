@@ -40,18 +40,18 @@ struct Picture {
     }
 
     // Where pixel x of row y of a region in this orientation comes from.
-    static Size2i place(int x, int y, const Size2i& region, const Size2i& origin, int orientation) {
-        const bool columns = orientation >= 4;
+    static Size2i place(int x, int y, const Size2i& region, const Size2i& origin, Orientation orientation) {
+        const bool columns = isTransposed(orientation);
         const int line =
-            orientation & (columns ? 1 : 2) ? (columns ? region.width : region.height) - 1 - y : y;
+            int(orientation) & (columns ? 1 : 2) ? (columns ? region.width : region.height) - 1 - y : y;
         const int along =
-            orientation & (columns ? 2 : 1) ? (columns ? region.height : region.width) - 1 - x : x;
+            int(orientation) & (columns ? 2 : 1) ? (columns ? region.height : region.width) - 1 - x : x;
         return columns ? Size2i{origin.width + line, origin.height + along}
                        : Size2i{origin.width + along, origin.height + line};
     }
 
-    Picture read(const Size2i& region, const Size2i& origin, int orientation) const {
-        const Size2i turned = orientation < 4 ? region : Size2i{region.height, region.width};
+    Picture read(const Size2i& region, const Size2i& origin, Orientation orientation) const {
+        const Size2i turned = orientedSize(region, orientation);
         Picture result{turned, pixelBits, {}};
         for (int y = 0; y < turned.height; ++y) {
             result.rows.emplace_back((static_cast<std::size_t>(turned.width) * pixelBits + 7) / 8);
@@ -63,9 +63,8 @@ struct Picture {
         return result;
     }
 
-    void write(const Picture& picture, const Size2i& origin, int orientation) {
-        const Size2i region =
-            orientation < 4 ? picture.size : Size2i{picture.size.height, picture.size.width};
+    void write(const Picture& picture, const Size2i& origin, Orientation orientation) {
+        const Size2i region = orientedSize(picture.size, orientation);
         for (int y = 0; y < picture.size.height; ++y)
             for (int x = 0; x < picture.size.width; ++x) {
                 const Size2i to = place(x, y, region, origin, orientation);
@@ -76,21 +75,22 @@ struct Picture {
 
 class TiledRowsTest : public SessionTest {
 protected:
-    static std::unique_ptr<TiledImage> imageOf(const DataModel& model, unsigned tiling,
+    static std::unique_ptr<TiledImage> imageOf(const DataModel& model, TilingPolicy tiling,
                                                const Picture& picture) {
         auto image = std::make_unique<TiledImage>();
         image->constructBlank(picture.size, model, ImagePixel(model.dataType()), tiling);
-        write(*image, picture, {0, 0}, 0);
+        write(*image, picture, {0, 0}, Orientation::TopLeft);
         return image;
     }
     static RowProviderPtr rowsOf(const TiledImage& image, const Picture& picture) {
         return std::make_unique<RowsInMemory>(*image.dataModel(), picture.size.width, picture.rows);
     }
-    static void write(TiledImage& image, const Picture& picture, const Size2i& origin, int orientation) {
+    static void write(TiledImage& image, const Picture& picture, const Size2i& origin,
+                      Orientation orientation) {
         TiledImageDecomposer(image, rowsOf(image, picture), origin, orientation).run();
     }
     static Rows read(const TiledImage& image) {
-        return readRows(*createTiledRowComposer(image, image.size(), {0, 0}, 0));
+        return readRows(*createTiledRowComposer(image, image.size(), {0, 0}, Orientation::TopLeft));
     }
     static void grantTiles(int count, const TiledImage& image) {
         PICTORSession::instance().setTileMemory(static_cast<int>(count * image.tileBytes() / 1024));
@@ -102,10 +102,13 @@ protected:
 TEST_F(TiledRowsTest, ReadAndWriteRegionsInEveryOrientation) {
     const struct {
         const DataModel& model;
-        unsigned tiling;
-    } cases[] = {{BitonalModel(), 3}, {RgbGrayModel(), 1}, {RgbModel(), 0}, {RgbModel16i(), 0}};
+        TilingPolicy tiling;
+    } cases[] = {{BitonalModel(), TilingPolicy::Tiles512},
+                 {RgbGrayModel(), TilingPolicy::Tiles128},
+                 {RgbModel(), TilingPolicy::Tiles64},
+                 {RgbModel16i(), TilingPolicy::Tiles64}};
     for (const auto& [model, tiling] : cases) {
-        const int side = 64 << tiling;
+        const int side = 64 << int(tiling);
         const Size2i region{side + 3, 2 * side + 1 - 5};
         const Size2i origin{side - 1, 5};
         Picture reference = Picture::random({2 * side + 9, 2 * side + 20}, model);
@@ -113,14 +116,13 @@ TEST_F(TiledRowsTest, ReadAndWriteRegionsInEveryOrientation) {
         ASSERT_EQ(read(*image), reference.rows);
         for (const int tiles : {3, 2, 1}) {
             grantTiles(tiles, *image);
-            for (int orientation = 0; orientation < 8; ++orientation) {
-                SCOPED_TRACE(testing::Message() << "kind " << model.kind() << ", " << tiles
-                                                << " tiles, orientation " << orientation);
+            for (const Orientation orientation : allOrientations) {
+                SCOPED_TRACE(testing::Message() << "kind " << int(model.kind()) << ", " << tiles
+                                                << " tiles, orientation " << int(orientation));
                 EXPECT_EQ(readRows(*createTiledRowComposer(*image, region, origin, orientation)),
                           reference.read(region, origin, orientation).rows);
 
-                const Picture patch =
-                    Picture::random(orientation < 4 ? region : Size2i{region.height, region.width}, model);
+                const Picture patch = Picture::random(orientedSize(region, orientation), model);
                 write(*image, patch, origin, orientation);
                 reference.write(patch, origin, orientation);
                 ASSERT_EQ(read(*image), reference.rows);
@@ -131,8 +133,8 @@ TEST_F(TiledRowsTest, ReadAndWriteRegionsInEveryOrientation) {
 
 TEST_F(TiledRowsTest, SkippedRowsAreLeftOut) {
     const Picture picture = Picture::random({100, 200}, RgbModel());
-    const auto image = imageOf(RgbModel(), 0, picture);
-    for (const int orientation : {0, 4}) {
+    const auto image = imageOf(RgbModel(), TilingPolicy::Tiles64, picture);
+    for (const Orientation orientation : {Orientation::TopLeft, Orientation::LeftTop}) {
         const Rows expected = picture.read(picture.size, {0, 0}, orientation).rows;
         const RowProviderPtr provider = createTiledRowComposer(*image, picture.size, {0, 0}, orientation);
         auto& composer = dynamic_cast<RowComposer&>(*provider);
@@ -168,15 +170,17 @@ TEST_F(TiledRowsTest, OnlyTheSpansOfALineAreWritten) {
     private:
         int m_taken = 0;
     };
-    for (const int orientation : {0, 1, 4}) {
-        const auto image = imageOf(RgbGrayModel(), 1, {{200, 200}, 8, Rows(200, Bytes(200))});
+    for (const Orientation orientation :
+         {Orientation::TopLeft, Orientation::TopRight, Orientation::LeftTop}) {
+        const auto image =
+            imageOf(RgbGrayModel(), TilingPolicy::Tiles128, {{200, 200}, 8, Rows(200, Bytes(200))});
         TiledImageDecomposer(*image, std::make_unique<Spans>(RgbGrayModel(), 80, Rows{Bytes(80, 7)}),
                              {100, 100}, orientation)
             .run();
         Bytes expected(80);
         std::fill_n(expected.begin(), 10, 7);
         std::fill_n(expected.begin() + 60, 10, 7);
-        const Size2i region = orientation < 4 ? Size2i{80, 1} : Size2i{1, 80};
+        const Size2i region = orientedSize({80, 1}, orientation);
         EXPECT_THAT(readRows(*createTiledRowComposer(*image, region, {100, 100}, orientation)),
                     testing::ElementsAre(expected));
     }
@@ -188,7 +192,7 @@ TEST_F(TiledRowsTest, StopAfterTheBandInHand) {
     } stop;
     const Picture picture = Picture::random({70, 150}, RgbModel());
     PICTORSession::instance().setProgressCallback(&stop);
-    const auto image = imageOf(RgbModel(), 0, picture);
+    const auto image = imageOf(RgbModel(), TilingPolicy::Tiles64, picture);
     PICTORSession::instance().setProgressCallback(nullptr);
     Rows expected(picture.rows.begin(), picture.rows.begin() + 64);
     expected.resize(150, Bytes(4 * 70));
@@ -201,22 +205,24 @@ TEST_F(TiledRowsTest, AFailingProviderLeavesTheImageUsable) {
     public:
         using RowsInMemory::RowsInMemory;
         void nextRow(DataBuffer& row) override {
-            if (rowsLeft() == 1) throw new ImageException("Read error", 1);
+            if (rowsLeft() == 1) throw new ImageException("Read error", ImageFailure::WrongModel);
             RowsInMemory::nextRow(row);
         }
     };
     const Picture picture = Picture::random({70, 70}, RgbModel());
-    const auto image = imageOf(RgbModel(), 0, picture);
+    const auto image = imageOf(RgbModel(), TilingPolicy::Tiles64, picture);
     try {
         TiledImageDecomposer(
-            *image, std::make_unique<Failing>(RgbModel(), 70, picture.read(picture.size, {0, 0}, 2).rows),
-            {0, 0}, 2)
+            *image,
+            std::make_unique<Failing>(RgbModel(), 70,
+                                      picture.read(picture.size, {0, 0}, Orientation::BottomLeft).rows),
+            {0, 0}, Orientation::BottomLeft)
             .run();
         ADD_FAILURE();
     } catch (ImageException* exception) {
-        delete exception;
+        const OwnedPictorException owned(exception);
     }
-    write(*image, picture, {0, 0}, 0);
+    write(*image, picture, {0, 0}, Orientation::TopLeft);
     EXPECT_EQ(read(*image), picture.rows);
 }
 
@@ -229,11 +235,11 @@ TEST(StaticImageRowComposer, ReadsInEveryOrientation) {
         pixels.insert(pixels.end(), row.begin(), row.end());
         pixels.resize(pixels.size() + 3);
     }
-    for (int orientation = 0; orientation < 8; ++orientation) {
+    for (const Orientation orientation : allOrientations) {
         StaticImageRowComposer composer(pixels.data(), 12, model, {5, 4}, {2, 3}, orientation);
-        EXPECT_EQ(readRows(composer), picture.read({5, 4}, {2, 3}, orientation).rows) << orientation;
+        EXPECT_EQ(readRows(composer), picture.read({5, 4}, {2, 3}, orientation).rows) << int(orientation);
     }
-    EXPECT_FALSE(StaticImageRowComposer(pixels.data(), 12, model, {5, 4}, {2, 3}, 8).isValid());
+    EXPECT_FALSE(StaticImageRowComposer(pixels.data(), 12, model, {5, 4}, {2, 3}, Orientation(8)).isValid());
     destroySession();
 }
 

@@ -84,7 +84,7 @@ TEST(PagingManager, ThrowsWhenNoFileHasRoom) {
         write();
         FAIL();
     } catch (SystemException* exception) {
-        delete exception;
+        const OwnedPictorException owned(exception);
     }
     EXPECT_EQ(provider.calls, 2);
 }

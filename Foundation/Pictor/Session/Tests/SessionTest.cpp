@@ -31,7 +31,7 @@ public:
     }
     using CodecBase::openRead;
     FileTest testFile(const FileSpecifier&, ReadArgument*) const override {
-        if (m_answer == throws) throw new FormatCodecException("damaged", 0);
+        if (m_answer == throws) throw new FormatCodecException("damaged", CodecFailure::InvalidArgument);
         return FileTest(m_answer);
     }
     bool matchesExtension(const char* extension) const override {

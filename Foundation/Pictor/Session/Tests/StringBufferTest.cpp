@@ -49,7 +49,7 @@ TEST(StringBuffer, ConvertsBetweenEncodingsEvenWithoutItsEnd) {
 
 TEST(Exceptions, AreCaughtAsTheirBase) {
     try {
-        throw new ImageException("StaticImage::paste", 1);
+        throw new ImageException("StaticImage::paste", ImageFailure::WrongModel);
     } catch (PICTORException* exception) {
         const std::unique_ptr<PICTORException> owner(exception);
         EXPECT_STREQ(exception->message().data(), "StaticImage::paste");

@@ -67,7 +67,7 @@ private:
 
 class BmpCodec : public CodecTest {
 protected:
-    static Rows read(const BmpFile& file, int orientation = Orientation::TopLeft) {
+    static Rows read(const BmpFile& file, Orientation orientation = Orientation::TopLeft) {
         const FileReadDescriptor descriptor(fileOf("image.bmp", file));
         EXPECT_EQ(descriptor.orientation(), orientation);
         return rowsOf(descriptor.createRowProvider());
@@ -82,7 +82,7 @@ TEST_F(BmpCodec, ReadsEveryPixelFormat) {
         const char* name;
         BmpFile file;
         Rows rows;
-        int orientation = Orientation::TopLeft;
+        Orientation orientation = Orientation::TopLeft;
     } cases[] = {
         {"24 bits", {40, 2, 2, 24, 0, {}, bgr}, {twoTimesTwo[0], twoTimesTwo[1]}},
         {"top-down", {40, 2, -2, 24, 0, {}, bgr}, {twoTimesTwo[0], twoTimesTwo[1]}, Orientation::BottomLeft},
@@ -167,8 +167,10 @@ TEST_F(BmpCodec, TellsWhatItCannotRead) {
     for (const auto& test : cases) {
         const FileSpecifier file = fileOf("tested.bmp", test.file);
         EXPECT_EQ(codecByKind(CodecKind::Bmp)->testFile(file, nullptr), test.test) << test.name;
-        const int code = codeThrownBy<FileDescriptorException>([&] { FileReadDescriptor open(file); });
-        EXPECT_EQ(code, test.test == FileReadable ? -1 : test.test == FileOfOtherFormat ? 4 : 0) << test.name;
+        const auto failure = failureThrownBy<FileDescriptorException>([&] { FileReadDescriptor open(file); });
+        const auto expected =
+            test.test == FileOfOtherFormat ? DescriptorFailure::NoCodec : DescriptorFailure::CannotOpen;
+        EXPECT_EQ(failure, test.test == FileReadable ? std::nullopt : std::optional(expected)) << test.name;
     }
 }
 
@@ -233,7 +235,8 @@ TEST_F(BmpCodec, GrayOfFewBitsIsStoredInFour) {
         frame->setSize(1, 3);
         OneRow rows({0, 1, 3});
         EXPECT_EQ(file->writeFrame(frame.get(), &rows), 1);
-        EXPECT_EQ(codeThrownBy<FormatCodecException>([&] { file->writeFrame(frame.get(), &rows); }), 5);
+        EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { file->writeFrame(frame.get(), &rows); }),
+                  CodecFailure::MultipleFrames);
         const FileReadDescriptor reader(&stream, codecByKind(CodecKind::Bmp));
         EXPECT_EQ(reader.dataModel()->kind(), ModelKind::Gray);
         const std::uint8_t step = bits == 2 ? 85 : 17;
@@ -243,7 +246,7 @@ TEST_F(BmpCodec, GrayOfFewBitsIsStoredInFour) {
 
 TEST_F(BmpCodec, RefusesWhatDoesNotFitAndLeavesFilesAlone) {
     const FileSpecifier existing = fileOf("existing.bmp", {1, 2, 3});
-    const auto write = [&](const FileSpecifier& target, int frameWidth, std::uint32_t kind) {
+    const auto write = [&](const FileSpecifier& target, int frameWidth, ModelKind kind) {
         const auto file = BmpFormatCodec().createWriteFile();
         const auto frame = file->createFrame();
         file->setFileSpecifier(target);
@@ -253,14 +256,16 @@ TEST_F(BmpCodec, RefusesWhatDoesNotFitAndLeavesFilesAlone) {
         file->writeFrame(frame.get(), &rows);
     };
     const FileSpecifier target = specifierOf(testPath("refused.bmp"));
-    EXPECT_EQ(codeThrownBy<FormatCodecException>([&] { write(target, 2, ModelKind::Rgb); }), 3);
-    EXPECT_EQ(codeThrownBy<FormatCodecException>([&] { write(target, 1, ModelKind::Rgb16i); }), 7);
+    EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { write(target, 2, ModelKind::Rgb); }),
+              CodecFailure::RowsMismatch);
+    EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { write(target, 1, ModelKind::Rgb16i); }),
+              CodecFailure::InvalidBitsPerPixel);
     EXPECT_NE(access(testPath("refused.bmp").c_str(), F_OK), 0);
     try {
         write(existing, 1, ModelKind::Rgb);
         ADD_FAILURE();
     } catch (PICTORException* exception) {
-        delete exception;
+        const OwnedPictorException owned(exception);
     }
     EXPECT_EQ(bytesOf("existing.bmp"), (Bytes{1, 2, 3}));
 }

@@ -62,7 +62,7 @@ TEST_F(PngCodec, ReadsEveryPixelFormatPlainAndInterlaced) {
         const char* name;
         int bitDepth, colorType;
         Bytes stored;
-        std::uint32_t kind;
+        ModelKind kind;
         Bytes delivered;
     } cases[] = {
         {"1-bit gray", 1, PNG_COLOR_TYPE_GRAY, {0xA0}, ModelKind::Bitonal, {0x40}},
@@ -156,7 +156,7 @@ TEST_F(PngCodec, DensitiesSurviveEverySave) {
         MemoryStream stream(write(RgbGrayModel(), 1, {{1}}, {&density}));
         const auto read = FileReadDescriptor(&stream, codec).property(PropertyId::Density);
         double x = 0, y = 0;
-        int units = 0;
+        DensityUnits units = DensityUnits::None;
         dynamic_cast<FormatCodecDensity&>(*read).getDensity(x, y);
         dynamic_cast<FormatCodecDensity&>(*read).getUnits(units);
         EXPECT_DOUBLE_EQ(x, 28.34);
@@ -234,7 +234,8 @@ TEST_F(PngCodec, RefusesSizesThatTheDataCannotHold) {
     patch(29, std::uint32_t(crc32(0, &file[12], 17)));
     const FileSpecifier huge = fileOf("huge.png", file);
     EXPECT_EQ(codec->testFile(huge, nullptr), FileTruncated);
-    EXPECT_EQ(codeThrownBy<FileDescriptorException>([&] { FileReadDescriptor open(huge); }), 0);
+    EXPECT_EQ(failureThrownBy<FileDescriptorException>([&] { FileReadDescriptor open(huge); }),
+              DescriptorFailure::CannotOpen);
 }
 
 TEST_F(PngCodec, RowsThatAreMissingAreWhite) {
