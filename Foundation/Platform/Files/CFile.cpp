@@ -154,6 +154,8 @@ void CFile::Close() {
     if (file != INVALID_HANDLE_VALUE && !CloseHandle(file)) throwLastError(path);
 }
 
+UINT CFile::GetBufferPtr(UINT, UINT, void**, void**) { return 0; }
+
 BOOL CFile::GetStatus(CFileStatus& status) const {
     if (!GetStatus(m_strFileName, status)) return false;
     status.m_size = Int64(GetLength()); // with what is still buffered

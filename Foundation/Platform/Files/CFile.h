@@ -35,6 +35,8 @@ class CFile : public CObject {
     };
     enum Attribute : BYTE { normal = 0, readOnly = 1, directory = 0x10 };
     enum SeekPosition : UINT { begin = 0, current = 1, end = 2 };
+    enum BufferCommand : UINT { bufferRead = 0, bufferWrite = 1, bufferCommit = 2, bufferCheck = 3 };
+    enum BufferFlags : UINT { bufferDirect = 1, bufferBlocking = 2 };
 
     CFile() = default;
     explicit CFile(HANDLE file) : m_hFile(file) {} // is closed by Close, not by the destructor
@@ -62,6 +64,12 @@ class CFile : public CObject {
     virtual void Abort(); // closes and raises nothing
     virtual void Flush();
     virtual void Close();
+    // Gives a reader or writer direct access to the file's own memory. `bufferCheck` returns the file's
+    // BufferFlags; the other commands are only for a file with `bufferDirect`. `bufferRead` sets [*start, *max)
+    // to the next `count` bytes or fewer, and moves the position past them. `bufferWrite` sets it to room for
+    // `count` bytes at the position, and `bufferCommit` makes the first `count` of those part of the file.
+    // Returns the size of the window.
+    virtual UINT GetBufferPtr(UINT command, UINT count = 0, void** start = nullptr, void** max = nullptr);
 
     UInt64 SeekToEnd() { return Seek(0, end); }
     void SeekToBegin() { Seek(0, begin); }

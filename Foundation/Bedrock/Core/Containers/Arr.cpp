@@ -4,7 +4,7 @@
 #include "Bedrock/Core/Containers/ContainerMemoryStats.h"
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Platform/Base/Exceptions.h"
+#include "Bedrock/Storage/MemoryFiles/MemFile.h"
 
 #include <algorithm>
 #include <cstring>
@@ -37,7 +37,7 @@ int grownCapacity(const ArrHdr& header, int more) {
 
 ArrHdr* newBlock(UInt64 units) {
     void* const block = Allor::Native::allo(1, units * 8);
-    if (!block) AfxThrowMemoryException();
+    if (!block) MemFile::raiseMemoryException(__LINE__, "Arr");
     return static_cast<ArrHdr*>(block);
 }
 

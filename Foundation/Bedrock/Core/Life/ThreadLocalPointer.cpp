@@ -2,7 +2,7 @@
 
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Platform/Base/Exceptions.h"
+#include "Bedrock/Storage/MemoryFiles/MemFile.h"
 #include "Platform/Threads/Threads.h"
 
 #include <utility>
@@ -13,7 +13,7 @@ namespace {
 
 DWORD allocateSlot() {
     const DWORD slot = TlsAlloc();
-    if (slot == TLS_OUT_OF_INDEXES) AfxThrowMemoryException();
+    if (slot == TLS_OUT_OF_INDEXES) MemFile::raiseMemoryException(__LINE__, "ThreadLocalPointer");
     return slot;
 }
 
