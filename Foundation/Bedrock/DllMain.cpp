@@ -33,6 +33,7 @@
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
 #include "Bedrock/Tasks/Timing/ProgressTracking.h"
+#include "Platform/System/Modules.h"
 #include "Platform/Threads/Threads.h"
 
 #include <cxxabi.h>
@@ -139,6 +140,7 @@ struct Attachment {
         platform::onThreadEnd(detachThread);
     }
     ~Attachment() {
+        if (isProcessEnding()) platform::endLoading();
         workstationInput().releaseScript(); // its engine waits for this thread
         // A library that is unloaded while the process goes on takes along the code that its workers run.
         const DWORD patience = isProcessEnding() ? 500 : INFINITE;

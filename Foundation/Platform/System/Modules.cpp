@@ -1,9 +1,11 @@
 #include "Platform/System/Modules.h"
 
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/Debugger.h"
 #include "Platform/Files/Paths.h"
 
+#include <atomic>
 #include <bit>
 #include <cstdlib>
 #include <dlfcn.h>
@@ -11,7 +13,11 @@
 #include <link.h>
 #include <memory>
 #include <mutex>
+#include <pthread.h>
+#include <set>
 #include <string>
+#include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -41,11 +47,77 @@ int findModule(dl_phdr_info*, std::size_t, void* context) {
 // would start anew whatever the library needs and has already ended, or take away the code of a destructor
 // that runs.
 constinit std::recursive_mutex g_loading;
+constinit int g_loadingDepth = 0; // guarded by g_loading; initialisers may load further libraries
+constinit std::atomic<pthread_t> g_endingThread = 0;
 
-// Each library adds its destructors to the end of the process, which begins with the newest: this one comes
-// before.
-void holdOthersAtEnd() {
-    std::atexit([] { g_loading.lock(); });
+// The calling thread's turn to load or free.
+class Turn {
+public:
+    Turn() : m_lock(g_loading) { begin(); }
+    explicit Turn(std::try_to_lock_t) : m_lock(g_loading, std::try_to_lock) { begin(); }
+    ~Turn() {
+        if (m_lock) --g_loadingDepth;
+    }
+    explicit operator bool() const { return m_lock.owns_lock(); }
+
+private:
+    void begin() {
+        if (m_lock && g_loadingDepth == 0 && platform::isLoadingOver()) m_lock.unlock();
+        if (m_lock) ++g_loadingDepth;
+    }
+
+    std::unique_lock<std::recursive_mutex> m_lock;
+};
+
+// exit() destroys the calling thread's thread-local objects before it runs any exit handler.
+struct EndWatch {
+    ~EndWatch() { platform::endLoading(); }
+};
+
+// Not when this library was itself loaded at run time: a thread-local object would keep it from unloading.
+[[gnu::constructor]] void watchMainThread() {
+    if (gettid() != getpid() || !platform::symbolOf(nullptr, "_Z12LoadLibraryWPKDs")) return;
+    [[maybe_unused]] static thread_local const EndWatch watch;
+}
+
+// The modules that must stay loaded. Telling the linker takes its lock, and whoever holds that runs
+// initialisers, which may wait for the caller. So during another thread's turn a module is only noted, and
+// the linker is told before anything is freed.
+class KeptModules {
+public:
+    // Returns false when the module has been noted before.
+    bool note(const link_map& module) {
+        const std::lock_guard lock(m_lock);
+        if (!m_all.insert(module.l_name).second) return false;
+        m_untold.push_back(module.l_name);
+        return true;
+    }
+    void tellLinker(const Turn&) {
+        std::unique_lock lock(m_lock);
+        const std::vector<std::string> paths = std::exchange(m_untold, {});
+        lock.unlock();
+        for (const std::string& path : paths) {
+            if (void* const opened = dlopen(path.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE))
+                dlclose(opened);
+            else
+                forget(path); // it was unloaded by other means than FreeLibrary
+        }
+    }
+
+private:
+    void forget(const std::string& path) {
+        const std::lock_guard lock(m_lock);
+        m_all.erase(path);
+    }
+
+    std::mutex m_lock;
+    std::set<std::string> m_all;
+    std::vector<std::string> m_untold;
+};
+
+KeptModules& keptModules() {
+    static NeverDestroyed<KeptModules> modules;
+    return *modules;
 }
 
 std::vector<CString> readCommandLine() {
@@ -74,15 +146,22 @@ CString GetModuleFileNameW(HMODULE module) {
 
 HMODULE LoadLibraryW(const TCHAR* name) {
     const CString text = name;
+    if (text.IsEmpty()) { // the linker would return the program
+        SetLastError(ERROR_MOD_NOT_FOUND);
+        return nullptr;
+    }
     const CString path = GetModuleFileNameW(nullptr);
     const bool isBare = text.FindOneOf(u"\\/") < 0;
     std::vector<std::string> candidates{
         platform::toNative(isBare ? path.Left(path.ReverseFind(u'\\') + 1) + text : GetFullPathNameW(name))};
     if (isBare) candidates.push_back(platform::utf8(name));
-    const std::lock_guard turn(g_loading);
+    const Turn turn;
+    if (!turn) candidates.clear();
     for (const std::string& candidate : candidates) {
         if (void* const module = dlopen(candidate.c_str(), RTLD_NOW)) {
-            holdOthersAtEnd();
+            // For an exit() on another thread than the main one: this runs before the module's destructors.
+            std::atexit(platform::endLoading);
+            keptModules().tellLinker(turn);
             return static_cast<HMODULE>(module);
         }
         OutputDebugStringW(CString(dlerror()) + u"\n"); // tells also what a library lacks that is there
@@ -92,7 +171,9 @@ HMODULE LoadLibraryW(const TCHAR* name) {
 }
 
 BOOL FreeLibrary(HMODULE module) {
-    const std::lock_guard turn(g_loading);
+    const Turn turn;
+    if (!turn) return true;
+    keptModules().tellLinker(turn);
     if (module && dlclose(module) == 0) return true;
     SetLastError(ERROR_INVALID_HANDLE);
     return false;
@@ -115,9 +196,20 @@ void* platform::symbolOf(HMODULE module, const char* name) {
 }
 
 void platform::keepLoaded(HMODULE module) {
-    const char* const path = module ? reinterpret_cast<link_map*>(module)->l_name : "";
-    if (void* const opened = *path ? dlopen(path, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE) : nullptr)
-        dlclose(opened);
+    const link_map* const record = reinterpret_cast<link_map*>(module);
+    if (!record || !*record->l_name || !keptModules().note(*record)) return;
+    if (const Turn turn{std::try_to_lock}) keptModules().tellLinker(turn);
+}
+
+void platform::endLoading() {
+    pthread_t nobody = 0;
+    g_endingThread.compare_exchange_strong(nobody, pthread_self());
+    const std::lock_guard lastTurn(g_loading);
+}
+
+bool platform::isLoadingOver() {
+    const pthread_t ending = g_endingThread;
+    return ending && ending != pthread_self();
 }
 
 HMODULE platform::moduleAt(const void* address) {

@@ -24,7 +24,13 @@ namespace platform {
 void* symbolOf(HMODULE module, const char* name);
 
 HMODULE moduleAt(const void* address); // null for memory that no module brought along
-void keepLoaded(HMODULE module);       // until the process ends, whoever frees it
+// Keeps the module loaded until the process ends, whoever frees it. Does not wait for a thread that loads.
+void keepLoaded(HMODULE module);
+
+// Says that the calling thread ends the process, and waits for a load or free in progress. From then on
+// LoadLibraryW fails and FreeLibrary does nothing on other threads. Called by itself when `main` returns.
+void endLoading();
+bool isLoadingOver(); // for the calling thread
 
 // The arguments, the program first. Known before `main` runs; a test may put a function of its own in place.
 using CommandLine = std::vector<CString> (*)();

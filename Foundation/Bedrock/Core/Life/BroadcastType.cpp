@@ -4,6 +4,19 @@
 #include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 
+#include <bit>
+#include <mutex>
+
+namespace {
+
+struct Registry {
+    std::mutex lock;
+    vmk::Map<AString, Arr<BroadcastType::Callee>> callees;
+    vmk::Set<const ProcessSlot*> receivers;
+};
+
+} // namespace
+
 void BroadcastType::setLoggingOption(LoggingOption option) {
     m_shouldLog = option == AlwaysLog || (option == LogIfVerbose && FYI::isVerboseFyi());
 }
@@ -30,7 +43,24 @@ void BroadcastType::logAcceptance(Manage* manager) {
 }
 
 Arr<BroadcastType::Callee>& BroadcastType::getCallees(const AString& name) {
-    return sharedInstance<vmk::Map<AString, Arr<Callee>>>()[name];
+    Registry& registry = sharedInstance<Registry>();
+    const std::lock_guard lock(registry.lock);
+    return registry.callees[name];
+}
+
+void BroadcastType::addCallee(const AString& name, Callee callee) {
+    keepModuleLoaded(std::bit_cast<const void*>(callee));
+    Registry& registry = sharedInstance<Registry>();
+    const std::lock_guard lock(registry.lock);
+    registry.callees[name].appendOne(callee);
+}
+
+void BroadcastType::addReceiverOnce(const char* name, Callee callee, const ProcessSlot& identity) {
+    Registry& registry = sharedInstance<Registry>();
+    std::unique_lock lock(registry.lock);
+    const bool isNew = registry.receivers.insert(&identity).second;
+    lock.unlock();
+    if (isNew) addCallee(name, callee);
 }
 
 // By position, since a receiver may make a manager that joins the list.

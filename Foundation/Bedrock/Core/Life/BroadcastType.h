@@ -42,8 +42,13 @@ public:
 
     // Names that differ only in case share one list, which stays at its address.
     static Arr<Callee>& getCallees(const AString& name);
-    static void addCallee(const AString& name, Callee callee) { getCallees(name).appendOne(callee); }
-    template <auto process> static void addReceiver() { addReceiver(process, &receive<process>); }
+    // The callee's module stays loaded. Several threads may add at once, but not while the broadcast is sent
+    // on another one.
+    static void addCallee(const AString& name, Callee callee);
+    // Adds a manager's member function, unless it has been added before.
+    template <auto process> static void addReceiver() {
+        addReceiverOnce(nameOf(process), &receive<process>, ProcessSlot::of<Receiver<process>>());
+    }
 
     class Transmitter {
     public:
@@ -59,9 +64,9 @@ public:
     };
 
 private:
-    template <class M, class B> static void addReceiver(unsigned (M::*)(B&), Callee callee) {
-        addCallee(B::s_name, callee);
-    }
+    template <auto process> struct Receiver {}; // its slot identifies `process` in all modules
+    template <class M, class B> static const char* nameOf(unsigned (M::*)(B&)) { return B::s_name; }
+    static void addReceiverOnce(const char* name, Callee callee, const ProcessSlot& identity);
     template <auto process> static unsigned receive(BroadcastType& broadcast) {
         return receive(process, broadcast);
     }

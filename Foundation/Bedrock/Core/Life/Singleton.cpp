@@ -1,19 +1,12 @@
 #include "Bedrock/Core/Life/Singleton.h"
 
 #include "Bedrock/Core/Ownership/Owner.h"
-#include "Platform/System/Modules.h"
-
-#include <mutex>
 
 namespace {
 
 constinit DllRoots g_roots;
-constinit std::recursive_mutex g_creation; // outlives every static object
 
 } // namespace
-
-SingletonCreation::SingletonCreation() { g_creation.lock(); }
-SingletonCreation::~SingletonCreation() { g_creation.unlock(); }
 
 DllRoots& DllBasedSingleton::dllRoots() { return g_roots; }
 
@@ -40,12 +33,4 @@ void Singleton::detachList(std::atomic<Singleton*>& head, bool clear) {
     for (Singleton* newest = clear ? head.exchange(nullptr) : head.load(); newest;
          newest = newest->m_olderThreadLocal)
         newest->detachFromThread();
-}
-
-bool Singleton::isAnyOf(HMODULE module, const DllRoots& roots) {
-    for (const Singleton* singleton = roots.singletons; singleton; singleton = singleton->m_older) {
-        const void* const virtualFunctions = *reinterpret_cast<const void* const*>(singleton);
-        if (platform::moduleAt(virtualFunctions) == module) return true;
-    }
-    return false;
 }

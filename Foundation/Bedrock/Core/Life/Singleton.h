@@ -3,8 +3,12 @@
 //
 // A class becomes one by deriving from `Published<itself>`, a manager by `Published<itself, Manage>`; it is
 // then reached through `itself::singleton()`. For a plain value there is `sharedInstance<T>()`.
+//
+// There is one instance in the process, whichever module asks first (see ProcessSlot.h). The module that makes
+// it stays loaded from then on, so a module must not be the first to ask while it is being unloaded.
 #pragma once
 
+#include "Bedrock/Core/Life/ProcessSlot.h"
 #include "Platform/Base/Types.h"
 
 #include <atomic>
@@ -43,10 +47,6 @@ public:
     }
     static void detachList(std::atomic<Singleton*>& head, bool clear);
 
-    // Whether a singleton's class comes from the module, which must then not be unloaded before the roots are
-    // torn down.
-    static bool isAnyOf(HMODULE module, const DllRoots& roots);
-
 protected:
     virtual void _registerSingleton(DllRoots* roots);
     using Link = Singleton* Singleton::*;
@@ -61,15 +61,6 @@ public:
     static DllRoots& dllRoots(); // Bedrock's
 };
 
-// Held while a singleton is made. The thread that holds it may make others; it may not wait for a thread.
-class SingletonCreation {
-public:
-    SingletonCreation();
-    SingletonCreation(const SingletonCreation&) = delete;
-    SingletonCreation& operator=(const SingletonCreation&) = delete;
-    ~SingletonCreation();
-};
-
 template <class T, class Base = DllBasedSingleton> class Published : public Base {
 public:
     static T& singleton() {
@@ -77,28 +68,28 @@ public:
         return instance ? *instance : singletonfactory();
     }
     // For code that must not make one: at the end of a thread or of the process.
-    static T* singletonIfExists() { return s_instance.load(std::memory_order_acquire); }
+    static T* singletonIfExists() { return static_cast<T*>(slot().get()); }
 
     // T hides it to make the singletons that must outlive it, and to name the broadcasts that it answers.
     static void establishPrecursors() {}
 
     void _breakIdentity() override {
-        s_instance = nullptr;
+        slot().clear();
         this->withdraw();
     }
 
 private:
-    [[gnu::noinline]] static T& singletonfactory() {
-        const SingletonCreation creation;
-        if (T* const instance = singletonIfExists()) return *instance;
-        T::establishPrecursors();
-        T* const instance = new T;
-        s_instance = instance;
-        instance->_registerSingleton(&T::dllRoots());
-        return *instance;
-    }
+    static ProcessSlot& slot() { return ProcessSlot::of<T>(); }
 
-    static inline constinit std::atomic<T*> s_instance = nullptr;
+    [[gnu::noinline]] static T& singletonfactory() {
+        keepModuleLoaded(__builtin_bit_cast(const void*, &construct), &T::dllRoots());
+        return *static_cast<T*>(slot().getOrMake({construct, enroll}));
+    }
+    static void* construct() {
+        T::establishPrecursors();
+        return new T;
+    }
+    static void enroll(void* instance) { static_cast<T*>(instance)->_registerSingleton(&T::dllRoots()); }
 };
 
 template <class T> class SharedInstance final : public Published<SharedInstance<T>> {

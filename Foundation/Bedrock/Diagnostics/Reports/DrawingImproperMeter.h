@@ -12,7 +12,7 @@ public:
 
 private:
     friend bool isDrawingImproper();
-    static inline constinit std::atomic<int> s_count = 0;
+    static std::atomic<int> s_count;
 };
 
 inline bool isDrawingImproper() { return DrawingImproperMeter::s_count > 0; }

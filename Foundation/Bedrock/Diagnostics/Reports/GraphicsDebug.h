@@ -18,7 +18,7 @@ public:
     static void incNumPointCloudPointsReadPointsCalls() { ++s_numPointCloudPointsReadPointsCalls; }
 
 private:
-    static inline std::atomic<int> s_numPointCloudPointCells = 0;
-    static inline std::atomic<int> s_numPointCloudPoints = 0;
-    static inline std::atomic<int> s_numPointCloudPointsReadPointsCalls = 0;
+    static std::atomic<int> s_numPointCloudPointCells;
+    static std::atomic<int> s_numPointCloudPoints;
+    static std::atomic<int> s_numPointCloudPointsReadPointsCalls;
 };

@@ -6,10 +6,12 @@
 #include "Bedrock/Managers/Events/EventDispatcherManager.h"
 
 #include <algorithm>
+#include <mutex>
 
 namespace {
+constinit std::mutex g_treeLock; // dispatchers are made on first use, on any thread
 const TCHAR* const s_file = u"EventDispatcher";
-}
+} // namespace
 
 constinit std::atomic<int> ObserverId::s_nextGenericId = 0;
 
@@ -35,16 +37,24 @@ AString ObserverId::getDescription() const {
 template <class Policy>
 EventDispatcher<Policy>::EventDispatcher(const char* uniqueName, EventDispatcher* parent)
     : m_uniqueName(uniqueName), m_parent(parent) {
-    getEventDispatcherManager().addDispatcher(this);
+    EventDispatcherManager& manager = getEventDispatcherManager();
+    const std::lock_guard lock(g_treeLock);
+    manager.addDispatcher(this);
     if (parent) parent->m_children.push_back(this);
 }
 
+template <class Policy>
+EventDispatcher<Policy>::EventDispatcher(const EventDispatcher& other)
+    : m_uniqueName(other.m_uniqueName), m_parent(other.m_parent), m_children(other.m_children),
+      m_observers(other.m_observers), m_dispatchList(other.m_dispatchList), m_isCopy(true) {}
+
 template <class Policy> EventDispatcher<Policy>::~EventDispatcher() {
-    EventDispatcherManager* const manager = EventDispatcherManager::singletonIfExists();
-    if (!manager || !manager->removeDispatcher(this)) return; // a copy: what it points to may be gone
+    if (m_isCopy) return; // what it points to may be gone
+    const std::lock_guard lock(g_treeLock);
+    if (EventDispatcherManager* const manager = EventDispatcherManager::singletonIfExists())
+        manager->removeDispatcher(this);
     if (m_parent) std::erase(m_parent->m_children, this);
-    for (EventDispatcher* const child : m_children)
-        if (child->m_parent == this) child->m_parent = nullptr;
+    for (EventDispatcher* const child : m_children) child->m_parent = nullptr;
 }
 
 template <class Policy> bool EventDispatcher<Policy>::isDispatching() {
@@ -112,8 +122,11 @@ void EventDispatcher<Policy>::unregisterObserverInternal(ObserverId id, Observer
 }
 
 template <class Policy> void EventDispatcher<Policy>::forgetAllPointersToPossiblyStaticObjects() {
+    const std::lock_guard lock(g_treeLock);
     m_uniqueName = nullptr;
+    if (m_parent) std::erase(m_parent->m_children, this);
     m_parent = nullptr;
+    for (EventDispatcher* const child : m_children) child->m_parent = nullptr;
     m_children.clear();
     m_observers.clear();
     m_dispatchList.clear();

@@ -67,7 +67,7 @@ public:
 
     // The name must outlive the dispatcher.
     EventDispatcher(const char* uniqueName, EventDispatcher* parent);
-    EventDispatcher(const EventDispatcher&) = default; // on nobody's list
+    EventDispatcher(const EventDispatcher& other); // on nobody's list
     EventDispatcher& operator=(const EventDispatcher&) = delete;
     virtual ~EventDispatcher();
 
@@ -106,6 +106,7 @@ private:
     std::vector<EventDispatcher*> m_children;
     vmk::Map<ObserverId, ObserverEntry> m_observers;
     std::vector<Observer*> m_dispatchList; // null: a free place
+    bool m_isCopy = false;
 };
 
 extern template class EventDispatcher<ConstEventPolicy>;

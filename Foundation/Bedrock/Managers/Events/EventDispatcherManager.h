@@ -17,9 +17,8 @@ public:
     template <class Policy> void addDispatcher(EventDispatcher<Policy>* dispatcher) {
         all(dispatcher).push_back(dispatcher);
     }
-    // False when it was not known.
-    template <class Policy> bool removeDispatcher(EventDispatcher<Policy>* dispatcher) {
-        return std::erase(all(dispatcher), dispatcher) != 0;
+    template <class Policy> void removeDispatcher(EventDispatcher<Policy>* dispatcher) {
+        std::erase(all(dispatcher), dispatcher);
     }
 
     unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast);

@@ -20,7 +20,7 @@ public:
     ADynamicLinkLibrary& operator=(const ADynamicLinkLibrary&) = delete;
 
     // The installation is searched before the system. Unless the library may fail to load, that ends the
-    // process.
+    // process. Once another thread is ending the process, loading just fails.
     bool loadLibrary(const AString& name, bool mayFail);
     void backgroundLoadLibrary(const AString& name); // reads the file ahead, for a later load
     void freeLibrary();

@@ -73,7 +73,7 @@ HMODULE ADynamicLinkLibraryMap::loadLibrary(const AString& name, bool mayFail) {
     if (const HMODULE module = addUser(name)) return module;
     const AString path = pathToLoad(name);
     if (const HMODULE loaded = LoadLibraryW(path)) return addUser(name, loaded);
-    if (!mayFail) endWithout(path);
+    if (!mayFail && !platform::isLoadingOver()) endWithout(path);
     return nullptr;
 }
 
@@ -86,8 +86,6 @@ void ADynamicLinkLibraryMap::freeLibrary(HMODULE module) {
         if (entry == m_entries.end() || --entry->second.users > 0) return;
         m_entries.erase(entry);
     }
-    // Singletons that it made live on, and need its code.
-    if (Singleton::isAnyOf(module, DllBasedSingleton::dllRoots())) return;
     if (!FreeLibrary(module)) dbgWarn(AString().format("Couldn not unload dll: [%d].", GetLastError()));
 }
 

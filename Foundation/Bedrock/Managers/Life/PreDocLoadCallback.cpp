@@ -1,8 +1,8 @@
 #include "Bedrock/Managers/Life/PreDocLoadCallback.h"
 
+#include "Bedrock/Core/Life/ProcessSlot.h"
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Platform/System/Modules.h"
 
 #include <algorithm>
 #include <bit>
@@ -24,7 +24,7 @@ RegisterPreDocLoadCallback::RegisterPreDocLoadCallback(void (*const callback)())
         dbgWarn("Null input to RegisterPreDocLoadCallback constructor.");
     else if (std::find(all.begin(), all.end(), callback) == all.end()) {
         all.push_back(callback);
-        platform::keepLoaded(platform::moduleAt(std::bit_cast<const void*>(callback)));
+        keepModuleLoaded(std::bit_cast<const void*>(callback));
     }
 }
 
