@@ -25,7 +25,7 @@ struct FmtArg {
     };
 };
 
-// What stands where a `va_list` would.
+// The typed replacement for a `va_list`.
 struct FmtArgs {
     const FmtArg* items = nullptr;
     int count = 0;
@@ -214,10 +214,10 @@ template <class... A> CString formatText(Fmt<std::type_identity_t<A>...> format,
     return vformat(format, fmtArgs(values...));
 }
 
-// Formats a message with numbered inserts: %1 to %99 are texts, %1!5d! is formatted as "%5d"; %% is a percent
-// sign, %n a line break, %0 ends the message. Gives false, and leaves `message` alone, when the inserts do
-// not fit the arguments.
+// Formats a message with numbered inserts: %1 to %99 are strings, %1!5d! is formatted as "%5d"; %% is a
+// percent sign, %n a line break, %0 ends the message. Returns false, and leaves `message` unchanged, if the
+// inserts do not match the arguments.
 bool formatMessage(const TCHAR* format, FmtArgs args, CString& message);
 
-// What an error code of the system means; empty for a code without a text.
+// Returns the message for a system error code, or an empty string if it has none.
 CString systemMessage(DWORD error);

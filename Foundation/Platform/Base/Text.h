@@ -72,7 +72,7 @@ public:
         m_text = nullptr;
     }
 
-    // The text given may be a piece of this string.
+    // `text` may point into this string.
     void SetString(const TCHAR* text, int length);
     void Append(const TCHAR* text, int length);
     CString& operator+=(const CString& other) { return Append(other, other.GetLength()), *this; }
@@ -102,8 +102,8 @@ public:
     CString& MakeLower();
     CString& MakeUpper();
 
-    // The characters for writing, owned by this string alone. After writing through `GetBuffer`,
-    // `ReleaseBuffer` takes in the new length (-1: up to the zero).
+    // Return the unshared characters for writing. After writing through `GetBuffer`, call `ReleaseBuffer`
+    // with the new length (-1: up to the terminating zero).
     TCHAR* GetBuffer(int capacity = 0);
     TCHAR* GetBufferSetLength(int length);
     void ReleaseBuffer(int length = -1);
@@ -124,7 +124,8 @@ private:
     Header* header() const { return reinterpret_cast<Header*>(m_text) - 1; }
     static TCHAR* allocate(int length, int capacity);
     static void release(TCHAR* text) noexcept;
-    // An atomic step takes longer than all else that a copy does: it is spared while there is one thread.
+    // An atomic operation costs more than the rest of a copy, so it is skipped while there is only one
+    // thread.
     static void addReference(int& references) {
         if (__libc_single_threaded)
             ++references;

@@ -1,5 +1,5 @@
-// The integer, handle and record types that the rest of the code was written against, with the sizes they
-// have on every system. Include this where a stated layout or an interface of the platform names them.
+// The integer, handle and record types of the platform's interfaces, with the same sizes on every system.
+// Include this where a stored layout or one of those interfaces uses them.
 #pragma once
 
 #include <cstddef>
@@ -106,12 +106,12 @@ constexpr HRESULT HRESULT_FROM_WIN32(std::int32_t error) {
     return error > 0 ? HRESULT(0x80070000u | (std::uint32_t(error) & 0xFFFF)) : error;
 }
 
-// The thread's last error. Calls that fail set it; callers clear it before a call whose answer does not tell.
+// The thread's last error. Failing calls set it. Clear it before a call whose result does not show failure.
 DWORD GetLastError();
 void SetLastError(DWORD error);
 
 namespace platform {
-// The code that stands for a value of errno.
+// Returns the error code for a value of errno.
 DWORD errorFromErrno(int error);
 } // namespace platform
 

@@ -1,4 +1,4 @@
-// Text as the 8-bit libraries of the system take it. The way back is the constructor of CString.
+// Converts text to UTF-8 for the system's libraries. The constructor of CString converts back.
 #pragma once
 
 #include "Platform/Base/Types.h"

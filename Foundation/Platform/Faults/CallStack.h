@@ -1,19 +1,19 @@
-// The functions that are being executed, and where their source stands. Capturing is quick; naming a frame
-// reads the debug information of its module the first time.
+// Call stacks and their source locations. Capturing is fast; the first lookup in a module reads its debug
+// information.
 #pragma once
 
 #include "Platform/Base/Text.h"
 
 #include <string_view>
 
-// Return addresses of the calling thread, the caller's own frame first. Answers how many there are.
+// Captures the return addresses of the calling thread, the caller's own frame first. Returns their number.
 WORD RtlCaptureStackBackTrace(DWORD skip, DWORD count, void* frames[], DWORD* hash);
 
 namespace platform {
 
 // Return addresses from the caller outwards, as far as the stack is sound.
 int walkStack(void* frames[], int size);
-// For the handler of faults: a walk that met one ends there, and this does not return.
+// For the fault handler: if the fault occurred in a stack walk, ends that walk and does not return.
 void endWalkThatFaulted();
 
 struct CodeLocation {

@@ -1,5 +1,5 @@
-// What reaches a person at the machine: text for the debugger, and message boxes. This system has no screen
-// of its own; the host, or a test, puts its functions in place.
+// Debugger output and message boxes. The library opens no windows: the host, or a test, installs its own
+// functions.
 #pragma once
 
 #include "Platform/Base/Types.h"
@@ -21,7 +21,7 @@ enum : UINT {
 
 void OutputDebugStringW(const TCHAR* text);
 
-// Answers the number of the chosen button: 1 OK, 2 Cancel, 3 Abort, 4 Retry, 5 Ignore, 6 Yes, 7 No.
+// Returns the number of the button pressed: 1 OK, 2 Cancel, 3 Abort, 4 Retry, 5 Ignore, 6 Yes, 7 No.
 int MessageBoxW(HWND owner, const TCHAR* text, const TCHAR* caption, UINT type);
 int AfxMessageBox(const TCHAR* text, UINT type = MB_OK, UINT help = 0);
 
@@ -31,7 +31,7 @@ namespace platform {
 using DebugOutput = void (*)(const TCHAR* text);
 DebugOutput setDebugOutput(DebugOutput function);
 
-// Without a function the text goes to the debugger and the default button is answered.
+// Without a function the text goes to the debugger and the default button is returned.
 using MessageBoxFunction = int (*)(const TCHAR* text, const TCHAR* caption, UINT type);
 MessageBoxFunction setMessageBox(MessageBoxFunction function);
 int defaultButton(UINT type);

@@ -15,8 +15,8 @@ BOOL MiniDumpWriteDump(HANDLE file, DWORD type, const EXCEPTION_POINTERS* except
 
 namespace platform {
 
-// "EXCEPTION_ACCESS_VIOLATION (0xC0000005) at 0x5581, reading (nil)"; of a thrown object the type, and what
-// it says.
+// Returns a text such as "EXCEPTION_ACCESS_VIOLATION (0xC0000005) at 0x5581, reading (nil)"; for a thrown
+// object, its type and message.
 std::string describeFault(const EXCEPTION_RECORD& record);
 
 } // namespace platform

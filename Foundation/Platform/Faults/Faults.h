@@ -42,10 +42,10 @@ using FaultFilter = LONG (*)(EXCEPTION_POINTERS*);
 void* AddVectoredExceptionHandler(ULONG first, FaultFilter handler);
 ULONG RemoveVectoredExceptionHandler(void* registration);
 
-// The filter runs on the faulting thread, with its whole stack still there. When it answers
+// The filter runs on the faulting thread, before its stack is unwound. If it returns
 // EXCEPTION_EXECUTE_HANDLER, the process ends if this is the main thread; any other thread is parked for
-// good, so that the main thread can finish what the filter handed to it. Otherwise the process dies as it
-// would have without a filter. Returns the filter that stood there.
+// good, so that the main thread can finish what the filter passed to it. Otherwise the process dies as it
+// would without a filter. Returns the previous filter.
 FaultFilter SetUnhandledExceptionFilter(FaultFilter filter);
 
 // Called when a pure virtual function is, and when a checked function is given what it cannot work with.
@@ -67,8 +67,8 @@ namespace platform {
 // While locked, SetUnhandledExceptionFilter installs nothing and returns null.
 void lockUnhandledExceptionFilter(bool locked);
 
-// Is told of every fault and every thrown object that leaves the scope, and lets it go on. An exception that
-// nobody catches is told with the whole stack still there.
+// Calls its function for every fault and every thrown object that leaves the scope, and lets them continue.
+// For an uncaught exception it is called before the stack is unwound.
 class FaultScope {
 public:
     using Function = void (*)(void* context, EXCEPTION_POINTERS*);
@@ -97,14 +97,14 @@ public:
     explicit FaultTranslator(Function function) : FaultScope(function, nullptr, true) {}
 };
 
-// For a change of stacks: the fault scopes of the calling thread from here on. Returns those before.
+// For switching stacks: replaces the calling thread's fault scopes and returns the previous ones.
 FaultScope* exchangeFaultScopes(FaultScope* innermost);
 
 // Gives the calling thread a stack to handle the overflow of its own on. Threads that use Threads.h have one.
 void prepareThreadForFaults();
 
-// Ends the process when it is still there after the time: a crash may have hit while a lock was held. The
-// function tells the exit code at that moment. 0 seconds: no longer.
+// Starts a watchdog that ends the process after `seconds`, since a crash may have hit while a lock was held.
+// `exitCode` is called at that moment. 0 seconds cancels it.
 void endProcessWithin(UINT seconds, int (*exitCode)());
 
 // Called by DebugBreak(); a test may put its own in place.

@@ -34,7 +34,7 @@ enum : UINT {
     _MCW_IC = 0x00040000,
 };
 
-// Writes the bits of `word` under `mask` and answers the whole word.
+// Sets the bits of `word` under `mask` and returns the whole control word.
 UINT _control87(UINT word, UINT mask);
-UINT _clearfp(); // the exceptions that had come up, as bits of _MCW_EM
+UINT _clearfp(); // clears and returns the raised exceptions, as bits of _MCW_EM
 void _fpreset();

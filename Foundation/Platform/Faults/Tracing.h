@@ -1,5 +1,4 @@
-// Events for whoever measures the process from inside. A provider costs one test of a flag while nobody
-// listens:
+// Trace events for in-process measurement. A provider costs one flag test while no sink is set:
 //
 //     if (g_provider.isEnabled(5)) g_provider.write(5, "Loaded", {{"Task", "Model"}, {"Bytes", size}});
 #pragma once

@@ -51,7 +51,7 @@ class CFile : public CObject {
     virtual CString GetFilePath() const { return m_strFileName; }
     virtual void SetFilePath(const TCHAR* path) { m_strFileName = path; }
 
-    // False, with the reason in `error`, when the file cannot be opened.
+    // Returns false, with the reason in `error` if that is not null, when the file cannot be opened.
     virtual BOOL Open(const TCHAR* path, UINT flags, CFileException* error = nullptr);
     virtual CFile* Duplicate() const; // owned by the caller
     virtual UInt64 Seek(Int64 offset, UINT from);
@@ -61,7 +61,7 @@ class CFile : public CObject {
     virtual void Write(const void* data, UINT count);
     virtual void LockRange(UInt64 position, UInt64 count);
     virtual void UnlockRange(UInt64 position, UInt64 count);
-    virtual void Abort(); // closes and raises nothing
+    virtual void Abort(); // closes the file and never throws
     virtual void Flush();
     virtual void Close();
     // Gives a reader or writer direct access to the file's own memory. `bufferCheck` returns the file's
@@ -83,7 +83,7 @@ class CFile : public CObject {
     HANDLE m_hFile = INVALID_HANDLE_VALUE;
 
 protected:
-    // Raises the exception for the thread's last error unless all went well.
+    // Throws the exception for the thread's last error unless `done` is true.
     void check(bool done) const;
 
     BOOL m_bCloseOnDelete = false;

@@ -12,7 +12,7 @@ bool renameFile(const std::string& from, const std::string& to, bool mayReplace)
 
 class FileReplacement {
 public:
-    // Takes a native path. When nothing can be written there, descriptor() is -1 and errno tells why.
+    // Takes a native path. If nothing can be written there, descriptor() is -1 and errno is set.
     explicit FileReplacement(const std::string& path);
     ~FileReplacement();
     FileReplacement(const FileReplacement&) = delete;

@@ -41,11 +41,10 @@ namespace platform {
 // "FAT32" where files end at 4 GiB, else "NTFS": all that callers ask the name for.
 CString fileSystemName(const TCHAR* folder);
 
-// Tells the disks of paths apart; -1 for a path on no disk, such as a network folder.
+// Returns a number that identifies the disk of a path, or -1 if it is on no disk (a network folder).
 int diskNumber(const TCHAR* path);
 
-// Lets nobody but its owner into a file or folder, as the folders of a user's profile do with what is in
-// them.
+// Restricts a file or folder to its owner, like the content of a user's profile.
 void makePrivate(const TCHAR* path);
 
 } // namespace platform

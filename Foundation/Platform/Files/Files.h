@@ -41,8 +41,8 @@ enum : DWORD {
     FILE_END = 2,
 };
 
-// A request at an offset of its own. It is done when the call returns; what became of it is told when it is
-// collected.
+// A request at an explicit offset. It completes before the call returns; GetOverlappedResult returns its
+// outcome.
 struct OVERLAPPED {
     DWORD error = ERROR_SUCCESS;
     DWORD transferred = 0;
@@ -54,8 +54,8 @@ struct OVERLAPPED {
 HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposition,
                    DWORD attributesAndFlags = FILE_ATTRIBUTE_NORMAL);
 
-// Reading stops early only at the end of the file, which is no error. A write that does not fit fails as a
-// whole, with the bytes that went in told in `written`.
+// A read stops early only at the end of the file, which is not an error. A write that does not fit fails, and
+// sets `written` to the bytes that were stored.
 BOOL ReadFile(HANDLE file, void* buffer, DWORD count, DWORD* read);
 BOOL WriteFile(HANDLE file, const void* data, DWORD count, DWORD* written);
 

@@ -1,5 +1,5 @@
-// Ini files: sections of "name=value" lines. Names are found in any letter case, blanks round names and
-// values do not count, and ';' begins a comment line. Of two sections of one name the first counts.
+// Ini files: sections of "name=value" lines. Names are case-insensitive, blanks around names and values are
+// ignored, and ';' begins a comment line. Of two sections with one name the first counts.
 #pragma once
 
 #include "Platform/Base/Text.h"
@@ -26,7 +26,7 @@ public:
 
     const std::vector<Section>& sections() const { return m_sections; } // in the order of the file
 
-    // The first value of the name, without a pair of quotes round it.
+    // Finds the first value of the name, without enclosing quotes.
     BOOL find(const TCHAR* section, const TCHAR* name, CString& value) const;
 
     // A null value removes the name, a null name the section. Every other line stays as it is, to the byte.

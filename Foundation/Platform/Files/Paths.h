@@ -1,7 +1,7 @@
 // Paths in memory have the form C:\folder\file, where C: is the root of the file system. Everything in this
 // library that takes a path also takes C:/folder, \folder, /folder and \\?\C:\folder; other drives and
-// \\server\… name nothing. Call toNative to hand a path to a library that opens files itself, and fromNative
-// for what such a library answers.
+// \\server\… name nothing. Call toNative to pass a path to a library that opens files itself, and fromNative
+// for a path that such a library returns.
 #pragma once
 
 #include "Platform/Base/Text.h"
@@ -16,8 +16,8 @@ std::string toNative(const TCHAR* path);
 
 CString fromNative(const std::string& path);
 
-// The code for errno after a call on a native path failed: a missing folder is told apart from a missing
-// file.
+// Returns the error code for errno after a call on a native path failed. It distinguishes a missing folder
+// from a missing file.
 DWORD errorOfPath(const std::string& path);
 
 } // namespace platform

@@ -1,6 +1,6 @@
-// The registry: keys that hold typed values and further keys, kept between runs and shared by the processes
-// of the user. Names are found in any letter case and told in the order of their creation. Every function
-// answers an error code.
+// The registry: keys that hold typed values and subkeys, kept between runs and shared by the user's
+// processes. Names are case-insensitive and enumerated in order of creation. Every function returns an error
+// code.
 #pragma once
 
 #include "Platform/Base/Text.h"
@@ -45,8 +45,8 @@ DWORD RegEnumValueW(HKEY key, DWORD index, CString* name, DWORD* type, std::stri
 
 namespace platform {
 
-// While it lives, no other process or thread changes the registry: for values that are read, changed and
-// written back.
+// Keeps other processes and threads from changing the registry during its lifetime, for read-modify-write
+// updates.
 class RegistryUpdate {
 public:
     RegistryUpdate();

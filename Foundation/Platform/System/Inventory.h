@@ -1,5 +1,5 @@
-// What the machine consists of: each device as the names and values of its properties, in the order of their
-// names. What the system does not tell is left out.
+// The machine's devices, each as the names and values of its properties, sorted by name. What the system does
+// not report is omitted.
 #pragma once
 
 #include "Platform/Base/Text.h"

@@ -30,6 +30,6 @@ struct PROCESS_HEAP_ENTRY {
 // fails with ERROR_NO_MORE_ITEMS.
 BOOL HeapWalk(PROCESS_HEAP_ENTRY* entry);
 
-// Two figures that are kept and answered; the system here sets no bounds by them.
+// The two sizes are stored and returned, but not enforced.
 BOOL GetProcessWorkingSetSize(std::size_t* minimum, std::size_t* maximum);
 BOOL SetProcessWorkingSetSize(std::size_t minimum, std::size_t maximum);

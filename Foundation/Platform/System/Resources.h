@@ -1,8 +1,11 @@
 // What a module carries besides its code: texts, pictures, raw data, its version. A module that has some
 // exports a table of them, which ends with an empty row:
 //
-//     extern "C" const Resource platformResources[] = {{RT_STRING, 100, u"Ready"}, {RT_RCDATA, 7, bytes,
-//     size}, {}};
+//     extern "C" const Resource platformResources[] = {
+//         {RT_STRING, 100, u"Ready"},
+//         {RT_RCDATA, 7, bytes, sizeof bytes},
+//         {},
+//     };
 #pragma once
 
 #include "Platform/Base/Exceptions.h"
@@ -39,8 +42,8 @@ struct Resource {
 // Null module: the program. Null, with the last error set, when there is no such resource.
 const Resource* FindResourceW(HMODULE module, UINT id, UINT type);
 
-// Copies as much as fits and answers how many characters that are, without the terminating zero; 0 for an
-// unknown text.
+// Copies as much as fits and returns the number of characters, without the terminating zero; 0 if there is no
+// such string.
 int LoadStringW(HMODULE module, UINT id, TCHAR* buffer, int size);
 
 // Returns the first module that has the resource: the one set here (the program until one is set), then the

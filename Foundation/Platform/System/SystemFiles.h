@@ -1,4 +1,4 @@
-// How the system tells its figures: as small texts in files, most of them made when they are read.
+// Reads the small text files in which the system reports its figures; most are generated when they are read.
 #pragma once
 
 #include <fstream>

@@ -17,6 +17,6 @@ using FiberEntry = void (*)(void* argument);
 
 // Null, with the last error set, when there is no memory for a stack as large as a thread's.
 platform::OwnedFiber CreateFiber(FiberEntry entry, void* argument);
-// The one that runs. A thread is a fiber too, without more ado.
+// Returns the running fiber. Every thread is a fiber too, without conversion.
 platform::Fiber* GetCurrentFiber();
 void SwitchToFiber(platform::Fiber* fiber);

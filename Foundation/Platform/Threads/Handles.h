@@ -7,7 +7,7 @@
 
 struct HandleRecord {
     virtual ~HandleRecord() = default;
-    // Ends the caller's use of the handle and frees the record, unless others still hold it. Answers an error
+    // Ends the caller's use of the handle and frees the record, unless others still hold it. Returns an error
     // code.
     virtual DWORD close() {
         delete this;

@@ -25,8 +25,7 @@ enum : DWORD { QS_POSTMESSAGE = 0x08, QS_SENDMESSAGE = 0x40 };
 UINT RegisterWindowMessageW(const TCHAR* name);
 
 BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-// Runs the procedure on the window's thread, as soon as that thread looks at its queue, and answers its
-// result.
+// Runs the procedure on the window's thread as soon as that thread checks its queue, and returns its result.
 LRESULT SendMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 // Both deliver sent messages first. Messages outside first to last stay in the queue (0 and 0: all).
 BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove);

@@ -110,7 +110,7 @@ private:
     BOOL m_locked = false;
 };
 
-// Waits for several objects and gives back at the end of the scope what the wait took.
+// Waits for several objects, and releases what it acquired at the end of the scope.
 class CMultiLock {
 public:
     CMultiLock(CSyncObject* const objects[], DWORD count, BOOL lockNow = false);
@@ -118,7 +118,7 @@ public:
     CMultiLock& operator=(const CMultiLock&) = delete;
     ~CMultiLock() { Unlock(); }
 
-    // Answers as MsgWaitForMultipleObjects does.
+    // The result is that of MsgWaitForMultipleObjects.
     DWORD Lock(DWORD milliseconds = INFINITE, BOOL waitForAll = true, DWORD wakeMask = 0);
     BOOL Unlock();
     BOOL IsLocked(DWORD index) const { return m_held[index] != 0; }
@@ -146,7 +146,7 @@ BOOL GetExitCodeThread(HANDLE thread, DWORD* exitCode);
 DWORD GetCurrentThreadId();
 
 inline constexpr DWORD TLS_OUT_OF_INDEXES = 0xFFFFFFFF;
-// One pointer a thread; a new slot reads null on every thread.
+// One pointer per thread; a new slot reads null on every thread.
 DWORD TlsAlloc();
 BOOL TlsFree(DWORD slot);
 void* TlsGetValue(DWORD slot);
@@ -157,9 +157,9 @@ namespace platform {
 // Shown by debuggers and the process list, cut to 15 bytes.
 void setThreadName(const char* name);
 
-// Functions to run on each thread when it starts and when it ends. Starts are heard of threads begun by
-// AfxBeginThread; ends also of any other thread that has set a TLS value or called hearThreadEnd(). The main
-// thread has neither.
+// Callbacks that run on each thread when it starts and when it ends. Starts are reported for threads begun by
+// AfxBeginThread; ends also for any other thread that has set a TLS value or called hearThreadEnd(). Neither
+// is reported for the main thread.
 using ThreadNotice = void (*)();
 void onThreadStart(ThreadNotice notice);
 void onThreadEnd(ThreadNotice notice);

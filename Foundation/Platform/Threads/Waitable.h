@@ -23,8 +23,7 @@ public:
     virtual void consume() {}
 
 protected:
-    // To be called when the object became signalled: it goes to the threads that wait for it, first come,
-    // first served.
+    // Call when the object has become signalled: it is handed to the waiting threads in order of arrival.
     void handOver();
 
 private:

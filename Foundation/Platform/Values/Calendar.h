@@ -11,7 +11,7 @@ namespace platform {
 // 100 ns steps since 1601, UTC. Every wall clock below reads this one; a test may put its own in place.
 using Clock = Int64 (*)();
 extern Clock currentTime;
-// The same for the steady clock, whose start says nothing.
+// The same for the steady clock, whose origin is arbitrary.
 extern Clock steadyTime;
 inline constexpr Int64 ticksPerSecond = 10'000'000; // of both
 inline constexpr Int64 from1601To1970 = 11'644'473'600 * ticksPerSecond;
@@ -26,7 +26,7 @@ inline FILETIME fileTimeOf(Int64 secondsSince1970, Int64 nanoseconds) {
 } // namespace platform
 
 Int64 _time64(Int64* time = nullptr);
-// These answer an error number for times before 1970 or after the year 3000.
+// These return an error number for times before 1970 or after the year 3000.
 int _gmtime64_s(std::tm* fields, const Int64* time);
 int _localtime64_s(std::tm* fields, const Int64* time);
 // Names are English; a text beyond 127 units is given as empty.

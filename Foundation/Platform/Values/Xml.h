@@ -1,6 +1,6 @@
 // XML documents as trees: built, read, searched with XPath, transformed and written. A node is a value that
 // refers to its place in the tree and keeps the whole document alive; copies refer to the same place. Nothing
-// throws: what fails answers false or an empty node.
+// throws: a failed operation returns false or an empty node.
 #pragma once
 
 #include "Platform/Base/Text.h"
@@ -62,7 +62,7 @@ public:
     XmlNode createProcessingInstruction(const TCHAR* target, const TCHAR* data);
 
     // Both replace the content. Entities are not expanded and nothing is fetched from the network. A file
-    // that declares its structure must keep to it, unless `relaxed`. `reason` tells what is wrong.
+    // that declares a DTD must conform to it, unless `relaxed`. On failure `reason` receives the cause.
     bool load(const TCHAR* path, bool relaxed = false, CString* reason = nullptr);
     bool parse(const TCHAR* text, CString* reason = nullptr);
 

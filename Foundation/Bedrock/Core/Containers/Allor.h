@@ -1,6 +1,6 @@
-// The library's allocator. Containers and persistent objects take their memory here; any thread may free a
-// block that another one took. A class whose objects live on it states BEDROCK_CLASS_ALLOCATION once among
-// its members.
+// The library's allocator, used by containers and persistent objects. Thread-safe: any thread may free a
+// block that another one allocated. A class uses it by writing BEDROCK_CLASS_ALLOCATION once among its
+// members.
 #pragma once
 
 #include <cstddef>
@@ -8,20 +8,20 @@
 namespace Allor {
 
 struct Native {
-    // count * size bytes, aligned to 16 from 16 bytes on; null when no memory is left.
+    // Returns count * size bytes, aligned to 16 from 16 bytes on, or null when memory is exhausted.
     static void* allo(unsigned count, std::size_t size, const void* hint = nullptr);
     static void* dbg_allo(unsigned count, std::size_t size, const void* hint, const char* file, int line);
     static void* reallo(void* block, unsigned count, std::size_t size);
     static void deallo(void* block);
 
-    // What `operator new` of a class calls: throws std::bad_alloc instead of answering null.
+    // For a class's `operator new`: throws std::bad_alloc instead of returning null.
     static void* newObject(std::size_t size);
     static void* newFilledObject(std::size_t size);
 };
 
 } // namespace Allor
 
-// `new (WithFill()) X` fills the memory with 0xCD before construction, so that a field without a value shows.
+// `new (WithFill()) X` fills the memory with 0xCD before construction, which exposes uninitialised fields.
 struct WithFill {};
 
 #define BEDROCK_CLASS_ALLOCATION                                                                             \

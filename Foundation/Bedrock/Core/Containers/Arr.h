@@ -1,6 +1,6 @@
-// The library's dynamic array. An Arr is one pointer, null until the first element comes, at elements that
-// stand behind a 16-byte header; all work is done by untyped functions, so an Arr of a new type costs little
-// code.
+// The library's dynamic array. An Arr is one pointer, null until the first insertion, to elements that follow
+// a 16-byte header. The work is done by untyped functions, so an Arr of a new type costs little code. Indices
+// are not checked. Throws CMemoryException* when memory is exhausted.
 //
 // Elements are moved as bytes when the array grows: an element may not hold a pointer into itself
 // (std::string does).
@@ -52,8 +52,8 @@ public:
     static UInt64 measureOverhead(const ArrHdr& header);
 };
 
-// How to treat elements of one type. A null function means that bytes will do: zeroes, a byte copy, nothing
-// to destroy.
+// The operations on elements of one type. A null function means the trivial one: zero fill, byte copy, no
+// destruction.
 struct ArrElementType {
     int size;
     void (*construct)(void* first, int n); // in zeroed slots
@@ -107,7 +107,7 @@ public:
     static constexpr int s_growBy = 2;
 
     constexpr Arr() = default;
-    // These build on the first, whose object is destroyed when an element cannot be made.
+    // These delegate, so that the destructor runs when an element's constructor throws.
     explicit Arr(int n) : Arr() { resize(n); }
     Arr(const T* source, int n) : Arr() { append(source, n); }
     Arr(std::initializer_list<T> list) : Arr() { append(list.begin(), int(list.size())); }
@@ -127,8 +127,8 @@ public:
         swap(other);
         return *this;
     }
-    // Also moving exchanges the two arrays. Storage that the owner of an array provides cannot leave it: this
-    // is a fatal diagnostic, after which both arrays are as they were.
+    // Move operations swap too. An array whose storage its owner provides cannot be swapped: that is a fatal
+    // diagnostic, and both arrays stay unchanged.
     void swap(Arr& other) noexcept {
         if (ArrImpl::isOwnBlock(m_data) && ArrImpl::isOwnBlock(other.m_data))
             std::swap(m_data, other.m_data);
@@ -187,7 +187,7 @@ public:
         static_assert(std::is_default_constructible_v<T>, "the elements of this Arr have no default");
         ArrImpl::resize(&m_data, elementType(), n, s_growBy);
     }
-    // At least, and at most, n elements.
+    // `expand` only grows the array to n elements; `shrink` only reduces it.
     void expand(int n) {
         if (n > size()) resize(n);
     }
@@ -196,7 +196,7 @@ public:
     }
     void reserve(int wanted) { ArrImpl::reserve(&m_data, elementType(), wanted, s_growBy); }
 
-    // The index of the first element from `start` on that the predicate accepts, or -1.
+    // Returns the index of the first element from `start` on that the predicate accepts, or -1.
     template <class Predicate> int find(Predicate&& accepts, int start = 0) const {
         for (int i = start; i < size(); ++i)
             if (accepts((*this)[i])) return i;
@@ -242,7 +242,7 @@ private:
         }
     }
 
-    // Quick, and true also for the largest block, whose slots no int can count.
+    // Also true for the largest block, whose slot count overflows an int.
     bool mayBeFull() const {
         return !m_data ||
                size() >= int(ArrHdrInit::slotCount(ArrImpl::header(m_data)->sizeInDoubles, sizeof(T)));
@@ -252,7 +252,7 @@ private:
         new (data() + header.count) T(std::forward<V>(value));
         ++header.count;
     }
-    // The value is none of the elements: those are about to move.
+    // `value` must not be one of the elements, which are about to move.
     [[gnu::noinline]] void growAndAppend(T&& value) {
         if (ArrImpl::insert(&m_data, elementType(), nullptr, ArrImpl::RoomOnly, 1, s_growBy))
             constructLast(std::move(value));

@@ -1,6 +1,7 @@
 // Callable objects with one virtual call, for interfaces that take a function from another module. A caller
-// derives from the form it needs, or wraps a lambda: `vmk::closure<vmk::Closure1<int, bool>>([&](int i) {
-// return i > 0; })`.
+// derives from the form it needs, or wraps a lambda:
+//
+//     const auto isPositive = vmk::closure<vmk::Closure1<int, bool>>([](int i) { return i > 0; });
 #pragma once
 
 #include <utility>

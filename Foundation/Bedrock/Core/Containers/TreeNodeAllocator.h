@@ -1,4 +1,4 @@
-// Where the nodes of all maps and sets come from: each is one block of the library's allocator.
+// The allocator for the nodes of all maps and sets. Each node is one block of the library's allocator.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"
@@ -6,7 +6,7 @@
 
 class TreeNodeAllocator {
 public:
-    // Null when no memory is left.
+    // Returns null when memory is exhausted.
     void* allocate(unsigned count, std::size_t size, const void* hint) {
         return Allor::Native::allo(count, size, hint);
     }
@@ -16,12 +16,12 @@ public:
     void deallocate(void* block) { Allor::Native::deallo(block); }
     UInt64 max_allocations(std::size_t size) const { return ~UInt64(0) / (size ? size : 1); }
 
-    // The one node that a container's allocator may ask for at a time: throws std::bad_alloc when no memory
-    // is left, and a count other than 1 is a fatal diagnostic, answered with null.
+    // Allocates one node. Throws std::bad_alloc when memory is exhausted. A count other than 1 is a fatal
+    // diagnostic and returns null.
     static void* allocateOne(unsigned count, std::size_t size, const void* hint);
 };
 
-// The allocator of containers whose nodes hold a T. It has no state: all instances are one.
+// The stateless allocator of containers whose nodes hold a T.
 template <class T> class tnallc {
 public:
     using value_type = T;

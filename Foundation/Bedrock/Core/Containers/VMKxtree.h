@@ -54,23 +54,23 @@ struct TreeRecord {
     void link(TreeNode* node, TreeNode* parent,
               bool asLeft); // throws when the tree is full, and changes nothing
     void unlink(TreeNode* node);
-    // Fills an empty tree with n nodes, balanced whatever their elements are. When a node cannot be made,
-    // those that were stay below the head.
+    // Fills an empty tree with n nodes, balanced regardless of their elements. If `makeNode` throws, the
+    // nodes made so far stay linked below the head.
     void fill(std::uint32_t n, TreeNode* (*makeNode)(TreeNode* head));
-    // Completes a tree of n nodes whose root and inner links stand.
+    // Completes a tree of n nodes whose root and inner links are already set.
     void finish(std::uint32_t n);
     // Takes all nodes out, chained in order through their left links; the last one has null.
     TreeNode* takeOut();
     [[noreturn]] static void throwTooLong();
 };
 
-// What a container is to its iterators: the place where its tree will appear.
+// The part of a container that its iterators refer to while it has no tree yet.
 struct _LazyTreeHolder {
     TreeRecord* m_tree = nullptr;
 };
 
-// The end of a container without a tree is bound to the container, so that it still is the end when the tree
-// has come.
+// The end iterator of a container without a tree refers to the container, so that it remains the end once the
+// tree is allocated.
 template <class Element, class Value> class _LazyTreeIteratorBase {
 public:
     using iterator_category = std::bidirectional_iterator_tag;
@@ -115,7 +115,7 @@ private:
 template <class Value> using _LazyTreeIterator = _LazyTreeIteratorBase<Value, Value>;
 template <class Value> using _LazyTreeConstIterator = _LazyTreeIteratorBase<const Value, Value>;
 
-// What vmk::Map and vmk::Set have in common. KeyOf::get tells the key of an element.
+// The common part of vmk::Map and vmk::Set. KeyOf::get returns the key of an element.
 template <class Key, class Value, class KeyOf, class Compare, class Allocator>
 class _LazyTree : private _LazyTreeHolder {
     using Node = TreeElement<Value>;
@@ -195,14 +195,14 @@ public:
     size_type count(const Key& key) const { return findNode(key) ? 1 : 0; }
     bool contains(const Key& key) const { return findNode(key) != nullptr; }
 
-    // An element whose key is there already is dropped.
+    // Does nothing if the key is already present.
     std::pair<iterator, bool> insert(const Value& value) {
         return insertAt(placeFor(KeyOf::get(value)), value);
     }
     std::pair<iterator, bool> insert(Value&& value) {
         return insertAt(placeFor(KeyOf::get(value)), std::move(value));
     }
-    // Quick when the element belongs right in front of the hint.
+    // Takes constant time when the element belongs directly before the hint.
     iterator insert(const_iterator hint, const Value& value) {
         return insertAt(placeFor(KeyOf::get(value), hint), value).first;
     }
@@ -259,8 +259,8 @@ public:
             throw;
         }
     }
-    // Puts the elements in order without moving them in memory. Of elements with equal keys the first one
-    // stays, or all, and then the answer is false.
+    // Sorts the elements without moving them in memory. With `removeDuplicates` only the first of equal keys
+    // is kept. Returns false if equal keys remain.
     bool fixOrdering(bool removeDuplicates) {
         if (!m_tree) return true;
         bool isStrict = true;
@@ -347,8 +347,8 @@ private:
         const auto [last, isAccepted] = descend(accepts);
         return isAccepted ? last : TreeNode::next(last);
     }
-    // Goes down the tree, left of the nodes that `goesLeft` accepts. Answers the last one, and whether it was
-    // accepted.
+    // Descends the tree, turning left at the nodes that `goesLeft` accepts. Returns the last node visited and
+    // whether it was accepted.
     template <class GoesLeft> std::pair<TreeNode*, bool> descend(GoesLeft goesLeft) const {
         TreeNode* const head = m_tree->head;
         TreeNode* last = head;
@@ -460,7 +460,7 @@ public:
     using Base::Base;
     using Base::operator=;
 
-    // The value of the key, made when it is not there.
+    // Returns the key's value, inserting a default one if the key is absent.
     V& operator[](const K& key) {
         return this
             ->insertAt(this->placeFor(key), std::piecewise_construct, std::forward_as_tuple(key),

@@ -1,4 +1,4 @@
-// What a visitor answers after each item of a walk.
+// What a visitor returns after each item of a walk.
 #pragma once
 
 enum VisitingContinuation : int { StopVisiting = 0, ContinueVisiting = 1 };

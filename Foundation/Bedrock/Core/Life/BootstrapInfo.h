@@ -1,6 +1,5 @@
-// What the library settled while it was loaded, before any other of its objects was made: where it and the
-// process were started, which folders the command line names, where journals and settings of this session
-// live.
+// What the library determined while it was loaded, before its other objects were constructed: where it and
+// the process were started, which folders the command line names, and where journals and settings are kept.
 #pragma once
 
 #include "Bedrock/Core/Ownership/Latch.h"
@@ -31,7 +30,8 @@ struct BootstrapInfo {
     // Fills the record, step by step, from the system's and the library's own services.
     void run();
     void makeJournalsFolder();
-    // The product version that a program or a library names; without one the text stays.
+    // Sets `version` to the product version of the program or library at `path`; leaves it unchanged if there
+    // is none.
     static void readProductVersion(AString& version, const AString& path);
 
     // The folder that a journal or a test configuration was started from, else the current folder at the
@@ -41,5 +41,5 @@ struct BootstrapInfo {
 
 // An empty record before the library is loaded and after it is unloaded.
 const BootstrapInfo& bootstrapInfo();
-// Makes a record the one that all read; null takes it away.
+// Sets the record that `bootstrapInfo` returns; null withdraws it.
 void publishBootstrapInfo(const BootstrapInfo* info);

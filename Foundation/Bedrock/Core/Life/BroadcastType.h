@@ -1,11 +1,16 @@
-// One-to-many notifications. The sender makes a broadcast on its stack and calls `broadcast()`; every manager
-// that named one of its functions with `addReceiver` when it was made is called, in that order.
+// One-to-many notifications. The sender constructs a broadcast on its stack and calls `broadcast()`. Every
+// manager that registered a member function with `addReceiver` is called on the sender's thread, in order of
+// registration.
 //
-//     class BroadcastHeartbeat final : public Broadcast<BroadcastHeartbeat> {
+//     class BroadcastModelSaved final : public Broadcast<BroadcastModelSaved> {
 //     public:
-//         static constexpr char s_name[] = "BroadcastHeartbeat";
+//         static constexpr char s_name[] = "BroadcastModelSaved";
+//     };
 //
-//     unsigned ManageHooks::processBroadcastHeartbeat(BroadcastHeartbeat&);   // 1: the manager acted on it
+//     // In the manager's establishPrecursors(). The receiver returns 1 if it acted on the broadcast.
+//     BroadcastType::addReceiver<&ManageBackups::processBroadcastModelSaved>();
+//
+//     BroadcastModelSaved().broadcast();
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -80,10 +85,10 @@ private:
     bool m_accepted = false;
 };
 
-// Sends and tells whether a receiver acted on it.
+// Sends the broadcast. Returns whether a receiver acted on it.
 bool sendBroadcast(BroadcastType& broadcast);
 
-// What every broadcast class derives from: B names itself in `s_name`.
+// The base of every broadcast class B, which provides its name as `s_name`.
 template <class B> class Broadcast : public BroadcastType {
 public:
     using BroadcastType::BroadcastType;

@@ -19,7 +19,7 @@ struct DllStatics {
     HMODULE instance;
     const ResourceName* resourceNames;
 
-    int DllMainFunc(HMODULE module, unsigned reason); // 0: the library cannot be used
+    int DllMainFunc(HMODULE module, unsigned reason); // returns 0 if the library cannot be used
     static void ThreadFunc(unsigned reason);
     void makeNewLinkLibrary();
     // Drops what the thread-local singletons keep for the calling thread.

@@ -1,12 +1,12 @@
-// The bases of all managers, the singletons that give the library its services. A manager
+// The bases of all managers, the singletons that provide the library's services. A manager is constructed
+// while its library loads, and starts and stops its service on `BroadcastManagerStateChange`.
 //
-//     class ManageHooks : public Published<ManageHooks, Manage> {
+//     class ManageBackups : public Published<ManageBackups, Manage> {
 //     public:
-//         const char* getManagerName() const override { return "ManageHooks"; }
-//         static void establishPrecursors() {
-//         BroadcastType::addReceiver<&ManageHooks::processRestrictedCleanup>(); }
-//
-// is made while the library loads, and starts and ends its service when `BroadcastManagerStateChange` comes.
+//         const char* getManagerName() const override { return "ManageBackups"; }
+//         static void establishPrecursors() { BroadcastType::addReceiver<&ManageBackups::onStateChange>(); }
+//         unsigned onStateChange(BroadcastManagerStateChange& change);
+//     };
 #pragma once
 
 #include "Bedrock/Core/Life/Singleton.h"
@@ -18,7 +18,8 @@ class ManageBase : public DllBasedSingleton {
 public:
     virtual const char* getManagerName() const = 0;
 
-    // A manager made after the managers were initialised is noted, one destroyed before they end is fatal.
+    // Constructing a manager after `initAll` is noted in the journal; destroying one before `exitAll` is
+    // fatal.
     void _establishIdentity() override;
     void _breakIdentity() override;
 };
@@ -28,9 +29,9 @@ public:
     Manage();
     ~Manage() override;
 
-    // Releases caches that the manager can make again; true when there was something to release.
+    // Releases caches that the manager can rebuild. Returns true if there was something to release.
     virtual bool clearMemory() { return false; }
 
 protected:
-    Owner<AObject> m_companion; // dies with the manager, for managers of other libraries
+    Owner<AObject> m_companion; // destroyed with the manager; for managers of other libraries
 };

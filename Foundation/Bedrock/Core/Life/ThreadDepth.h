@@ -1,5 +1,5 @@
-// A scope that counts: how many scopes of one kind the calling thread is in. `Kind::s_warning` is the report
-// of a thread that left more than it entered; its count stays negative until it has entered as many.
+// Counts how many scopes of one kind the calling thread is in. `Kind::s_warning` is reported when a thread
+// leaves more scopes than it entered; its count then stays negative until it has entered as many.
 #pragma once
 
 #include "Bedrock/Core/Life/ThreadLocal.h"

@@ -1,5 +1,5 @@
-// One object a thread: `ThreadLocal<T>::ofThisThread()` makes the calling thread's T on first use; it is
-// deleted when the thread ends.
+// One object per thread: `ThreadLocal<T>::ofThisThread()` constructs the calling thread's T on first use. It
+// is deleted when the thread ends.
 #pragma once
 
 #include "Bedrock/Core/Life/Singleton.h"

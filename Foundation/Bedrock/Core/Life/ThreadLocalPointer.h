@@ -1,6 +1,6 @@
-// One untyped pointer a thread, null until that thread stores one. `ThreadLocalPointer` has its slot as long
-// as it lives; `ControlledLocalPointer` takes and frees it on demand. Neither owns what it points to. For an
-// object a thread there is `ThreadLocal<T>`.
+// One untyped pointer per thread, null until that thread stores one. `ThreadLocalPointer` holds its slot for
+// its whole lifetime; `ControlledLocalPointer` acquires and frees it on demand. Neither owns what it points
+// to. For an object per thread use `ThreadLocal<T>`.
 #pragma once
 
 #include "Platform/Base/Types.h"

@@ -17,7 +17,7 @@ public:
         Lock& operator=(const Lock&) = delete;
         ~Lock() { leave(); }
 
-        // Whether this lock holds the block now.
+        // Returns whether this lock now holds the block.
         bool enter(EnteringPolicy policy) {
             if (m_hasEntered) return true;
             if (policy == Wait)

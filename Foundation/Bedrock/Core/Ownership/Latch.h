@@ -1,4 +1,4 @@
-// A value with a flag that says whether it has been set: an answer that may be missing, or a value that its
+// A value with a flag that says whether it has been set: a result that may be missing, or a value that its
 // holder fixes once.
 #pragma once
 
@@ -7,7 +7,7 @@
 template <class T> class Latch {
 public:
     constexpr Latch() = default;
-    // A value that stands until one is latched.
+    // `value` is the default, returned until one is latched.
     explicit constexpr Latch(T value) : m_value(std::move(value)) {}
 
     constexpr void latch(T value) {

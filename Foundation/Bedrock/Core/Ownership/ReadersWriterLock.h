@@ -1,5 +1,5 @@
-// Lets any number of readers in at once, and one writer alone. Whoever holds it for writing may not ask for
-// it again; readers come before writers, so they can keep one waiting. Any thread may unlock for another.
+// A readers-writer lock. It is not recursive for writers. Readers have priority and can starve a writer. It
+// may be unlocked by another thread than the one that locked it.
 #pragma once
 
 #include "Platform/Threads/Threads.h"

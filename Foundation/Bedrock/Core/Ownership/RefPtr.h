@@ -15,7 +15,8 @@ public:
 
     std::int32_t get() const { return __atomic_load_n(&m_count, __ATOMIC_ACQUIRE); }
     void addReference() { __atomic_add_fetch(&m_count, 1, __ATOMIC_RELAXED); }
-    // True when that was the last reference. One release too many is a fatal diagnostic, and answers false.
+    // Returns true if that was the last reference. One release too many is a fatal diagnostic and returns
+    // false.
     bool removeReference() {
         const std::int32_t left = __atomic_sub_fetch(&m_count, 1, __ATOMIC_ACQ_REL);
         if (left < 0) reportNegativeCount();
@@ -71,7 +72,7 @@ public:
     explicit operator bool() const { return bool(m_object); }
     friend bool operator==(const COWPtr&, const COWPtr&) = default;
 
-    // The object for writing, copied first when others share it.
+    // Returns the object for writing, copying it first if it is shared.
     T* unshare() {
         if (m_object && m_object->getRefCt().get() > 1) {
             if constexpr (requires(const T& object) { RefPtr<T>(object.clone()); })

@@ -1,6 +1,6 @@
-// Weak references: a `ProxyLink` to an object of a class that derives from `ReferenceableClass` reads null as
-// soon as the object is gone. Links may be made, copied and dropped on any thread; reading one while another
-// thread destroys its target is the caller's affair.
+// Weak references: a `ProxyLink` to an object derived from `ReferenceableClass` reads null once the object is
+// destroyed. Links may be created, copied and dropped on any thread. The caller must ensure that the target
+// is not destroyed while another thread uses it.
 #pragma once
 
 #include <atomic>
@@ -11,7 +11,7 @@ template <class T> class FriendOf;
 class ProxyLink;
 class ReferenceableClass;
 
-// Stands between an object and its links, and lives as long as there are any.
+// Shared by an object and its links; lives as long as there are any.
 struct ProxyObject {
     std::atomic<ReferenceableClass*> target; // null when it is gone
     std::uint32_t count = 1;
@@ -28,13 +28,13 @@ public:
     ReferenceableClass& operator=(const ReferenceableClass&) { return *this; }
     virtual ~ReferenceableClass() { abandonReferences(); }
 
-    // The record of this object's links, counted once more.
+    // Returns the record of this object's links with one more reference.
     ProxyObject* acquireProxy(FriendOf<ProxyLink>);
-    // The present links read null from now on.
+    // Makes all existing links read null.
     void abandonReferences() const {
         if (hasLiveProxy()) dropProxy();
     }
-    // The same, until they are enabled again.
+    // Makes the links read null until they are enabled again.
     void disableReferences() const { setDisabled(true); }
     void enableReferences() const { setDisabled(false); }
     const ReferenceableClass* asReferenceableClass() const { return this; }

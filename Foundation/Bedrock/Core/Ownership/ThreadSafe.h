@@ -1,4 +1,4 @@
-// A value beside the lock that guards it: whoever uses the value holds a `CSingleLock` on the lock.
+// A value with the lock that guards it. Hold a `CSingleLock` on `lock` while using `value`.
 #pragma once
 
 #include "Platform/Threads/Threads.h"

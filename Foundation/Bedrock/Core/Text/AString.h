@@ -1,7 +1,8 @@
 // The library's string: every text that passes from one room to another is an `AString`. It holds UTF-16;
 // lengths and positions count 16-bit units. Copies share the characters until one of them changes.
 //
-// `==` regards case, `<` and its kin do not: sets and maps keep one of two texts that differ only in case.
+// `==` is case-sensitive, but `<` and the other orderings are not: sets and maps keep only one of two strings
+// that differ only in case.
 #pragma once
 
 #include "Platform/Base/Format.h"
@@ -36,7 +37,7 @@ public:
     const TCHAR* astr2() const { return m_text.GetString(); }
     operator _bstr_t() const;
     operator _variant_t() const;
-    explicit operator bool() const = delete; // would tell whether there is a pointer: ask isEmpty()
+    explicit operator bool() const = delete; // would test the pointer; use isEmpty()
 
     AString& assign(const AString& text) { return m_text = text.m_text, unshareIfDisabled(), *this; }
     AString& assign(const CString& text) { return m_text = text, unshareIfDisabled(), *this; }
@@ -71,7 +72,7 @@ public:
     int findOneOf(const TCHAR* set) const { return m_text.FindOneOf(set); }
     int reverseFind(TCHAR unit) const { return m_text.ReverseFind(unit); }
 
-    // Counts beyond the text are cut to it, negative ones are 0.
+    // Counts are clamped to the string; negative ones count as 0.
     AString left(int count) const { return m_text.Left(count); }
     AString right(int count) const { return m_text.Right(count); }
     AString mid(int first) const { return m_text.Mid(checkedFirst(first)); }
@@ -80,7 +81,7 @@ public:
     int replace(const AString& old, const AString& with) { return m_text.Replace(old, with); }
     int replace(TCHAR old, TCHAR with) { return m_text.Replace(old, with); }
 
-    // Without an argument: white space; else the one unit, or every unit of the set.
+    // Trim white space, the given unit, or every unit of the given set.
     AString& trim() { return m_text.Trim(), *this; }
     AString& trimLeft() { return m_text.TrimLeft(), *this; }
     AString& trimRight() { return m_text.TrimRight(), *this; }
@@ -91,19 +92,19 @@ public:
     AString& trimLeft(const TCHAR* set) { return m_text.TrimLeft(set), *this; }
     AString& trimRight(const TCHAR* set) { return m_text.TrimRight(set), *this; }
 
-    // These change the text itself, also of a constant string.
+    // These modify the string itself, even a const one.
     const AString& toLower() const { return m_text.MakeLower(), *this; }
     const AString& toUpper() const { return m_text.MakeUpper(), *this; }
 
-    // Characters for writing, owned by this string alone, of which `length` count.
+    // Sets the length and returns the unshared characters for writing.
     TCHAR* getBufferSetLength(int length) { return m_text.GetBufferSetLength(length); }
 
-    // Takes the variable's value, empty when there is none; tells whether there is one.
+    // Assigns the variable's value, or the empty string if it is not set. Returns whether it is set.
     bool getEnvironmentVariable(const TCHAR* name);
 
-    // The whole text must be the number; only leading white space is passed over. On failure `out` stays as
-    // it was. `toInt` refuses the two ends of the 32-bit range, `toULong` gives the largest value for all
-    // beyond it.
+    // The whole string must be the number; only leading white space is skipped. On failure they return false
+    // and leave `out` unchanged. `toInt` rejects the two ends of the 32-bit range; `toULong` saturates on
+    // overflow.
     bool toInt(int* out, int base = 10) const;
     bool toULong(DWORD* out, int base = 10) const;
     bool toDouble(double* out) const;
@@ -124,7 +125,7 @@ public:
     }
     AString& vformatRes(const TCHAR* message, FmtArgs args);
 
-    // Takes the text of a string resource. `loadStr` warns when there is none.
+    // Assign a string resource. If there is none, `loadString` returns false and `loadStr` warns.
     bool loadString(const ResourceId& id);
     bool loadString(const CoreId& id);
     AString& loadStr(const ResourceId& id);
@@ -147,7 +148,8 @@ public:
     friend AString operator+(const char* a, const AString& b) { return AString(a) + b; }
     friend AString operator+(const AString&, int) = delete; // would move the pointer
 
-    // Set while every copy takes characters of its own, which tells whose copy is never released.
+    // While the flag is set every copy gets its own buffer, so that a leak can be traced to the copy that
+    // caused it.
     static std::atomic<const std::atomic<bool>*> s_isSharingDisabled;
 
 private:
@@ -168,14 +170,14 @@ private:
     mutable CString m_text;
 };
 
-// The order that regards case, for sets that must tell such texts apart.
+// Case-sensitive ordering, for sets that must distinguish such strings.
 struct AStringLessWithCase {
     bool operator()(const AString& a, const AString& b) const { return a.compare(b) < 0; }
 };
 
 // Makes CR the only line break; LF CR becomes nothing.
 AString removeLineFeeds(AString text);
-// Puts one "#" in the place of each number: "-12.5e3 mm" becomes "# mm".
+// Replaces each number by one "#": "-12.5e3 mm" becomes "# mm".
 AString stripNumbers(const AString& text);
 
 // The functions of the C library on zero-terminated wide text.

@@ -1,4 +1,4 @@
-// Joining and splitting texts.
+// Joining and splitting strings.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -10,5 +10,5 @@ AString joinStrings(TCHAR separator, const Arr<AString>& parts);
 // The pieces between the separators, also the empty ones: always one more than there are separators.
 Arr<AString> splitString(const AString& text, TCHAR separator);
 
-// Passes over empty pieces; a piece that is no number is 0.
+// Skips empty pieces; a piece that is not a number gives 0.
 Arr<int> parseCommaSeparatedInts(const AString& text);

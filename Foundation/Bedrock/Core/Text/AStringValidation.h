@@ -1,4 +1,4 @@
-// What the library asks of texts that it is given: names, format strings, lengths.
+// Validity checks for strings that the library is given: names, format strings, lengths.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

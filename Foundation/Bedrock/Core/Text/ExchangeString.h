@@ -1,5 +1,5 @@
-// Texts that need no lock. `ConstString` owns one constant text. `ExchangeString` swaps its text for another
-// atomically, so any thread may take or replace it; `astr()` is for a text that nobody replaces meanwhile.
+// Strings that need no lock. `ConstString` owns one constant string. `ExchangeString` swaps its string
+// atomically, so any thread may take or replace it; `astr()` is safe only while no other thread replaces it.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
@@ -32,7 +32,7 @@ public:
     using ConstString::ConstString;
     constexpr ExchangeString() = default;
 
-    // Stores a copy of the text, or nothing for null, and returns what stood there.
+    // Stores a copy of `text`, or nothing for null, and returns the previous string.
     AString exchange(const TCHAR* text);
     AString getAndClear() { return exchange(nullptr); }
     void storeNewValue(const TCHAR* text) { exchange(text); }

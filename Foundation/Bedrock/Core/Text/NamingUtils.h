@@ -5,7 +5,7 @@ class AString;
 
 class NamingUtils {
 public:
-    // -1, 0 or 1. Numbers in names count by their value.
+    // Returns -1, 0 or 1. Numbers in names are compared by value.
     static int compareNames(const AString& a, const AString& b);
     static bool isValidName(const AString& name);
 };

@@ -1,5 +1,4 @@
-// Texts found by a pair of keys, with a cursor that walks all of them in the order of the keys. Keys that
-// differ only in case are the same.
+// Strings indexed by a pair of case-insensitive keys, with a cursor that visits them in key order.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
@@ -17,7 +16,7 @@ public:
     void clear();
 
     void initNext();
-    // False at the end. Any of the three may be null.
+    // Returns false at the end. Any output may be null.
     bool getNext(AString* key1, AString* key2, AString* value);
 
 private:

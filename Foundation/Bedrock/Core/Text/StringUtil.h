@@ -1,5 +1,5 @@
-// What is done with texts beyond `AString`: quoting for journals and scripts, lists for people, names in
-// natural order, pairs of a GUID and a name, 8-bit text, and lines of files.
+// String utilities beyond `AString`: quoting for journals and scripts, readable lists, natural ordering of
+// names, pairs of a GUID and a name, 8-bit text, and lines of files.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -32,8 +32,8 @@ AString urlDecode(const AString& text);
 AString stringArrToCommaSep(const Arr<AString>& items, int maxLength);
 void combineArrayToStrings(const Arr<AString>& items, AString& out, TCHAR separator, int maxLength);
 void combineSetToStrings(const std::set<AString, AStringLessWithCase>& items, AString& out);
-// At most `maxLines` lines: the items of both sets, and when they are more, a last line that tells how many
-// were left out. It never tells of one alone: one item less is listed then.
+// Returns at most `maxLines` lines: the items of both sets and, if there are more, a last line with the
+// number omitted. That number is never 1: one item fewer is listed instead.
 AString createAndXMoreString(int maxLines, const vmk::Set<AString>& first, const vmk::Set<AString>& second,
                              const ResourceId& andMoreFormat);
 
@@ -59,11 +59,12 @@ bool findNoCase(const AString& text, const AString& part);
 int countChars(const AString& text, TCHAR unit);
 DWORD getCRC(const AString& text); // CRC-32 of the UTF-16 bytes
 
-// Texts for people, with brackets and sentence ends from the application's resources.
+// User-visible text, with brackets and sentence ends from the application's resources.
 void addBrackets(AString* text); // when it contains a space
 void appendSentence(AString* text, const AString& sentence);
 void addTextLineIfNotEmpty(AString* text, const ResourceId& format, const AString& value);
-// A name without the characters that places may not have, and unlike all in `used`, where it is then put.
+// Sets `out` to the name without the characters that are invalid in place names, made unique among `used`,
+// and adds it to `used`.
 void convertGeoLocationName(const AString& name, AString* out, vmk::Set<AString>* used);
 
 AString generateGuidString();

@@ -1,4 +1,4 @@
-// Knows the characters that names may not contain. A subclass can change the printable ones.
+// The characters that names may not contain. A subclass can change the printable ones.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

@@ -23,7 +23,7 @@ public:
     constexpr CTime getCTime() const { return Int64(*this); }
 
     void stampNow() { *this = _time64(); }
-    // The same, but that a journal which is played back never gives one stamp twice: it waits for each.
+    // Like `stampNow`, but during playback of a journal it waits so that no stamp is given twice.
     void stampStably();
 
     // "2019-08-01T14:05:09Z", or "2019-08-01 14:05:09" with a space. Raises `CAtlException` for a time before

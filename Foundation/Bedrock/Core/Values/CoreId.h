@@ -9,7 +9,7 @@ public:
     static constexpr int FirstExternalCommand = 35011;
 
     constexpr CoreId() = default;
-    constexpr CoreId(const TCHAR*, int id) : m_id(id) {} // the name is for the reader of the table
+    constexpr CoreId(const TCHAR*, int id) : m_id(id) {} // the name only documents the table
 
     constexpr unsigned coreUInt() const { return unsigned(m_id); }
     void incrementCoreUInt() { m_id = int(coreUInt() + 1); }

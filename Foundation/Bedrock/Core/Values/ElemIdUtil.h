@@ -6,7 +6,7 @@
 
 class ElemIdUtil {
 public:
-    // The ids that `order` names exchange their places among each other, until they stand in its sequence;
-    // all others stay. Ids that are not there, and repeated ones, are passed over.
+    // Permutes the ids named in `order` among their own positions so that they appear in that sequence; all
+    // others stay in place. Absent and repeated ids are skipped.
     static void orderArr(Arr<ElementId>& ids, const ElementId* order, int count);
 };

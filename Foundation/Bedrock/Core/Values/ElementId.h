@@ -21,7 +21,7 @@ public:
         ++*this;
         return former;
     }
-    // The identifier that stands n places further on; the last one is followed by the lowest.
+    // Returns the identifier n places further on; wraps around on overflow.
     constexpr Identifier after(unsigned n) const { return Identifier(int(unsigned(m_id) + n)); }
     friend constexpr auto operator<=>(Identifier, Identifier) = default;
 
@@ -53,7 +53,7 @@ private:
     Identifier m_id;
 };
 
-// Hands out identifiers, one after the other. One thread uses it at a time.
+// Issues consecutive identifiers. Not thread-safe.
 class IdentifierSource {
 public:
     BEDROCK_CLASS_ALLOCATION
@@ -62,7 +62,7 @@ public:
     explicit constexpr IdentifierSource(int first) : m_last(Identifier(first).after(~0u)) {}
 
     constexpr Identifier next() { return ++m_last; }
-    // The first of n that belong to the caller.
+    // Reserves n identifiers and returns the first.
     constexpr Identifier reserveSequential(unsigned n) {
         const Identifier first = m_last.after(1);
         m_last = m_last.after(n);

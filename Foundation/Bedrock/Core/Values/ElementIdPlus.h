@@ -83,7 +83,7 @@ public:
     using Key = typename Pair::Key;
     using Other = typename Pair::Other;
 
-    // A pair whose key is there already is dropped, and the answer is false.
+    // Returns false, and does nothing, if the key is already present.
     bool insert(const Pair& pair) { return m_data.insert(pair).second; }
     bool insert(Key key, Other other) { return insert(Pair(key, other)); }
     void setOrInsert(Key key, Other other);
@@ -94,7 +94,7 @@ public:
     unsigned size() const { return m_data.size(); }
     bool empty() const { return m_data.empty(); }
 
-    // In the order of the set; the arrays lose what they held. `skipInvalid` passes over the id -1.
+    // These replace the array's content, in the order of the set. `skipInvalid` omits the id -1.
     void getIds(Arr<ElementId>* ids, bool skipInvalid = false) const;
     void getIndices(Arr<int>* indices) const;
     void appendIds(vmk::Set<ElementId>* ids, bool skipInvalid = false) const;
@@ -131,8 +131,8 @@ public:
 
     // Leaves `index` alone when the id is not there.
     Err lookupIndex(ElementId id, int* index) const;
-    // The lowest id with that index, -1 when there is none. Who asks often passes an `inverse`: the first
-    // call fills it, later ones search it, also after this set has changed.
+    // Finds the lowest id with that index, or -1. For repeated lookups pass an `inverse`: the first call
+    // fills it and later ones search it, even after this set has changed.
     Err lookupId(int index, ElementId* id, Owner<vmk::Set<IndexPlusElementId>>* inverse = nullptr) const;
 
     // Either array may be null.

@@ -1,5 +1,5 @@
-// Names an element of another document, such as a linked model, by the id that it has there. Renumbering the
-// elements of this document leaves it alone.
+// Identifies an element of another document, such as a linked model, by its id there. It is not affected when
+// the elements of this document are renumbered.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"

@@ -6,7 +6,8 @@
 namespace ConversionBetweenGUIDandRadix32 {
 
 CString guidAsRadix32(const GUIDvalue& guid);
-// Digits in either case. Warns when the result is the null GUID, which any other text gives.
+// Accepts digits in either case. An invalid string gives the null GUID; a null result is reported with a
+// warning.
 GUIDvalue radix32AsGuid(const AString& text);
 CString createARadix32String(); // of a new GUID
 

@@ -1,4 +1,4 @@
-// A globally unique identifier: of schemas, add-ins, models. Any text that is no GUID gives the null one.
+// A globally unique identifier of schemas, add-ins and models. An invalid string gives the null GUID.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"
@@ -13,8 +13,8 @@ public:
     BEDROCK_CLASS_ALLOCATION
 
     constexpr GUIDvalue() = default;
-    // A new one is random; while the debug mode "SyntheticGUIDs" is set it is the next of a row of numbers,
-    // so that a journal that is played back makes the same GUIDs again.
+    // A new GUID is random. With the debug mode "SyntheticGUIDs" it is the next of a sequence, so that
+    // playing a journal reproduces the same GUIDs.
     explicit GUIDvalue(GUIDconstructionOption option);
     constexpr GUIDvalue(const GUID& guid) : m_guid(guid) {}
     explicit GUIDvalue(const AString& text); // 36 characters, without braces

@@ -1,6 +1,5 @@
-// What the library asks of numbers and ids that it is given. Lengths and the like are compared with a
-// tolerance of 1e-9; infinities and values that are no number pass none of the tests but `isNotNAN`, which
-// lets infinities pass.
+// Validity checks for numbers and ids. Lengths are compared with a tolerance of 1e-9. Infinities and NaN fail
+// every check, except that infinities pass `isNotNAN`.
 #pragma once
 
 #include "Bedrock/Core/Values/ElementId.h"

@@ -1,4 +1,4 @@
-// What the crash protection tells the managers while the process comes to its end.
+// The notifications that the crash protection sends to the managers while the process ends.
 #pragma once
 
 #include "Bedrock/Core/Life/BroadcastType.h"
@@ -35,7 +35,7 @@ private:
     int m_returnStatus = 0;
 };
 
-// The one chance to save what can be saved. The process may be damaged: receivers keep to what they need.
+// The last chance to save data. The process may be damaged, so receivers should do as little as possible.
 class RestrictedCleanup final : public Broadcast<RestrictedCleanup> {
 public:
     static constexpr char s_name[] = "RestrictedCleanup";

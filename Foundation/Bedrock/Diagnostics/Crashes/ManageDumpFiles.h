@@ -15,11 +15,11 @@ public:
     const char* getManagerName() const override { return "ManageDumpFiles"; }
     static void establishPrecursors();
 
-    // Writes a new file and tells its path. With the debug mode "MaxiDump" it holds the whole memory.
+    // Writes a new dump file and sets `path` to it. With the debug mode "MaxiDump" it holds the whole memory.
     static Err createMiniDump(AString& path, DWORD type, EXCEPTION_POINTERS* exception);
 
     Err capturePrimaryMiniDumpUnlessExistsAlready(EXCEPTION_POINTERS* exception);
-    // Captures it when there is none, and in an interactive run sends it.
+    // Captures the primary dump if there is none yet, and sends it in an interactive run.
     Err releasePrimaryMiniDump(EXCEPTION_POINTERS* exception);
     Err cancelPrimaryMiniDump(); // deletes the file
     Err createAndReleaseMiniDump(EXCEPTION_POINTERS* exception);
@@ -27,7 +27,7 @@ public:
     // Whether a user can be asked.
     static bool isInteractive();
 
-    // Hands a dump and the journal to the program that reports crashes. Fails while there is none.
+    // Passes a dump and the journal to the crash-report program. Sending fails while no sender is set.
     using Sender = bool (*)(const AString& path, const AString& journal, bool wait);
     static Sender s_send;
     static Err sendMiniDump(const AString& path, bool wait);
@@ -44,5 +44,5 @@ struct ExceptionInfo {
     const void* address;
     friend auto operator<=>(const ExceptionInfo&, const ExceptionInfo&) = default;
 };
-// Those that the crash protection has handled on the calling thread.
+// Returns the faults that the crash protection has handled on the calling thread.
 vmk::Set<ExceptionInfo>& exceptionRecords();

@@ -1,6 +1,6 @@
-// The crash protection. What nobody handled ends here: managers save what they can, the journal and a dump
-// file tell what happened, the application's hooks are asked, and the process ends with an exit code that
-// means something. It is active in a run with a user interface, while a journal is played, and after
+// The crash protection, which receives every unhandled exception and fault. Managers save what they can, the
+// journal and a dump file record what happened, the application's hooks are called, and the process ends with
+// a meaningful exit code. It is active in a run with a user interface, while a journal is played, and after
 // hookUnhandledExceptionsInUIless().
 #pragma once
 
@@ -11,7 +11,7 @@
 
 class BroadcastManagerStateChange;
 
-// What the managed runtime tells of its exception before it reaches native code.
+// The managed runtime's description of its exception, given before the exception reaches native code.
 struct ManagedExceptionInfo {
     AString first, second;
 };
@@ -26,8 +26,8 @@ public:
     void hookUnhandledExceptionsInUIless();
     void maskGPFault();
 
-    // Does not return in a run without a user. Answers EXCEPTION_EXECUTE_HANDLER on a worker thread whose
-    // crash goes on on the main thread, else EXCEPTION_CONTINUE_SEARCH.
+    // Does not return in an unattended run. Returns EXCEPTION_EXECUTE_HANDLER on a worker thread whose crash
+    // is continued on the main thread, otherwise EXCEPTION_CONTINUE_SEARCH.
     LONG unhandledExceptionFilter(EXCEPTION_POINTERS* exception);
 
     int broadcastCrashStatus(CrashStatus status, CrashSeverity severity);
@@ -35,8 +35,8 @@ public:
     int doFatalTerminateProgram();
     void doSoftExitHookNotifications();
 
-    [[noreturn]] void softexit(ExitCode code);  // in order, with notices
-    void crashexit(ExitCode code);              // by DbgCrashException
+    [[noreturn]] void softexit(ExitCode code);  // an orderly exit, with notifications
+    void crashexit(ExitCode code);              // throws DbgCrashException
     void fatalForRegressionTest(ExitCode code); // ends a run that a test harness drives
 
     bool shouldDoctorWatson() const; // leave the crash to the system's debugger
@@ -51,13 +51,13 @@ private:
 
 inline ManageSystemHooks& systemHooks() { return ManageSystemHooks::singleton(); }
 
-// Receivers of RestrictedCleanup refuse work then that needs the main thread alone.
+// Receivers of RestrictedCleanup skip work that needs the main thread alone when this is true.
 bool isOffMainThreadOrMultithreaded();
 
 // Provokes a crash, of the kind that the debug modes ask for.
 void makeAnException();
 
-// Writes a dump of the first access violation in the process, handled or not, while it lives.
+// During its lifetime, writes a dump of the first access violation in the process, handled or not.
 class CreateMiniDumpOnException {
 public:
     CreateMiniDumpOnException();

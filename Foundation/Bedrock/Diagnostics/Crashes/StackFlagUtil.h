@@ -1,4 +1,4 @@
-// Marks a region of the call stack, for code further in that must know.
+// Marks a region of the call stack, so that the code called from it can detect that.
 #pragma once
 
 enum class StackFlagType : int {}; // the application's; all of them share one flag

@@ -1,5 +1,5 @@
-// How the process is ending, if it is: state that the crash protection, fatal diagnostics and whoever takes
-// part in them share. See ManageSystemHooks for what happens then.
+// The state of a process that is ending, shared by the crash protection and fatal diagnostics. See
+// ManageSystemHooks for the sequence.
 #pragma once
 
 using ExitCode = int;
@@ -20,11 +20,10 @@ void inMiddleOfCrashProtection(bool on);
 bool dumpReportIsGenerated();
 void dumpReportIsGenerated(bool on);
 
-// The first code other than 0 is the one that the process will end with, whatever is asked for later. Answers
-// that code.
+// The first nonzero code becomes the exit code of the process; later ones are ignored. Returns that code.
 ExitCode latchExitCode(ExitCode code);
 
-// While it lives, the thread runs a block that handles its own crashes.
+// Marks a scope in which the calling thread handles its own crashes.
 class InTryBlockSwapper {
 public:
     InTryBlockSwapper();

@@ -1,8 +1,8 @@
-// The root of the exceptions that operations of the add-in interface throw, and library code that reports
-// misuse of it; the classes stand in ApplicationExceptions.h. They are thrown by value.
+// The root of the exceptions that report misuse of the add-in interface. The classes are in
+// ApplicationExceptions.h. They are thrown by value.
 //
-// Such an exception is expected while an add-in is being served. Where it is not, making one writes a dump
-// and warns, unless the thread is inside an `IncrementSafeAppExceptionScope`.
+// Such an exception is expected while an add-in's call is being served. Elsewhere, constructing one writes a
+// dump and warns, unless the thread is inside an `IncrementSafeAppExceptionScope`.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

@@ -88,7 +88,7 @@ EXCEPTION(DirectoryNotFoundException, IOException)
 EXCEPTION(FileAccessException, IOException)
 EXCEPTION(InvalidDataStreamException, IOException)
 
-// Faults of our own, unexpected also while an add-in is being served.
+// A fault of the library itself; unexpected even while an add-in's call is being served.
 class InternalException : public ApplicationException {
 public:
     explicit InternalException(const FunctionId& id,
@@ -156,7 +156,7 @@ SERVER_EXCEPTION(CentralModelAccessDeniedException, CentralModelException, 119)
 
 class CentralModelContentionException : public CentralModelException {
     SERVER_EXCEPTION_MEMBERS(CentralModelContentionException, CentralModelException, 118)
-    // Who holds what the caller wanted.
+    // The user who holds what the caller asked for.
     const AString& getCurrentUser() const { return m_currentUser; }
     void setCurrentUser(const AString& user) { m_currentUser = user; }
 

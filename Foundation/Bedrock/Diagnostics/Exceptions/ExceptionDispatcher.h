@@ -1,5 +1,5 @@
-// Offers an application exception that somebody has caught to every handler that wants to hear of it.
-// Handlers are held weakly: one that is destroyed need not be removed.
+// Offers a caught application exception to every registered handler. Handlers are held weakly: one that is
+// destroyed need not be removed.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -9,8 +9,8 @@ class ApplicationException;
 
 class IExceptionHandler {
 public:
-    // Answers whether it has handled the exception. `from` is the dispatcher, or null when an earlier handler
-    // has handled it already.
+    // Returns whether it has handled the exception. `from` is the dispatcher, or null if an earlier handler
+    // has already handled it.
     virtual bool onException(const ApplicationException* exception, const IExceptionHandler* from) = 0;
 
 protected:
@@ -19,7 +19,7 @@ protected:
 
 class ExceptionHandler : public IExceptionHandler, public ReferenceableClass {};
 
-// Not locked. Handlers may add and remove handlers, and end, while they are asked.
+// Not thread-safe. Handlers may add, remove and destroy handlers while they are being called.
 class ExceptionDispatcher : public IExceptionHandler {
 public:
     ExceptionDispatcher() = default;

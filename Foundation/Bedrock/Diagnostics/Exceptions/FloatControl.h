@@ -1,6 +1,6 @@
-// Scopes that decide what floating-point exceptions do on the calling thread: nothing at all
-// (FPExceptionMasker), or an exception of type FloatingPointException at the instruction
-// (FPExceptionUnmasker). The state before returns at the end.
+// Scopes that set what floating-point exceptions do on the calling thread: nothing (FPExceptionMasker), or
+// throw FloatingPointException at the instruction (FPExceptionUnmasker). The previous state is restored at
+// the end of the scope.
 #pragma once
 
 #include "Bedrock/Diagnostics/Exceptions/StructuredException.h"

@@ -1,5 +1,5 @@
-// Marks code in which application exceptions are expected and handled: on this thread, making one neither
-// writes a dump nor warns while the scope lasts.
+// Marks code in which application exceptions are expected and handled: within the scope, constructing one on
+// this thread neither writes a dump nor warns.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"

@@ -1,4 +1,5 @@
-// Hears of every fault in the process while it lives, before those who handle faults or after them.
+// During its lifetime, calls `handler` for every fault in the process, before the other vectored handlers if
+// `first` is set and after them otherwise.
 #pragma once
 
 #include "Platform/Faults/Faults.h"

@@ -5,10 +5,10 @@
 #include "Bedrock/Core/Ownership/Owner.h"
 #include "Platform/Base/Types.h"
 
-// Sums that do not fit are given as the largest number.
+// Sums saturate on overflow.
 struct HeapEntryStats {
     UInt64 heap = 0;
-    DWORD busyBlocks = 0, freeBlocks = 0; // 0 when the system does not tell
+    DWORD busyBlocks = 0, freeBlocks = 0; // 0 if the system does not report them
     DWORD busyBytes = 0, busyOverhead = 0;
     DWORD freeBytes = 0, freeOverhead = 0;
     DWORD regionBytes = 0, regionOverhead = 0;
@@ -23,6 +23,6 @@ public:
     static void* operator new(std::size_t size);
     static void operator delete(void* report);
 
-    // Answers their number. The entries live as long as the report.
+    // Returns the number of entries. They live as long as the report.
     virtual int getHeapEntries(const HeapEntryStats** entries) const = 0;
 };

@@ -1,5 +1,5 @@
-// How often a second something happens, such as a check for the user's cancel. Any thread may tick; one
-// thread measures now and then.
+// Measures how many times per second something happens, such as a check for the user's cancel. Any thread may
+// call `sampleNow`; one thread calls `measureNow` periodically.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

@@ -1,4 +1,4 @@
-// Tells in the journal when the memory of the process or of the machine has changed by 10 MB or more.
+// Notes in the journal when the memory of the process or of the machine has changed by 10 MB or more.
 #pragma once
 
 namespace SysUtil {

@@ -1,4 +1,4 @@
-// The figures of memory that the notes of this room are made of.
+// The memory figures that this room's reports are made from.
 #pragma once
 
 #include "Platform/System/System.h"

@@ -43,8 +43,8 @@ namespace SysUtil {
 // Whether the process holds clearly more memory than the machine has.
 bool checkForExcessivePaging();
 
-// Lists the loaded modules by address, below the title, and answers their number; -1 when no kind of note in
-// `filter` is wanted (see FYI::g_FyiFilter).
+// Lists the loaded modules by address under `title` and returns their number, or -1 if none of the kinds of
+// note in `filter` is enabled (see FYI::g_FyiFilter).
 int enumerateProcessModules(unsigned filter, const char* title);
 
 } // namespace SysUtil

@@ -1,4 +1,4 @@
-// How far an operation has come that the user may cancel. The application fills it, so that a test which
+// The progress of an operation that the user may cancel. The application fills it, so that a test which
 // cancels at a certain point can find that point again after the operation has changed.
 #pragma once
 
@@ -8,7 +8,7 @@ struct SnapshotForCancel {
     int last = 0;                        // the application's own
 
     int getPercentage() const;
-    void expose() const; // to whoever tracks progress
+    void expose() const; // passes it to the progress tracking
 
     // Whether snapshots are to be written into the journal.
     static bool verboseOut();

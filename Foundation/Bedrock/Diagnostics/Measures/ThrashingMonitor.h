@@ -1,5 +1,5 @@
-// Watches, on a thread of its own, for hard page faults: 99 a second mean that the machine is short of
-// memory. What it sees goes to the journal.
+// Watches for hard page faults on a thread of its own, and reports to the journal. 99 per second mean that
+// the machine is short of memory.
 #pragma once
 
 #include "Platform/Base/Types.h"

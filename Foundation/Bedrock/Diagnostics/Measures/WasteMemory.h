@@ -3,6 +3,6 @@
 
 #include "Platform/Base/Types.h"
 
-// Takes that much physical memory from the machine for as long as the process lives. Ends early, with a
-// warning, when the system refuses; what was taken by then stays taken.
+// Occupies that much physical memory for the rest of the process. Stops with a warning when the system
+// refuses; what was allocated by then is kept.
 void wastePhysicalMemory(UInt64 megabytes);

@@ -67,7 +67,7 @@ public:
 
     void setMode(const AString& name, bool on);
     void setModeFromStatement(const AString& statement); // "name", "name=1" or "name=0"
-    void silenceMode(const AString& name);               // nobody need hear when there is no such mode
+    void silenceMode(const AString& name);               // suppresses the warning if there is no such mode
 
     // Reports the names that no library has registered. From the first time on, each is reported at once.
     void doWarnings();

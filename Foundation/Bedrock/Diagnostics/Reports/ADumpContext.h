@@ -14,7 +14,7 @@ public:
     // Where the text also goes; the bits of an output code.
     enum Output : unsigned { None, Debugger = 1, Standard = 2, Journal = 4, Warning = 8, LogFile = 16 };
 
-    // Takes the file. Without one, the text goes to the debugger.
+    // Takes ownership of `file`. Without a file the text goes to the debugger.
     explicit ADumpContext(CStdioFile* file) : ADumpContext(file, file ? None : Debugger) {}
     ADumpContext(CStdioFile* file, unsigned outputs) : m_outputs(outputs), m_ownedFile(file) {}
 
@@ -24,7 +24,7 @@ public:
     void print(const AString& text);
     void Flush() override;
 
-    // The former value returns when the answer ends; neither value falls below 0.
+    // The previous value is restored when the returned guard is destroyed. Neither value falls below 0.
     [[nodiscard]] TemporaryValueSetter<int> addIndent(int delta) {
         return {m_indent, raised(m_indent, delta)};
     }

@@ -18,7 +18,7 @@ enum class Antecedent : std::int32_t {
 
 class DiagnosticAntecedentSetter {
 public:
-    // An empty text leaves the one that the kind has.
+    // An empty `text` keeps the kind's current one.
     DiagnosticAntecedentSetter(Antecedent kind, const AString& text);
     ~DiagnosticAntecedentSetter();
     DiagnosticAntecedentSetter(const DiagnosticAntecedentSetter&) = delete;

@@ -1,5 +1,5 @@
-// Debug output of one subject, with a prefix, to one of the shared dump contexts. Asked to print once, it
-// prints each text only the first time that the process comes to it.
+// Debug output on one subject, with a prefix, to one of the shared dump contexts. With `once`, each text is
+// printed only the first time that the process reaches it.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

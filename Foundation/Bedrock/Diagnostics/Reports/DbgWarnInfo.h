@@ -1,4 +1,4 @@
-// One warning on its way from dbgWarn to whoever decides what becomes of it.
+// One warning, as dbgWarn passes it to the sink.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
@@ -38,8 +38,8 @@ struct DbgWarnInfo {
     friend bool operator<(const DbgWarnInfo& a, const DbgWarnInfo& b);
 };
 
-// Whether a warning ends before anybody hears of it: silenced by its key, of a document version that is not
-// of interest, or with all others by the debug mode "DisableAllWarnings".
+// Returns whether a warning is dropped before it reaches the sink: suppressed by its key, tagged with a
+// document version that is not of interest, or disabled by the debug mode "DisableAllWarnings".
 bool isDbgWarnSuppressed(const DbgWarnInfo& warning, DbgWarnSuppressKey key, int docVersion);
 
 // The counters of processed warnings in the log's summary: of all, and of those of severity Warn.

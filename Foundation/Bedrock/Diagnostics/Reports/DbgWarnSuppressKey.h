@@ -12,7 +12,7 @@ public:
     DbgWarnSuppressKey getKey() const; // for the calling thread
 
 protected:
-    explicit DbgWarnSuppressKeyAccess(const AString& name); // a second one of the same name is warned of
+    explicit DbgWarnSuppressKeyAccess(const AString& name); // warns if the name is already taken
 
 private:
     AString m_name;
@@ -25,7 +25,7 @@ public:
     virtual ~TempSuppressDbgWarnBase();
 
 protected:
-    // Without `suppress` the warnings are heard again for the scope.
+    // With `suppress` false, the warnings are reported again within the scope.
     TempSuppressDbgWarnBase(const AString& name, bool suppress);
 
 private:
@@ -35,7 +35,7 @@ private:
 
 namespace JournalDiagnostics {
 
-// What the warnings of one thread have to know.
+// The per-thread state of warnings.
 struct DbgState {
     bool isInDialog = false;
     vmk::Set<AString> suppressedKeys;

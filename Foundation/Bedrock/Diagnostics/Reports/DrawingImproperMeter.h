@@ -1,4 +1,4 @@
-// While one lives, nothing may be drawn: the model is in no state to be looked at.
+// Nothing may be drawn while an instance exists: the model is in an inconsistent state.
 #pragma once
 
 #include <atomic>

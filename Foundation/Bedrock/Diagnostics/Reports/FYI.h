@@ -28,7 +28,7 @@ void fyiFunctionTransition(const TCHAR* name, bool entering);
 AString formMethodString(const char* name, const void* object);
 AString formMethodString(const TCHAR* name, const void* object);
 
-// One line of the journal that no debug mode holds back.
+// Writes one line to the journal, regardless of debug modes.
 void emitSpyMessage(const AString& text, bool timeStamped);
 
 // Of the journal that is played or recorded; null and false when there is none.
@@ -37,10 +37,10 @@ JournalFile* fileRecording();
 bool filePlayingIsOlderThan(const char* version);
 bool isInRegressionOrPlayback();
 
-// Whether a failure ends the process where a user might go on: nobody is there to decide.
+// Whether a failure ends the process because the run is unattended.
 bool shouldCrashHard();
 
-// Where comments go; nowhere while there is none. Returns what stood there before.
+// Sets the receiver of comments and returns the previous one. Without a sink comments are dropped.
 using CommentSink = void (*)(const AString& text, bool timeStamped, bool bare, JournalCommentOutput output);
 CommentSink setCommentSink(CommentSink sink);
 

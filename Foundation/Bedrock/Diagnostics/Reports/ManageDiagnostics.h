@@ -25,7 +25,7 @@ public:
     void _breakIdentity() override;
 
     void handleDbgWarn(DbgWarnInfo& warning);
-    // Those that were raised where they could not be shown. Runs on the main thread.
+    // Shows the warnings that were raised where they could not be shown. Runs on the main thread.
     void processPendingDbgWarns();
     void onSensitiveScopesEnded() noexcept;
 
@@ -34,8 +34,8 @@ public:
 
     // A quiet error is in the report at the end only.
     void recordJournalError(const JournalError& error, bool quiet = false);
-    // Writes the errors recorded so far into the journal. Answers the line of the journal that the first came
-    // from, or -1.
+    // Writes the errors recorded so far into the journal. Sets `firstErrorLine` to the journal line of the
+    // first, or -1.
     void reportSessionDiagnostics(int* firstErrorLine);
 
     unsigned processBroadcastJournalExit(BroadcastJournalExit& notice);
@@ -57,7 +57,7 @@ private:
     void actOnDbgWarn(const DbgWarnInfo& warning);
     void postPendingDbgWarns();
 
-    // Guards the lists and nothing else: whoever writes, shows or waits has let go of it.
+    // Guards only the lists; it is never held while writing, showing or waiting.
     std::mutex m_lock;
     std::vector<JournalError> m_journalErrors;
     std::vector<DbgWarnInfo> m_pendingWarnings;
@@ -70,5 +70,5 @@ namespace FYI {
 void reportError(const AString& text, JournalErrorSeverity severity);
 }
 
-// While the answer lives and `on` is set, warnings go to the journal and are not shown.
+// If `on` is set, warnings go to the journal and are not shown until the returned guard is destroyed.
 [[nodiscard]] TemporaryValueSetter<bool, std::atomic<bool>> tempDisableAllWarningsKeepDumping(bool on);

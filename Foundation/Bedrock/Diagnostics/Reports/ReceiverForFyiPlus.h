@@ -1,4 +1,4 @@
-// Has the notes follow the debug modes as soon as those have been read.
+// Updates the filter of notes as soon as the debug modes have been read.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"

@@ -1,10 +1,10 @@
-// Findings of the checks of a model's consistency. Making an object of a finding's class writes it into the
-// journal:
+// Findings of the checks of a model's consistency. Constructing a finding writes it into the journal:
 //
 //     WDMCheckUndoNecessity(u"Wall", u"", u"Element 5 changed", u"", u"Join", u"");
 //
-// writes: <WDMError> key='wdm{CheckUndoNecessity}cls{Wall}fn{Join}' addInfo='#1# Element 5 changed'
-// </WDMError>
+// writes this line:
+//
+//     <WDMError> key='wdm{CheckUndoNecessity}cls{Wall}fn{Join}' addInfo='#1# Element 5 changed' </WDMError>
 //
 // Regression runs select findings by the key. The additional information is free detail, such as a call
 // stack: what was written before is written again as its number alone.
@@ -32,7 +32,7 @@ public:
     static bool report(WDMErrorType type, const AString& className, const AString& diag,
                        const AString& additionalInformation, const AString& altName, const AString& fnName,
                        const AString& modName, Callback callback = nullptr);
-    // Illegal, with a note, for a text that names no type.
+    // Returns Illegal, with a note, if `name` is not a type.
     static WDMErrorType WDMType(const AString& name);
 
 protected:

@@ -1,5 +1,5 @@
-// Call stacks: captured quickly wherever something looks wrong, and turned into text or searched when
-// somebody wants to read them. While diagnostics are off (dbgAssent) captures are empty.
+// Call stacks: captured cheaply, and turned into text or searched later on demand. While diagnostics are off
+// (dbgAssent) captures are empty.
 //
 //     comment(CallStackUtil::getCallStackString(8));
 #pragma once
@@ -56,8 +56,8 @@ struct StackRecord {
 
 class CallStackUtil {
 public:
-    // Captures of less than one level, or more than there can be, hold all of them. What is kept is written
-    // to the journal when the program crashes.
+    // Captures `numLevels` levels, or all if that is below 1 or above the maximum. With `keep` the capture is
+    // written to the journal if the program crashes.
     static Owner<CallStackInfo> snapCallStack(bool keep, int numLevels);
 
     static AString getCallStackString(const CallStackInfo& info, const CallStackOptions& options);

@@ -1,7 +1,8 @@
-// Tells apart the ways by which a point in the code is reached. Keep a captor there and call it each time:
+// Distinguishes the call paths by which a point in the code is reached. Keep a captor there and call it each
+// time. This one writes each new call stack to the journal once:
 //
-//     static UniqueCallStackJournalCaptor s_callers(CallStackOptions(6));   // writes each new call stack
-//     once s_callers.captureUniqueCallStack();
+//     static UniqueCallStackJournalCaptor s_callers(CallStackOptions(6));
+//     s_callers.captureUniqueCallStack();
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"

@@ -8,7 +8,7 @@
 
 namespace Logging {
 
-// A code that is none gets a warning, and a context that writes nowhere.
+// An invalid code gives a warning and a context that writes nowhere.
 ADumpContext& getDumpContextForOutputCode(unsigned code);
 // These two make their file on first use, in the folder of journals.
 ADumpContext& getFileDumpContext(bool xml);

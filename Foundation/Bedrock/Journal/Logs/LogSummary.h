@@ -26,7 +26,7 @@ public:
 
         LONG operator++() { return ++m_item->count; }
         LONG bumpCounter() { return ++m_item->count; }
-        LONG operator+=(LONG n) { return m_item->count.fetch_add(n); } // answers the former count
+        LONG operator+=(LONG n) { return m_item->count.fetch_add(n); } // returns the previous count
         LONG getCount() const { return m_item->count; }
         void setCount(LONG count) { m_item->count = count; }
         void setString(const TCHAR* text) { m_item->text.storeNewValue(text); }

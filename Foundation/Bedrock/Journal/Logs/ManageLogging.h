@@ -1,12 +1,12 @@
 // Keeps the library's logs: it directs the journal's comments, writes the summaries into the journal, and
 // holds the contexts that diagnostics are dumped to.
 //
-// An application that keeps a journal of its session begins it so:
+// An application opens the journal of its session like this:
 //
-//     AutoName::onStartJournaling(false); // finds the folder
-//     const AString path = AutoName::newFile(AutoName::journalDirectory(true), u"journal", u"txt");
-//     ManageLogging::changeActiveLog(makeOwner<CStdioFile>(
-//         path, CFile::modeCreate | CFile::modeNew | CFile::modeWrite));
+//     AutoName::onStartJournaling(/*force=*/false); // finds the folder
+//     const AString path = AutoName::newFile(AutoName::journalDirectory(/*home=*/true), u"journal", u"txt");
+//     ManageLogging::changeActiveLog(
+//         makeOwner<CStdioFile>(path, CFile::modeCreate | CFile::modeNew | CFile::modeWrite));
 //     logging().recordingJournalFilename(path); // dump files are named after it
 #pragma once
 

@@ -14,7 +14,8 @@ public:
     ActiveScript& operator=(const ActiveScript&) = delete;
     ~ActiveScript();
 
-    // Has the play filter run the script, from its start, with a new stream. False when nothing can play it.
+    // Makes the play filter run the script from its start, with a new stream. Returns false if nothing can
+    // play it.
     bool runJournalFile();
 
     const ScriptDef& scriptDef() const { return m_scriptDef; }

@@ -27,8 +27,8 @@ public:
     static AString& encodeGUIDs(AString& text);
     static AString& decodeGUIDs(AString& text);
 
-    // The arguments of a statement, as the script gives them. One that has no such value raises
-    // `COleException`.
+    // Convert the arguments of a statement as the script passes them. They throw `COleException*` if the
+    // value cannot be converted.
     static bool convert_variant_bool(const VARIANT& value);
     static double convert_variant_double(const VARIANT& value);
     static int convert_variant_integer(const VARIANT& value);

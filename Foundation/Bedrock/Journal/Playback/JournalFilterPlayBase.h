@@ -10,12 +10,13 @@ class ScriptDef;
 
 class JournalFilterPlayBase : public JournalFilter {
 public:
-    // Has the script run on another thread, by `ManageWorkstationInput::launchScriptEngine`. When it cannot
-    // run, the filter throws or stops the stream: else the main thread waits for the first event.
+    // Starts the script on another thread, through `ManageWorkstationInput::launchScriptEngine`. If it cannot
+    // run, the filter must throw or stop the stream; otherwise the main thread keeps waiting for the first
+    // event.
     virtual void runScript(const ScriptDef& script) = 0;
-    virtual void streamEnded() = 0; // also told each time that somebody asks for more
+    virtual void streamEnded() = 0; // also called each time that more is requested after the end
 
-    virtual bool playbackOne() = 0; // whether there was one to play
+    virtual bool playbackOne() = 0; // returns whether there was an event to play
     virtual JournalPlayable* getBufferedEvent() = 0;
     virtual JournalPlayable* peekBufferedEvent() = 0;
     virtual int currentLineNumber() = 0; // in the journal

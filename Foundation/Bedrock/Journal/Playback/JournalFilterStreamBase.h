@@ -15,8 +15,7 @@ public:
     virtual void replay(JournalFilter& target) = 0;
 };
 
-// Thrown out of an event when the playback has been stopped. Who runs the script catches it and ends the
-// script.
+// Thrown from an event when the playback has been stopped. The script engine catches it and ends the script.
 struct AbortScriptPlayback {};
 
 class JournalFilterStreamBase : public JournalFilter {
@@ -27,7 +26,7 @@ public:
     // True when the script has ended or is to end.
     bool stopping() const { return m_stopping; }
     void stopping(bool stopping) { m_stopping = stopping; }
-    // Ends the playback and wakes whoever waits for it. Any thread may call it.
+    // Ends the playback and wakes all waiting threads. Thread-safe.
     void stop();
 
 #define JOURNAL_EVENT(kind, parameters, arguments) void kind parameters override;
@@ -38,7 +37,7 @@ public:
     virtual XItem* peekItem() = 0; // stays in the stream
     // For the script's thread. Returns when the main thread asks for the item after this one.
     virtual void postItem(Owner<XItem> item) = 0;
-    // What both ways to the next item do: waits for it and replays it.
+    // The common step of `takeItem` and `peekItem`: waits for the next item and replays it.
     virtual Owner<XItem> receiveItem() = 0;
     // Any thread may signal. Posted without an item, the script has ended.
     virtual void signalItemPosted() = 0;

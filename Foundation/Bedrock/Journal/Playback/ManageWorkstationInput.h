@@ -1,8 +1,9 @@
-// The input of the user while a journal is played: the main thread takes it from the journal instead, one
-// event each time that it is idle.
+// User input during the playback of a journal: the main thread takes it from the journal instead, one event
+// each time that it is idle.
 //
-//     workstationInput().setScriptForPlayback(makeOwner<PlayFilter>(), ScriptDef(path, true, false));
-//     while (workstationInput().onAppIdle()) ...        // in the message loop
+//     const ScriptDef script(path, /*isFileName=*/true, /*isDebuggable=*/false);
+//     workstationInput().setScriptForPlayback(makeOwner<PlayFilter>(), script);
+//     while (workstationInput().onAppIdle()) pumpMessages();
 //
 // The play filter's `runScript` launches the engine that runs the script on a worker.
 #pragma once
@@ -23,14 +24,14 @@ class ScriptDef;
 class Task;
 template <class T> class TaskRunHandle;
 
-// Asked before each event. While it says so, nothing is played.
+// Called before each event. Nothing is played while `suspend` returns true.
 class SuspensionCallback {
 public:
     virtual ~SuspensionCallback() = default;
     virtual bool suspend() { return true; }
 };
 
-// For the main thread, where nothing else is said.
+// Main thread only, unless a function says otherwise.
 class ManageWorkstationInput : public Published<ManageWorkstationInput, Manage> {
 public:
     ManageWorkstationInput();
@@ -38,7 +39,7 @@ public:
     const char* getManagerName() const override { return "ManageWorkstationInput"; }
     static void establishPrecursors();
 
-    // Both end the script that is played, also out of one of its events.
+    // Both end the script that is being played. They may be called from one of its events.
     void setScriptForPlayback(Owner<JournalFilterPlayBase> playFilter, const ScriptDef& script);
     void destroyScriptDef();
 
@@ -49,11 +50,12 @@ public:
     JournalFilterPlayBase* playFilter() const;
     bool hasStreamToPlay() const { return bool(m_activeScript); }
     bool shouldDisplaySystemWarnings() const { return !m_activeScript; }
-    // In the journal; 0 when none is played. Other threads hear of the line whose event is being played.
+    // Returns the line in the journal, or 0 if none is played. On other threads it is the line of the event
+    // that is being played.
     int getCurrentlyPlayingLineNumber() const;
 
-    // To be called when a message loop has nothing to do, the second one by modal loops. True when they have
-    // more to do.
+    // Call these when a message loop is idle, the second from modal loops. They return true if there is more
+    // to do.
     bool onAppIdle();
     bool onModalIdle();
 
@@ -68,14 +70,14 @@ public:
     Err launchScriptEngine(std::shared_ptr<Task> engine);
     // Ends the playback, and returns when the script engine has ended.
     void stopRoboticInput();
-    // Has the script end at its next event, and does not wait for it.
+    // Makes the script end at its next event, without waiting for it.
     void releaseScript();
     // Waits until the event is signalled or the script engine has ended.
     void awaitScript(CEvent& event);
 
     // To be called when there is no more to play: fatal when a harness runs the application.
     void noRoboticInput();
-    // Whether a harness runs the application, which is to do the same each time. Any thread may ask.
+    // Whether a test harness runs the application, which must then behave reproducibly. Thread-safe.
     static bool robotic();
 
     void setSuspensionCallback(Owner<SuspensionCallback> callback);

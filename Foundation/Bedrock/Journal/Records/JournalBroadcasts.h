@@ -1,5 +1,5 @@
-// What the library's managers hear of a journal: the steps of its playback, and its end, on which each may
-// mark the run as failed.
+// The broadcasts about a journal: the steps of its playback, and its end, at which each receiver may mark the
+// run as failed.
 #pragma once
 
 #include "Bedrock/Core/Life/BroadcastType.h"

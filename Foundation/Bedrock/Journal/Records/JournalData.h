@@ -18,7 +18,7 @@ public:
     BEDROCK_CLASS_ALLOCATION
     virtual ~JournalData() = default;
 
-    // Whether the journal that is played goes on with this record; the flags are the application's.
+    // Returns whether the journal being played continues with this record. The application defines `flags`.
     virtual bool lookAhead(unsigned flags);
     virtual void serialize(JournalEntryWrapper&) {} // writes or reads, as the entry's archive says
     virtual bool matchFromFile() { return true; }
@@ -34,7 +34,7 @@ public:
     JournalData* journalDataFromFile() const; // null when there is none
     bool isPhasedOut() { return !getPhaseOutVersion().isEmpty(); }
     bool peekAhead(bool flag) const;
-    // Reports that the data from the file are others.
+    // Reports that the data from the file differ from this record.
     void matchFailure(const AString& text) const;
     void dropHint();
     void dropDirective();
@@ -50,7 +50,7 @@ public:
     static bool peekAhead(const char* name, bool flag);
     static AString relativizePath(const AString& path); // as journals hold it
     static AString unrelativizePath(const AString& path);
-    // Whether a person may be asked. That nobody can be asked while a harness runs the program is fatal.
+    // Whether the user may be prompted. It is fatal if that is impossible while a harness runs the program.
     static bool allowInteraction();
 
     enum class APICommentType : std::int32_t { Error = 0, Success = 1, Information = 2 };

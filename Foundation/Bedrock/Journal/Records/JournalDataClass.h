@@ -1,7 +1,8 @@
-// What the journal knows of a kind of record: its name, since which version of the journal there is one, how
-// to make one, and the one read from the journal that is played. Each concrete record has a static one:
+// Describes a kind of record to the journal: its name, the journal version that introduced it, its factory,
+// and the instance last read from the journal being played. Each concrete record has a static one:
 //
-//     JournalDataClass s_class(newJournalData<MessageBoxData>, "MessageBox", "0.0", true, false, true);
+//     JournalDataClass s_class(newJournalData<MessageBoxData>, "MessageBox", "0.0", /*isBlocking=*/true,
+//                              /*isDirective=*/false, /*thirdFlag=*/true);
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"
@@ -14,7 +15,7 @@ class JournalDataClass {
 public:
     using Factory = Owner<JournalData> (*)();
 
-    // The texts are literals. What the third flag says is the application's business.
+    // The strings must be literals. The application defines the meaning of `thirdFlag`.
     JournalDataClass(Factory factory, const char* externalName, const char* phaseInVersion, bool isBlocking,
                      bool isDirective, bool thirdFlag);
     JournalDataClass(const JournalDataClass&) = delete; // it is known by its address
@@ -46,7 +47,8 @@ private:
     bool m_thirdFlag;
 };
 
-// While it lives, another class, or none, stands under a name. A name that no class has stays unknown.
+// Replaces the class registered under `name`, or hides it if `replacement` is null, until the end of the
+// scope. An unknown name stays unknown.
 class JournalDataClassRegistrySetter {
 public:
     JournalDataClassRegistrySetter(const char* name, JournalDataClass* replacement);

@@ -1,5 +1,5 @@
-// The catalogue of usage data, for those who describe it to the usage-data programme: every entry with its
-// texts, and writers for the parts of its XML element.
+// The catalogue of usage data, for describing it to the usage-data programme: every entry with its texts, and
+// writers for the parts of its XML element.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

@@ -32,7 +32,7 @@ void close();
 // after that has gone:
 //
 //     const SafeArchiveScope archive;
-//     JournalEntryWrapper(archive(), InvolvementWaypoints::Command, true, true).addStringAttribute(...);
+//     JournalEntryWrapper entry(archive(), InvolvementWaypoints::Command, /*spaceAfter=*/true, /*usage=*/true);
 //
 // An archive of the application's own, which frames the values of records, holds one and writes through it.
 class SafeArchiveScope {

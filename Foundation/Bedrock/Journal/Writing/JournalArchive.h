@@ -7,7 +7,7 @@
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 
-// Writes what may be lost: a full disk stops nobody.
+// Calls `write` and ignores file exceptions: a full disk must not stop the application.
 template <class Write> void writeIfPossible(const Write& write) {
     try {
         write();
@@ -95,7 +95,7 @@ private:
     Owner<ADumpContext> m_dumpContext;
 };
 
-// While it lives, the archive takes no values that respect muting.
+// During its lifetime the archive drops the values that respect muting.
 class JournalArchiveBaseMuteScope {
 public:
     explicit JournalArchiveBaseMuteScope(JournalArchiveBase& archive) : m_muted(archive.m_muted, true) {}

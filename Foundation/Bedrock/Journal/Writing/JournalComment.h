@@ -23,7 +23,7 @@ AString formatCommentText(const AString& text, bool bare);
 
 } // namespace Logging
 
-// While it lives, all comments are kept.
+// All comments are kept during its lifetime.
 class KeepAllFyiCommentsScope {
 public:
     KeepAllFyiCommentsScope();

@@ -2,9 +2,11 @@
 // comes with the end of the object. What is written is also handed to usage data, when the application
 // collects them.
 //
-//     JournalEntryWrapper entry(archive, InvolvementWaypoints::Command, true, true);
-//     entry.addStringAttribute(InvolvementStringAttributes::Message, u"Save", true, true, true, false);
-//     entry.addIntAttribute(InvolvementIntAttributes::Count, 2, 0, false, true, false);
+//     JournalEntryWrapper entry(archive, InvolvementWaypoints::Command, /*spaceAfter=*/true, /*usage=*/true);
+//     entry.addStringAttribute(InvolvementStringAttributes::Message, u"Save", /*quote=*/true, /*separator=*/true,
+//                              /*respectMute=*/true, /*silent=*/false);
+//     entry.addIntAttribute(InvolvementIntAttributes::Count, 2, /*width=*/0, /*separator=*/false,
+//                           /*respectMute=*/true, /*silent=*/false);
 //
 // writes: Jrn.Command "Save" , 2
 #pragma once
@@ -21,7 +23,7 @@ enum class JournalCommentOutput : std::int32_t;
 
 class JournalEntryWrapper {
 public:
-    // The flags of all: a blank after the name, and whether the entry is usage data.
+    // `spaceAfter` writes a blank after the name; `usage` reports the entry as usage data too.
     JournalEntryWrapper(JournalArchiveBase& archive, InvolvementWaypoints waypoint, const AString& name,
                         bool spaceAfter, bool usage);
     JournalEntryWrapper(JournalArchiveBase& archive, InvolvementWaypoints waypoint, CoreId id,

@@ -25,7 +25,7 @@ public:
 
     virtual void initialize() {}
 
-    // Whether the journal that is played goes on with this record, or with one of this name.
+    // Return whether the journal being played continues with this record, or with one of this name.
     virtual bool lookAhead(JournalData* data, bool first, bool second, bool third);
     virtual bool peekAhead(const AString& name, bool flag);
     virtual void dropHint(JournalData*) {}
@@ -55,10 +55,10 @@ public:
     void fileRecording(JournalFile* file) { m_fileRecording = file; }
     bool isInRegressionOrPlayback() const { return m_filePlaying || m_apiRegression; }
     bool isMute() const { return m_muteCount > 0; }
-    // Writes the errors of the run into the journal, and answers the line that the first came from, or -1.
+    // Writes the errors of the run into the journal. Sets `firstErrorLine` to the line of the first, or -1.
     void reportSessionDiagnostics(int* firstErrorLine);
 
-    // Mutes the current manager while it lives.
+    // Mutes the current manager until the end of the scope.
     class Mute {
     public:
         explicit Mute(int amount);

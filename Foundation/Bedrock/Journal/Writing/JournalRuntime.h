@@ -1,5 +1,5 @@
-// One stopwatch and one reading of memory, for the scripts of journals. Both run from the library's start on.
-// The arguments say nothing: there is one of each.
+// One stopwatch and one memory reading for journal scripts. Both run from the library's start. The arguments
+// are ignored.
 #pragma once
 
 #include "Platform/Base/Types.h"

@@ -1,8 +1,8 @@
-// How events reach their observers. Each event class has one dispatcher; they form a tree like the classes,
-// so an observer of a base class also hears of the events of derived ones.
+// How events reach their observers. Each event class has one dispatcher. Dispatchers form a tree like the
+// classes, so an observer of a base class is also notified of the events of derived classes.
 //
-// An observer is registered under an id. Registered under the same id further down, another observer takes
-// its place there. Dispatchers made after a registration do not have it.
+// An observer is registered under an id. Another observer that is registered under the same id for a derived
+// class replaces it there. Dispatchers created after a registration do not inherit it.
 #pragma once
 
 #include "Bedrock/Core/Containers/FriendOf.h"
@@ -23,7 +23,7 @@ struct ConstEventPolicy {
 };
 struct MutableEventPolicy {
     using Root = MutableEvent;
-    using Event = MutableEvent; // observers may answer through it
+    using Event = MutableEvent; // observers may modify it
 };
 
 class ObserverId {
@@ -56,7 +56,7 @@ private:
 
 template <class Policy> class EventObserver {
 public:
-    virtual ~EventObserver() = default; // whoever registered the observer unregisters it first
+    virtual ~EventObserver() = default; // the observer must be unregistered first
     virtual AString getObserverName() const = 0;
     virtual void handleEvent(typename Policy::Event& event) = 0;
 };
@@ -74,8 +74,8 @@ public:
     void registerObserver(ObserverId id, Observer* pObserver);
     void unregisterObserver(ObserverId id, Observer* pObserver);
 
-    // Observers are called in the order of registration, but that a new one takes the first place that became
-    // free. They may register and unregister meanwhile.
+    // Observers are called in order of registration, except that a new one takes the first freed slot. They
+    // may register and unregister observers during the call.
     void raiseEvent(typename Policy::Event& event, FriendOf<typename Policy::Root>) {
         if (!isDispatching()) return;
         for (std::size_t slot = 0; slot < m_dispatchList.size(); ++slot)

@@ -1,5 +1,5 @@
-// Knows every event dispatcher, and has them dispatch from "InitManagers" to "ExitManagers". Then they forget
-// each other and their observers, so that all these may be destroyed in any order.
+// Keeps every event dispatcher and enables dispatching from "InitManagers" to "ExitManagers". After that the
+// dispatchers drop their links and observers, so that all may be destroyed in any order.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"

@@ -12,7 +12,7 @@ public:
     EventObserverMap() = default;
     ~EventObserverMap(); // deletes them in the order of their names
 
-    // Takes the observer; throws, and leaves it with its owner, when the name is taken.
+    // Takes ownership of the observer. If its name is already taken, throws and leaves it with the caller.
     void setObserver(Owner<Observer>& oObserver);
     Observer* getObserver(const AString& name) const; // null when there is none
     void releaseObserver(const AString& name);

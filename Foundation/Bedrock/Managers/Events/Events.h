@@ -1,9 +1,12 @@
-// Events carry the data of one occurrence to all who registered for their class or a base of it (see
-// EventDispatcher.h). Make one on the stack and `raise()` it.
+// Events carry the data of one occurrence to all observers of their class or of a base class (see
+// EventDispatcher.h).
 //
 //     class ViewRedrawEvent : public Event<ViewRedrawEvent, ConstEvent> {
 //     public:
 //         static constexpr char s_name[] = "ViewRedrawEvent";
+//     };
+//
+//     ViewRedrawEvent().raise();
 #pragma once
 
 #include "Bedrock/Core/Life/AObject.h"
@@ -42,7 +45,7 @@ public:
     void raise() const { getEventDispatcher().raiseEvent(*this, FriendOf<ConstEvent>()); }
 };
 
-// Observers may change it, and so answer whoever raised it.
+// Observers may modify it to return a result to the code that raised it.
 class MutableEvent : public RootEvent<MutableEvent, MutableEventPolicy> {
 public:
     static constexpr char s_name[] = "MutableEvent";
@@ -76,7 +79,7 @@ private:
     bool m_retval = true;
 };
 
-// Asks whether anybody wants something: any observer may say so.
+// Asks whether any observer wants something; one that does sets the result.
 class ConfirmFalseEvent : public Event<ConfirmFalseEvent, MutableEvent> {
 public:
     static constexpr char s_name[] = "ConfirmFalseEvent";

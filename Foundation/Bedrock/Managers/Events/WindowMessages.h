@@ -8,7 +8,7 @@
 namespace SystemHooks {
 
 unsigned _registerWindowMessage(const AString& name);
-// Hands the names over, by number; later registrations are collected by the next call.
+// Returns the names by number and forgets them; the next call returns later registrations.
 vmk::Map<unsigned, AString> _collectVmkWindowRegistrations();
 
 } // namespace SystemHooks

@@ -1,7 +1,8 @@
 // A library that is loaded by name while the program runs:
 //
 //     ADynamicLinkLibrary library;
-//     if (library.loadLibrary("Render.dll", true)) start(library.getProcAddress("startRendering", false));
+//     if (library.loadLibrary("Render.dll", /*mayFail=*/true))
+//         library.getProcAddress("startRendering", /*mayFail=*/false)();
 //     library.freeLibrary();
 //
 // All who load a name share one module, which is unloaded when each of them has freed it, unless it has made
@@ -26,8 +27,8 @@ public:
     void freeLibrary();
     bool isLoaded() const { return m_module != nullptr; }
 
-    // Load the library first. A function that may not fail to be found is a fatal diagnostic when it is
-    // missing.
+    // The library must be loaded. A missing function gives null, and a fatal diagnostic unless `mayFail` is
+    // set.
     FARPROC getProcAddress(const char* procName, bool mayFail) const;
     FARPROC getProcAddress(const char* libraryName, const char* procName); // loads the library first
 

@@ -20,13 +20,13 @@ class ADynamicLinkLibraryMap final : public OstinBackgroundLoaderInterface {
 public:
     static ADynamicLinkLibraryMap& instance();
 
-    // Null when the library may fail to load and does.
+    // Returns null if the library does not load and `mayFail` is set.
     HMODULE loadLibrary(const AString& name, bool mayFail);
     void freeLibrary(HMODULE module);
 
     void backgroundLoadLibrary(const AString& name) override;
     void awaitBackgroundLoad(const AString& name) override;
-    // Drops what is not read yet and returns when nobody reads any more. Nothing is read after it.
+    // Drops the pending reads and waits for the running ones. Later requests are ignored.
     void terminateBackgroundLoading();
 
 private:
@@ -38,7 +38,7 @@ private:
         int users = 0;
         std::shared_future<void> isRead;
     };
-    // Whoever waits for the file is let go with the record, whatever became of the read.
+    // Destroying the record releases the threads that wait for the file, whatever the outcome of the read.
     struct Reading {
         AString path;
         std::promise<void> isRead;

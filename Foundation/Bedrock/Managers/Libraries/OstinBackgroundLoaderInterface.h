@@ -1,4 +1,4 @@
-// Has the files of libraries read in the background, so that they load quickly when they are needed.
+// Reads the files of libraries in the background, so that they load quickly when they are needed.
 #pragma once
 
 class AString;

@@ -1,5 +1,5 @@
-// Whether the calling thread serves a call of an add-in, or runs an event handler for one. Scopes on the
-// stack say so; anything further down may ask.
+// Tracks whether the calling thread is serving an add-in's call or running an event handler for one. Scopes
+// on the stack record it; any code called from them may query it.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"
@@ -7,7 +7,7 @@
 
 #include <memory>
 
-// Thread-safe access to the multiplexed model data, for as long as the answer is held.
+// Gives thread-safe access to the multiplexed model data until the returned guard is destroyed.
 std::shared_ptr<void> openChannelAccess();
 // What opens it; null while there is no such data.
 extern std::shared_ptr<void> (*g_openChannelAccess)();

@@ -1,5 +1,5 @@
-// Which add-in's code runs on the calling thread. Whoever calls an add-in pushes its entry before and pops it
-// after; anything further down asks `getActiveAddInData()`.
+// Tracks which add-in's code runs on the calling thread. The caller of an add-in pushes its entry before the
+// call and pops it afterwards; any code in between can query `getActiveAddInData()`.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

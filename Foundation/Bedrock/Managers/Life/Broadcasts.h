@@ -27,7 +27,7 @@ public:
 private:
     int m_pulseType;
 };
-// Whether anybody answered the pulse.
+// Sends a heartbeat. Returns whether a receiver acted on it.
 bool broadcastPulseDetectEcho(int pulseType);
 
 enum class InvolvementStatus : int {}; // the application's

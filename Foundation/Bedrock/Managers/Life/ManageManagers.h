@@ -1,6 +1,13 @@
-// The life cycle of all managers. The application calls `initAll`, `initDesktop`, `exitAll` and
-// `afterExitAll`, in this order and on its main thread; each tells the managers with one
-// `BroadcastManagerStateChange`.
+// The life cycle of all managers. Each step notifies the managers with one `BroadcastManagerStateChange`. The
+// application makes these calls on its main thread:
+//
+//     InitBedrockDLL();
+//     manageManagers().initAll();
+//     manageManagers().initDesktop();
+//     ManageThreadPool::singleton().onApplicationOpen(); // until then tasks run on the calling thread
+//     runApplication();
+//     manageManagers().exitAll();
+//     manageManagers().afterExitAll();
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"
@@ -14,8 +21,8 @@ public:
     void exitAll();
     void afterExitAll();
 
-    // True from before the first manager hears of the start, and from after the last one has heard of the
-    // end.
+    // `isInitFinished` turns true before the first manager is notified of the start, `isExitBegun` after the
+    // last one has been notified of the end.
     bool isInitFinished() const { return m_isInitFinished; }
     bool isExitBegun() const { return m_isExitBegun; }
     void isInitFinished(bool finished) { m_isInitFinished = finished; }

@@ -11,7 +11,7 @@ public:
     const char* getManagerName() const override { return "ManageProgressiveDisplay"; }
     static void establishPrecursors();
 
-    // A drawing may be told several times in a row; it counts once.
+    // A drawing may be reported several times in a row; it counts once.
     void drawingNumberReceived(int number) { m_drawingsReceived.count(number); }
     void drawingNumberUsed(int number) { m_drawingsUsed.count(number); }
     void progressTargetReceived(int) { ++m_targetsReceived; }

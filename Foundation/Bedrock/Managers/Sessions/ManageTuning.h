@@ -13,8 +13,8 @@ class ManageTuning : public Published<ManageTuning, Manage> {
 public:
     const char* getManagerName() const override { return "ManageTuning"; }
 
-    // Sampling counts as paused at first. The profiler is looked for once, and only while diagnostics may be
-    // shown. `caller` is told in the journal.
+    // Pauses or resumes sampling, which starts paused, and returns the new state. The profiler is looked for
+    // once, and only while diagnostics may be shown. `caller` is written to the journal.
     SamplingState toggleSampling(const AString& caller);
 
 private:

@@ -1,6 +1,6 @@
-// How many sessions the user has started, closed and lost to crashes, and how long they ran: figures that are
-// kept between sessions for crash reports. Only the application itself counts, not other programs that use
-// the library; all else answers 0 or false and stores nothing.
+// How many sessions the user has started, closed and lost to crashes, and how long they ran. The figures are
+// kept between sessions for crash reports. Only the application itself is counted; in other programs these
+// functions return 0 or false and store nothing.
 #pragma once
 
 #include "Platform/Base/Types.h"

@@ -6,7 +6,7 @@
 
 class SystemInventory {
 public:
-    // None for a session that nobody sits at.
+    // Returns null in an unattended session.
     static Owner<SystemInventory> create();
 
     void step();

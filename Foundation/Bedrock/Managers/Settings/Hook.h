@@ -1,5 +1,5 @@
-// Lets other libraries free memory when an allocation fails, and take part when the program is ended after a
-// fatal error. Deriving from Hook and making one object is enough; the oldest is asked first.
+// Lets other libraries free memory when an allocation fails, and take part when the program ends after a
+// fatal error. Derive from Hook and construct one object; the oldest hook is called first.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"
@@ -17,12 +17,13 @@ public:
     virtual OutOfMemoryHandlerStatus handleOutOfMemory(OutOfMemoryContext, std::size_t) {
         return OutOfMemoryHandlerStatus::NotHandled;
     }
-    // -1: the hook ended what it had to; -2: and no other hook is to be asked.
+    // Returns -1 if the hook has terminated what it had to, and -2 if in addition no further hook is to be
+    // called.
     virtual int handleTerminateProgram(CrashSeverity, bool* /*showMessage*/) { return 0; }
 
     Hook* getNext() const { return m_next; }
 
-    // Not 0 when memory was released, so that the allocation is worth another try.
+    // Returns nonzero if memory was released, so that the allocation is worth another try.
     static int onOutOfMemory(OutOfMemoryContext context, std::size_t size);
 
     // Drops the exceptions that multiplexed data still holds for the calling thread; null while there is
@@ -48,7 +49,7 @@ public:
     void _addHook(Hook* hook);
     void _removeHook(Hook* hook);
 
-    // Until `visit` returns false. A hook may remove itself meanwhile.
+    // Visits the hooks until `visit` returns false. A hook may remove itself meanwhile.
     template <class Visit> void _forEachHook(Visit visit) {
         for (Hook* hook = m_first; hook;) {
             Hook* const next = hook->m_next;

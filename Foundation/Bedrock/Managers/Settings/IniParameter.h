@@ -27,7 +27,7 @@ public:
         if (list) list->appendOne(this);
     }
     AString parameterName() const { return m_name; }
-    // Takes the profile's value, or the default; 1 when the profile has one.
+    // Loads the profile's value, or the default. Returns 1 if the profile has one.
     virtual int preloadFromProfile(const IniSection& section) = 0;
 
 protected:

@@ -1,5 +1,5 @@
-// Switches the debug modes on that the private profiles and the environment name, and tells how they differ
-// from those of the session before.
+// Switches on the debug modes that the private profiles and the environment name, and reports how they differ
+// from those of the previous session.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -27,7 +27,7 @@ public:
                                 AConstResourceId unrecognized);
     bool getMessageIfModesChanged(AString* message);
     bool getPresentModesIfChanged(AString* modes) const;
-    // Has the next session compare with the present modes, if the user does not want the report again.
+    // Makes the next session compare with the present modes, if the user does not want the report again.
     void setModesChangedOptions();
 
 private:

@@ -1,10 +1,15 @@
 // One section of the private profiles as a class:
 //
-//     class ThreadPoolMonitor : public PrivateConfiguration {
-//         ThreadPoolMonitor() : PrivateConfiguration(u"ThreadPoolMonitor") { preloadFromProfile(); }
-//         IniLong m_interval{u"Interval", 30, iniparameters()};
+//     class BackupSettings : public PrivateConfiguration {
+//     public:
+//         BackupSettings() : PrivateConfiguration(u"Backup") { preloadFromProfile(); }
+//         LONG interval() const { return getIniLongValue(m_interval); }
 //
-// Before it has been preloaded, each question goes to the profiles.
+//     private:
+//         IniLong m_interval{u"Interval", 30, iniparameters()};
+//     };
+//
+// Until it has been preloaded, each query reads the profiles.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"

@@ -14,7 +14,7 @@ public:
     explicit ChannelSwitchingTask(AArchive* archive);
     virtual ~ChannelSwitchingTask() = default;
 
-    // Runs work on the calling thread. Answers as `ExceptionPropagation::structuredTry`.
+    // Runs `work` on the calling thread. The result is that of `ExceptionPropagation::structuredTry`.
     Err executeRuntimeTask(Err ifUnfinished, const std::function<void()>& work,
                            const std::function<void()>& onCrash) const;
     Err executeRuntimeTask(Err ifUnfinished, CostAccumulator& cost, const std::function<void()>& work,

@@ -1,5 +1,5 @@
-// Work that takes turns on one thread. Each co-routine says how ready it is; the set lets the readiest take a
-// step. What co-routines pass on to each other goes through a pipe.
+// Work that takes turns on one thread. Each co-routine reports its readiness, and the set lets the readiest
+// take a step. Co-routines pass data to each other through a pipe.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"
@@ -22,9 +22,9 @@ public:
     void connect(_CoBase* member);
     void disconnect(_CoBase* member);
 
-    // One step of the readiest member. Answers what that answers, true when none is ready.
+    // Runs one step of the readiest member and returns its result, or true if none is ready.
     bool doCoRoutine();
-    // Steps until one answers true or none is ready.
+    // Runs steps until one returns true or no member is ready.
     void invokeCoRoutines();
 
 private:
@@ -46,7 +46,7 @@ public:
     virtual bool advance() = 0;     // one step; true to give the turn back
     virtual ~_CoBase();
 
-    // False, with a warning, for a connected co-routine and for one that is not.
+    // They return false, with a warning, if the co-routine is already in the requested state.
     bool connect(CoRoutineSet* set, _PipeBase* pipe);
     bool disconnect();
     _PipeBase* pipe() const { return m_pipe; }

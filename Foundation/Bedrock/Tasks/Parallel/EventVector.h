@@ -11,7 +11,7 @@ public:
     EventVector(const EventVector&) = delete;
     EventVector& operator=(const EventVector&) = delete;
 
-    // The lowest free one. Waits while there is none.
+    // Takes and returns the lowest free number. Blocks while there is none.
     unsigned short lockAvailableIndex();
     void unlockIndex(unsigned short index);
     int getSlotCount() const { return m_count; }

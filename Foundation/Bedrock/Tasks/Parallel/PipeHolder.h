@@ -1,4 +1,4 @@
-// The channel between co-routines. Its holder owns one pipe at a time, and tells it when the receiving end
+// The channel between co-routines. Its holder owns one pipe at a time, and notifies it when the receiving end
 // begins and finishes.
 #pragma once
 
@@ -37,7 +37,7 @@ public:
     PipeHolder() = default;
     PipeHolder(const PipeHolder&) = delete;
     PipeHolder& operator=(const PipeHolder&) = delete;
-    virtual ~PipeHolder() = default; // the pipe is not told to finish
+    virtual ~PipeHolder() = default; // does not finish the pipe
 
     // False, with a warning, when there is a pipe already, which stays, or when none is given. What is not
     // taken stays with the caller.

@@ -1,17 +1,15 @@
-// Runs a stream of items through a row of stages, several items at once where the settings allow it. A
-// derived controller describes the stages, runs them, and tells of their exceptions:
+// Runs a stream of items through a sequence of stages, several items at once where the settings allow it. A
+// derived controller describes the stages, runs them, and rethrows their exceptions:
 //
-//     class CompactPages final : public PipelineController {
-//     public:
-//         void run() {
-//             PipelineSpec spec(*this);
-//             spec.stagespecs() = {{PipelineFilterMode::SerialInOrder, readCost, [&](void*) { return
-//             nextPage(); }},
-//                                  {PipelineFilterMode::ParallelIfAllowed, packCost, pack},
-//                                  {PipelineFilterMode::SerialInOrder, writeCost, write}};
-//             runPipelineFromSpec(spec);
-//             propagateExceptions();
-//         }
+//     void CompactPages::run() {
+//         const auto read = [&](void*) { return nextPage(); };
+//         PipelineSpec spec(*this);
+//         spec.stagespecs() = {{PipelineFilterMode::SerialInOrder, readCost, read},
+//                              {PipelineFilterMode::ParallelIfAllowed, packCost, pack},
+//                              {PipelineFilterMode::SerialInOrder, writeCost, write}};
+//         runPipelineFromSpec(spec);
+//         propagateExceptions();
+//     }
 #pragma once
 
 #include "Bedrock/Tasks/Parallel/ChannelSwitchingTask.h"
@@ -21,8 +19,8 @@
 
 class PipelineController;
 
-// A stage gets an item from the one before it and answers the item for the next. The first gets null, and
-// ends the stream by answering null.
+// A stage receives an item from the previous stage and returns the item for the next. The first stage
+// receives null, and ends the stream by returning null.
 struct PipelineStageSpec {
     using Function = std::function<void*(void*)>;
     PipelineStageSpec(PipelineFilterMode mode, CostAccumulator& cost, Function function)

@@ -1,5 +1,5 @@
-// A lock for stretches of a few instructions: who waits for it keeps the processor busy. The mutex is made on
-// first use, so it may be a load-time object.
+// A spin lock for sections of a few instructions. The mutex is created on first use, so it may be a load-time
+// object.
 //
 //     constinit TbbMutex g_mutex;
 //     const SpinScope lock(g_mutex);

@@ -32,7 +32,7 @@ public:
     AString getMeasurementFile() const { return getIniStringValue(m_measurementFile); }
     void refreshPrivateProfileSettings(bool force);
 
-    // The first answer holds for good; before the application is open it is false.
+    // The first result is cached for good. It is false before the application is open.
     virtual bool okForParallel() const { return !getForceSerial(); }
     bool getForceSerial() const;
     static bool forceSerialBySystemConfig();

@@ -15,7 +15,7 @@ public:
 
     // Steps to the item `first`. From there on the task does `chunk` of every `stride` items.
     void initIteration(int first, int stride, int chunk);
-    // The body of a thread, whose argument is the task itself. Answers 1 when an exception ended the walk.
+    // The thread function; its argument is the task itself. Returns 1 if an exception ended the walk.
     static UINT doAll(void* task);
     int getCount() const { return m_count; } // of items done
 

@@ -3,13 +3,16 @@
 //
 //     class ReadFonts final : public BackgroundTask {
 //     public:
-//         ReadFonts() : Initialisable(typeid(ReadFonts)), BackgroundTask(false, false, 0) {
+//         ReadFonts()
+//             : Initialisable(typeid(ReadFonts)),
+//               BackgroundTask(/*executeTaskImmediatelyWhenDisabled=*/false, /*disabled=*/false,
+//                              /*delayInMilliseconds=*/0) {
 //             CheckForInitialise();
 //         }
 //         ~ReadFonts() override { awaitResults(); }
 //
 //     private:
-//         void executeTask() override { ... }
+//         void executeTask() override { enumerateFonts(); }
 //     };
 #pragma once
 

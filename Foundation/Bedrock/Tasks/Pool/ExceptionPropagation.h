@@ -1,6 +1,6 @@
-// Work that one thread does for another. What leaves the work unhandled counts as a crash on the spot: the
-// caller's function is told, a dump is written, and the exception goes on. On request thrown exceptions are
-// caught instead, and recorded; the thread that waits for the work raises the first one again:
+// Runs work on behalf of another thread. An exception that leaves the work counts as a crash on the spot:
+// `onCrash` is called, a dump is written, and the exception continues. With the policy Record, exceptions are
+// caught and recorded instead, and the waiting thread rethrows the first one:
 //
 //     ExceptionPropagation exceptions;
 //     exceptions.propagationPolicy(ExceptionPropagationPolicy::Record);
@@ -26,7 +26,7 @@ enum class PropagationHint : std::int32_t { None = 0, Error = 1, NoObject = 2, F
 enum class ExceptionPropagationPolicy : std::int32_t { PassOn = 0, Record = 1 };
 enum class TaskCleanupPolicy : std::int32_t { ConsumeCrash = 0, LeaveCrash = 1 };
 
-// What a catcher of a CException* does with it in the end.
+// One recorded exception or fault.
 struct CachedException {
     PropagationHint hint = PropagationHint::None;
     OwnedException exception;
@@ -69,10 +69,10 @@ public:
     ExceptionPropagation& taskCleanup(TaskCleanupPolicy policy);
     void clearExceptions(); // also puts both policies back
 
-    // Success, or Err::Exception when exceptions are recorded. `ifUnfinished` is what counts as the answer of
+    // Returns Success, or Err::Exception if exceptions are recorded. `ifUnfinished` is the result assumed for
     // work that was left by an exception.
     Err structuredTry(const Work& work, const Work& onCrash, Err ifUnfinished);
-    // Takes over the crash that the notice tells of.
+    // Takes over the crash that `cleanup` announces.
     unsigned consumeStructuredException(RestrictedCleanup& cleanup);
 
     ExceptionCache& xcache() { return m_cache; }

@@ -23,15 +23,15 @@ public:
     void onApplicationOpen();
     bool isOpen() const;
 
-    // Offers a task; false when no worker takes it. While all are busy the caller waits, unless it is a
-    // worker itself.
+    // Offers a task. Returns false if no worker takes it. Blocks while all workers are busy, unless the
+    // caller is a worker itself.
     bool launchTask(Task* task);
 
     // Of workers and the caller's own thread; 0 from when the pool takes no more tasks.
     int getSlotCount() const;
 
-    // Takes no more tasks, and tells the workers to end when they are done with the one they have. True when
-    // all have ended within the time.
+    // Stops accepting tasks and makes the workers end after their current one. Returns true if all have ended
+    // within the time.
     bool fireAllWorkers(unsigned milliseconds);
 
     unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast);
@@ -43,7 +43,7 @@ private:
     struct Job;
     struct Crew;
 
-    // The same for a shared task. The event is set when the worker has let go of it.
+    // The same for a shared task. The event is set when the worker has released it.
     bool tryInhabitWorker(std::shared_ptr<Task> task, std::shared_ptr<CEvent> completion);
     bool inhabitWorker(Job job);
 

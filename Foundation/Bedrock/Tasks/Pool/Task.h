@@ -1,19 +1,19 @@
 // One piece of work, which may run on a worker of the pool, on a thread of its own or on the calling thread.
-// Other threads follow it through three events: its results are there, somebody jostled it (told it to
-// stop), and "ready", whose meaning is up to the task.
+// Other threads follow it through three events: its results are available, it was jostled (asked to stop),
+// and "ready", whose meaning the task defines.
 //
 //     class Survey final : public Task {
 //     public:
 //         ~Survey() override { awaitResults(); }
-//         unsigned produceResults() override { ... }
-//         CostAccumulator& getCostAccumulator() const override { ... }
+//         unsigned produceResults() override { return measureRooms(); }
+//         CostAccumulator& getCostAccumulator() const override { return costAccumulator<"fSurvey">(); }
 //     };
 //     Survey survey;
 //     survey.launchAnywhere();
-//     ...
+//     drawProgress();
 //     survey.awaitResults();
 //
-// A class of tasks waits in its own destructor, as here: the work needs the whole object.
+// Every task class must wait in its own destructor, as here: the work needs the whole object.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
@@ -24,12 +24,12 @@
 
 class CostAccumulator;
 
-// How a run was told to end.
+// How a run was asked to end.
 enum class TaskEndStatus : std::int32_t {
     Running = 0x1000,
     Jostled = 0x4000,
     NotJostled = 0x8000, // the time to wait for it ran out
-    PassedOn = 0x10000,  // a jostle that the task is to tell from others
+    PassedOn = 0x10000,  // a jostle that the task must distinguish from others
 };
 
 enum class WaitDisposition : std::int32_t { Message = 2, TimedOut = 3, Finished = 4, Failed = 6 };
@@ -53,11 +53,11 @@ public:
     void launchAnywhere();
     // Returns, or throws what the work threw, when the work is done.
     void launchSameThread(int flags = 0);
-    // False, with a warning, when the pool did not take it: then the work has not run.
+    // Returns false, with a warning, if the pool did not take the task; the work has then not run.
     bool tryLaunchBackgroundThread(int flags = 0);
 
-    // Waits answer the index of what was signalled, or their number when a message of the kinds in `wakeMask`
-    // arrived, WAIT_TIMEOUT or WAIT_FAILED.
+    // The waits return the index of the signalled object; the number of objects if a message of the kinds in
+    // `wakeMask` arrived; WAIT_TIMEOUT; or WAIT_FAILED. Timeouts are in milliseconds.
     static DWORD awaitEvent(CEvent& event, DWORD timeout = INFINITE, DWORD wakeMask = 0);
     static DWORD awaitEvents(DWORD count, CSyncObject* const objects[], DWORD timeout = INFINITE,
                              DWORD wakeMask = 0);
@@ -73,7 +73,7 @@ public:
     // For a thread that has windows: sent messages are delivered when it returns early.
     WaitDisposition peekAndWaitForProgress(DWORD timeout);
 
-    // Tells a launched task to stop, also when its run has not begun yet.
+    // Asks a launched task to stop, even if its run has not begun yet.
     void jostle(TaskEndStatus status);
     // Only for the task itself, while it runs.
     TaskEndStatus waitToBeJostled(DWORD timeout);
@@ -83,8 +83,8 @@ public:
     void signalJostled(bool on) { signalEvent(m_jostled, on); }
 
     bool taskCrashed() const { return m_launchFlags & Crashed; }
-    // When the task has crashed there are no results to go on with. The main thread serves its messages until
-    // it is told to quit, so that the crash can be handled there; any other thread stays here.
+    // Returns at once unless the task has crashed. Then the main thread serves its messages until it receives
+    // WM_QUIT, so that the crash can be handled there; any other thread blocks for good.
     void checkCrashHandling() const;
     bool isInternalTask() const { return m_launchFlags & Internal; }
     bool shouldAcquireTaskOwnership() const { return m_launchFlags & OwnsItself; }

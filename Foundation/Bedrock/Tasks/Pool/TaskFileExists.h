@@ -1,4 +1,4 @@
-// Reads a file's status on a worker, for a caller that has something else to do while a drive takes its time.
+// Reads a file's status on a worker, so that the caller need not wait for a slow drive.
 #pragma once
 
 #include "Bedrock/Tasks/Pool/Task.h"
@@ -7,7 +7,7 @@ struct CFileStatus;
 
 class TaskFileExists final : public Task {
 public:
-    // Both live until the task has ended.
+    // `path` and `status` must outlive the run.
     TaskFileExists(const AString& path, CFileStatus& status) : m_path(path), m_status(status) {}
     ~TaskFileExists() override { awaitResults(); }
 

@@ -1,5 +1,5 @@
 // Holds a shared task that runs on a worker, and waits for its end when it is destroyed. An
-// `AutoCancelTaskHandle` tells the task to stop first.
+// `AutoCancelTaskHandle` asks the task to stop first.
 //
 //     m_survey = AutoCancelTaskHandle<Survey>::makeFromShared(ManageThreadPool::singleton(), survey);
 //     if (!m_survey) survey->launchSameThread();
@@ -13,7 +13,7 @@
 
 template <class T> class TaskRunHandle {
 public:
-    // Null when the pool did not take the task, or there is none.
+    // Returns null if `task` is null or the pool did not take it.
     static Owner<TaskRunHandle> makeFromShared(ManageThreadPool& pool, std::shared_ptr<T> task) {
         return launch<TaskRunHandle>(pool, std::move(task));
     }

@@ -1,5 +1,5 @@
-// Which thread is the main thread, and the rules that follow from it: an operation that must run there, or
-// before threads start, asserts so. Also the road for work from other threads to the main thread.
+// Identifies the main thread and checks the thread rules: an operation that must run there, or before threads
+// start, asserts so. Also posts work from other threads to the main thread.
 #pragma once
 
 #include "Bedrock/Core/Containers/Closure.h"
@@ -49,8 +49,9 @@ public:
     const TCHAR* getThreadTagStr() const { return m_threadTag; }
     std::atomic<const TCHAR*>& getThreadTagStrForWrite() { return m_threadTag; }
 
-    // Each names the operation that has the rule, warns when the rule is broken, and tells whether it holds.
-    // The two thread rules throw InvalidOperationException instead while an add-in is being served.
+    // Each takes the name of the operation that has the rule, warns if the rule is broken, and returns
+    // whether it holds. The two thread rules throw InvalidOperationException instead while an add-in's call
+    // is being served.
     bool assertMainThread(const AString& name, bool serious = false) const;
     bool assertMainOrDrawingThread(const AString& name, bool serious = false) const;
     bool assertMultiThreadedScope(const AString& name, bool serious = false) const;
@@ -58,13 +59,14 @@ public:
     bool assertPreThreading(const AString& name, bool serious = false) const;
     bool assertOstinMainChannelAccess(const AString& name, bool serious = false) const;
 
-    // Has the functor run on the main thread, by a message to the main window. The owner keeps it when there
-    // is no window to take the message.
+    // Runs the functor on the main thread by posting a message to the main window. The caller keeps ownership
+    // if there is no such window.
     void postFunctorToMainWindow(Owner<QueuedFunctor>& functor, unsigned flags = 0, int exitCode = 0);
-    // The main window's procedure calls it with what the message brought.
+    // The main window's procedure calls this with the message's arguments.
     void receiveFunctorFromMainWindow(QueuedDeferralStatus status, Int64 address);
 
-    // Tells whether the calling thread has its state for multiplexed data; null while there is none at all.
+    // Returns whether the calling thread has its state for multiplexed data. Null while there is no such
+    // data.
     static bool (*s_hasMultiplexingState)();
 
 private:
@@ -80,5 +82,5 @@ private:
 
 MainThreadInfo& getMainThreadInfo();
 
-// Has function(context) run on the main thread.
+// Runs function(context) on the main thread.
 void postQueuedFunction(void (*function)(void*), void* context);

@@ -1,5 +1,5 @@
-// What the tasking layer keeps for each thread, first of all its tag: a short name, such as that of the task
-// it runs, by which diagnostics tell threads apart.
+// The tasking layer's per-thread state, above all the thread's tag: a short name, such as that of its task,
+// by which diagnostics distinguish threads.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
@@ -31,12 +31,11 @@ public:
     const char* getManagerName() const override { return "ManageTasking"; }
     static void establishPrecursors();
 
-    // The calling thread's, made on first need.
+    // Returns the calling thread's block, creating it on first use.
     Tasking::TaskBlock& getTaskBlock();
     void clearTaskBlock();
 
-    // A thread keeps the first tag that it was given, unless forced. Tells whether the thread has the tag
-    // now.
+    // A thread keeps its first tag unless `force` is set. Returns whether the thread now has `tag`.
     bool tagThisThread(const AString& tag, bool force);
     // For a thread that starts: the tag holds for the rest of its life.
     void tagThisThreadInDllMain(const TCHAR* tag);
@@ -45,10 +44,10 @@ public:
     CostAccumulator& currentCostAccumulator() { return *getTaskBlock().m_costAccumulator; }
     CostAccumulator** pushpopCostAccumulator() { return &getTaskBlock().m_costAccumulator; }
 
-    // Treats what leaves the work unhandled as a crash: calls `onCrash`, writes a dump, and lets it go on.
+    // Treats an exception that leaves `work` as a crash: calls `onCrash`, writes a dump, and rethrows.
     static void structuredTry(const std::function<void()>& work, const std::function<void()>& onCrash);
 
-    // All that services and this manager keep for the calling thread.
+    // Deletes all that the services and this manager keep for the calling thread.
     void detachFromCurrentThread();
 
 private:
@@ -97,7 +96,7 @@ struct ThreadTagTable {
     static const TCHAR* m_sThreadTagStrings[7];
 };
 
-// Threads that start while the scope lasts receive the tag. Open one round a call that starts threads.
+// Threads that start during the scope receive the tag. Open one around a call that starts threads.
 class ThreadTagPreparationScope {
 public:
     explicit ThreadTagPreparationScope(ThreadTagTable::ThreadTagEnum tag);

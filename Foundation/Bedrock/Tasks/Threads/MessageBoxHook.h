@@ -3,10 +3,11 @@
 
 #include "Platform/Base/Types.h"
 
-// Takes the text, the type and default-button flags of a message box, and a help context; answers the button.
+// Takes the text, the type and default-button flags of a message box, and a help context. Returns the button
+// pressed.
 using DisplayMessageBox = unsigned (*)(const TCHAR* text, unsigned type, unsigned helpContext);
 
 void setUIIFunInst_displayMessageBox(DisplayMessageBox function);
-// Without an installed function, or when the default is asked for: one that shows nothing and answers the
-// default button.
+// Returns the installed function. Without one, or with `useDefault`, returns one that shows nothing and
+// chooses the default button.
 DisplayMessageBox getUIIFunInst_displayMessageBox(bool useDefault = false);

@@ -1,9 +1,13 @@
-// The base of managers that take part in multi-threaded work. `MultiThreadedService<T>` also keeps one T a
-// thread, made when that thread first asks for it and deleted when the thread ends.
+// The base of managers that take part in multi-threaded work. `MultiThreadedService<T>` also keeps one T per
+// thread, created on that thread's first call of `local()` and deleted when the thread ends.
 //
-//     class ManageCostAccumulation
-//         : public Published<ManageCostAccumulation, MultiThreadedService<CostMeasuringStack>> {
-//         ManageCostAccumulation() { configure(Tasking::OptInEnum(1)); }
+//     class ManageScratch : public Published<ManageScratch, MultiThreadedService<Scratch>> {
+//     public:
+//         ManageScratch() { configure(Tasking::OptInEnum(1)); }
+//         const char* getManagerName() const override { return "ManageScratch"; }
+//         Owner<Scratch> createLocal() override { return makeOwner<Scratch>(); }
+//         void processTransition(const Tasking::Transition&, void*) override {}
+//     };
 #pragma once
 
 #include "Bedrock/Tasks/Threads/TaskingServices.h"
@@ -46,8 +50,8 @@ public:
         _setThreadLocal(made.get());
         return *made.relinquish();
     }
-    // Deleted first and then forgotten: what its destructor calls may ask for it, and would else make
-    // another.
+    // Deletes the object before clearing the pointer: code called by its destructor may ask for it, and would
+    // otherwise create another.
     void clearLocal() override {
         Owner<T> local(static_cast<T*>(getThreadLocal()));
         if (!local) return;

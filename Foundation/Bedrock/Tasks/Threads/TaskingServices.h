@@ -1,6 +1,6 @@
-// How managers hear that work begins and ends on other threads. A service derives from `MultiThreadedService`
-// (MultiThreadedService.h) and hears every transition; code that starts threads or runs tasks opens a scope,
-// which announces the transitions.
+// Notifies managers when work begins and ends on other threads. A service derives from `MultiThreadedService`
+// (MultiThreadedService.h) and receives every transition. Code that starts threads or runs tasks opens a
+// scope, which announces the transitions.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"
@@ -42,7 +42,7 @@ public:
     EnterOrLeave direction() const { return m_direction; }
     TransitionEnum transition() const { return TransitionEnum(int(m_kind) + int(m_direction)); }
 
-    // To every service, in the order in which they were made.
+    // Notifies every service, in order of construction.
     void broadcastTransition(TransitionKind kind, EnterOrLeave direction);
     void notifyOneServiceOfTransition(ServiceHeader& header, TransitionKind kind, EnterOrLeave direction);
 
@@ -141,8 +141,7 @@ private:
 
 } // namespace Tasking
 
-// Says that other threads work on the model while the scope lasts. Scopes are opened on the main or the
-// drawing thread.
+// Declares that other threads work on the model during the scope. Open it on the main or the drawing thread.
 class MultiThreadedScope : public Tasking::TaskScope {
 public:
     explicit MultiThreadedScope(bool multiThreaded = true);

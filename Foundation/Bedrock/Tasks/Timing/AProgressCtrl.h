@@ -1,4 +1,4 @@
-// What long operations report their progress to, and ask whether the user has cancelled.
+// The interface through which long operations report progress and check whether the user has cancelled.
 #pragma once
 
 class AProgressCtrl {
@@ -8,7 +8,8 @@ public:
     virtual void SetRange(int lower, int upper) = 0;
     virtual void GetRange(int& lower, int& upper) = 0;
     virtual int GetPos() = 0;
-    // Both answer the former position, and tell in the flag whether the user has cancelled.
+    // Both return the previous position, and set `*userCancelled`, if given, to whether the user has
+    // cancelled.
     virtual int SetPos(int position, bool* userCancelled = nullptr) = 0;
     virtual int OffsetPos(int delta, bool* userCancelled = nullptr) = 0;
     virtual bool userCancelled() = 0;

@@ -1,5 +1,5 @@
-// Named stop watches, for finding out by hand where time goes. Code that may be timed starts a watch for a
-// scope; it costs next to nothing while nobody has made a time keeper.
+// Named stopwatches for manual profiling. Code starts a watch for a scope, which costs almost nothing while
+// no time keeper exists.
 //
 //     ATimeKeeper keeper;
 //     const int joins = keeper.createTimer("joins");
@@ -8,7 +8,7 @@
 //     keeper.endKeeping();
 //     keeper.getTimeInfo(joins);
 //
-// It takes no lock: one thread makes, starts and stops the watches.
+// Not thread-safe: one thread creates, starts and stops the watches.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"
@@ -53,7 +53,7 @@ public:
     void stopTimer(int id);
     void resetTimer(int id);
 
-    // The time between these is what the others are a percentage of.
+    // The percentages refer to the time between these two calls.
     void beginKeeping();
     void endKeeping();
 

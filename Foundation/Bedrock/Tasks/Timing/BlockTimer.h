@@ -1,9 +1,9 @@
-// Block timers time the rest of the scope they stand in, and report it when it ends: `BlockTimerToJournal` as
-// a comment of the journal, `BlockTimerToXml` as elements in the log file.
+// A block timer times the rest of its scope and reports when that ends: `BlockTimerToJournal` as a comment of
+// the journal, `BlockTimerToXml` as elements in the log file.
 //
 //     const BlockTimerToJournal timer("Load links", {.threshold = 0.5});
 //
-// Blocks nest. A report also tells how much of a block's time its timed children leave unexplained.
+// Blocks nest. A report also shows how much of a block's time its timed children do not account for.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"
@@ -18,7 +18,7 @@
 class BlockTimerCtrl {
 public:
     static bool isEnabled() { return s_bEnabled.load(std::memory_order_relaxed); }
-    // Until the answer ends.
+    // Turns timers off (or on) until the returned guard is destroyed.
     [[nodiscard]] static TemporaryValueSetter<bool, std::atomic<bool>> disable(bool off) {
         return {s_bEnabled, !off};
     }
@@ -28,13 +28,13 @@ private:
 };
 
 struct BlockTimerOptions {
-    bool enabled = true;                        // a disabled block is told as a gap of the blocks around it
-    Int64 scale = -1;                           // units worked through; above 1 the time is told for each
+    bool enabled = true; // a disabled block is reported as a gap in the enclosing blocks
+    Int64 scale = -1;    // units processed; above 1 the time per unit is reported too
     std::atomic<UInt64>* accumulator = nullptr; // sums up the ticks of several blocks
     bool reportWhenNested = true;
-    double threshold = -1; // seconds; quicker blocks are not told. Negative: 0.1
+    double threshold = -1; // seconds; faster blocks are not reported. Negative: 0.1
     bool reportMemory = false;
-    bool isStatic = false; // reports when it is told to reset, see resetAndReport()
+    bool isStatic = false; // reports when it is reset; see resetAndReport()
 };
 
 // Fills the indentation of a report.
@@ -64,7 +64,7 @@ public:
         if (m_thread) close();
     }
 
-    // Adds what the caller has to say, in the form of the report.
+    // Adds the caller's own detail to the report.
     virtual void logString(const AString& tag, const AString& value) = 0;
     // Ends the block before its scope does.
     void report(BlockTimerCondition condition) noexcept;
@@ -81,21 +81,21 @@ protected:
     void start(const AString& name);
     void open(const std::shared_ptr<OpenBlocks>& thread); // the calling one
     bool isOpen() const { return m_thread != nullptr; }
-    void reportAtEndOfScope() noexcept; // from the destructor of the class that tells the block
+    void reportAtEndOfScope() noexcept; // for the destructor of the reporting class
 
     virtual void tell(BlockTimerCondition condition) = 0;
     // A gap of a second or more between blocks inside the one of that level and name.
     virtual void tellBigGap(int level, const AString& name, Int64 ticks) = 0;
     void checkBigGap(int level, const AString& name, Int64 ticks);
-    // Whether the block took too little time to be told.
+    // Whether the block took too little time to be reported.
     virtual bool isQuick() const { return false; }
-    // Tells the parent how the block's time was spent. The thread's blocks are locked.
+    // Adds the block's time to its parent. The thread's blocks are locked.
     virtual void account();
     // Of what does not change while the block is open.
     virtual DWORD computeChecksum() const;
 
     Int64 elapsed() const { return m_end - m_start; }
-    // Ticks that no timed child explains, if they are worth telling.
+    // Returns the ticks that no timed child accounts for, if they are worth reporting.
     Int64 notableGaps() const;
 
     BlockTimerOptions m_options;

@@ -1,4 +1,4 @@
-// Tells timed blocks as comment lines of the journal, indented by their depth. See BlockTimer.h.
+// Reports timed blocks as comment lines of the journal, indented by their depth. See BlockTimer.h.
 //
 // A line shows seconds, depth and name. After the colon "<<" stands for the end of a block, "<<<" for one
 // without timed blocks inside, "--" for a sum over several blocks, and "!!!" for a gap of a second or more
@@ -21,8 +21,8 @@ public:
         if (isOpen()) reportAtEndOfScope();
     }
 
-    // For a static timer, while a journal is played: tells the time since the last reset and what part of it
-    // no timed block explains.
+    // For a static timer during playback of a journal: reports the time since the last reset and the part of
+    // it that no timed block accounts for.
     void resetAndReport(BlockTimerCondition condition);
     void logString(const AString& tag, const AString& value) override;
 

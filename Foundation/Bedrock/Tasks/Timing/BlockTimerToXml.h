@@ -1,4 +1,4 @@
-// Tells timed blocks as nested elements in the log file. See BlockTimer.h.
+// Reports timed blocks as nested elements in the log file. See BlockTimer.h.
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"
@@ -18,7 +18,7 @@ private:
     AString m_name;
 };
 
-// The threshold does not hold here: every enabled block is told.
+// The threshold does not apply here: every enabled block is reported.
 class BlockTimerToXml : public BlockTimer {
 public:
     template <class Text>

@@ -23,7 +23,7 @@ public:
     bool userCancelled() override { return hasUserAlreadyCancelled(); }
     bool hasUserAlreadyCancelled() const override;
 
-    // Any thread may make one. It belongs to this control; the real one must outlive its use.
+    // Thread-safe. This control owns the proxy; `real` must outlive its use.
     ComponentProgressCtrl* createProxyFor(AProgressCtrl* real) const;
     // The share of the work that all proxies together have done, from 0 to 1.
     double computeComponentProgress() const;

@@ -1,4 +1,4 @@
-// All sums of time that the journal is to tell together. A file that keeps one registers the function that
+// The accumulated times that the journal reports together. A file that keeps one registers the function that
 // reports and clears it:
 //
 //     const JournalTimerDetailAccumulatorReportingRegister g_register([](bool doReport) {

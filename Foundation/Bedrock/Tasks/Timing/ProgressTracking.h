@@ -1,7 +1,6 @@
-// Watches how responsive the application is: how often a second long operations look whether the user has
-// cancelled them, and how far they have come. A task on a worker measures it once a second; the log summary
-// and, on demand, the journal tell. It also has the machine described in the journal while nothing else is to
-// be done.
+// Watches the application's responsiveness: how often per second long operations check for the user's cancel,
+// and how far they have come. A task on a worker measures once per second and reports to the log summary and,
+// on demand, the journal. It also writes the system inventory to the journal while the application is idle.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"

@@ -1,5 +1,5 @@
-// Adds the time of the rest of the scope to a sum, for blocks that run too often to be told one by one. Any
-// number of threads may share one pair of counters.
+// Adds the time of the rest of the scope to a sum, for blocks that run too often to be reported one by one.
+// Any number of threads may share one pair of counters.
 //
 //     std::atomic<UInt64> g_ticks, g_hits;
 //     const TimeAccumulator timer(g_ticks, g_hits, isTimed);
