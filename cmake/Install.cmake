@@ -20,6 +20,7 @@ if(BEDROCK_TESTS)
         -DCMAKE_CXX_VISIBILITY_PRESET=hidden --test-command app)
     add_test(NAME Installation.CanBeOpenedAtRunTime
         COMMAND sh -c "ldd '${installed}/lib/Bedrock/Bedrock.so' | { ! grep 'not found'; }")
+    set_tests_properties(Installation.ServesAnotherProject PROPERTIES ENVIRONMENT PLATFORM_STATE=${CMAKE_BINARY_DIR}/OtherProject/State)
     set_tests_properties(Installation.IsLaidOut PROPERTIES FIXTURES_SETUP installation)
     set_tests_properties(Installation.ServesAnotherProject Installation.CanBeOpenedAtRunTime
         PROPERTIES FIXTURES_REQUIRED installation)

@@ -1,4 +1,4 @@
-// Where time goes: blocks of code are timed, and the journal tells them. What they time is a function that
+// Where time goes: blocks of code are timed, and the journal reports them. What they time is a function that
 // gives one result after the other and goes on where it paused.
 #include "Host.h"
 

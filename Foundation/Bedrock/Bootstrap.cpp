@@ -33,7 +33,7 @@ void BootstrapInfo::run() {
     TuningConfiguration::loadFromIni(installedDirectory + u"\\debug.ini");
     TuningConfiguration::applySoftHeapLimit();
     phase = 4;
-    ManageLogging::changeActiveLog({}); // from here on comments are heard
+    ManageLogging::changeActiveLog({}); // from here on comments are recorded
     FYI::setCommentSink(ActiveLog::writeComment);
     FYI::fyiComment("bootstrap: switchable allocators configured");
     testConfigFolderArg = FileUtil::getTestConfigFolderFromCommandLine();
@@ -91,7 +91,7 @@ namespace {
 void nukeSingletons() noexcept {
     try {
         Singleton::_nukeAllFromOneDll(&DllBasedSingleton::dllRoots());
-    } catch (...) { // nobody is left to be told
+    } catch (...) { // nobody is left to report it to
     }
 }
 

@@ -1,4 +1,4 @@
-// The last initialiser of the library: it makes the managers and hears of threads. Its destructor runs before
+// The last initialiser of the library: it makes the managers and is notified of threads. Its destructor runs before
 // all others, when the process ends as well as when the library is unloaded.
 #include "Bedrock/Core/Life/DllStatics.h"
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
@@ -53,7 +53,7 @@ DllStatics g_statics = {.libraryName = "Bedrock",
                         .instance = nullptr,
                         .resourceNames = ManageResourceMap::s_coreNames};
 
-// In this order they hear of the life cycle, and in reverse they die. Making them here, on the loading
+// In this order they are notified of the life cycle, and in reverse they die. Making them here, on the loading
 // thread, spares the first user the wait.
 void makeManagers() {
     ManageManagers::singleton();

@@ -20,7 +20,7 @@ struct Worker {
 
 Worker& worker() { return sharedInstance<Worker>(); }
 
-// Where nobody tells of workers or clients there are none: the journal of the product begins before its user
+// Where nobody reports workers or clients there are none: the journal of the product begins before its user
 // interface is there.
 bool isProduct() {
     return getManageUI().isUIPresent() || worker().isForOstin ||

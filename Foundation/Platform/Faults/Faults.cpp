@@ -216,7 +216,7 @@ void onSignal(int signal, siginfo_t* info, void* context) {
     getcontext(&thread);
     EXCEPTION_POINTERS fault = {&record, &thread};
     platform::FaultSearch{&fault, nullptr}.run();
-    std::signal(SIGABRT, SIG_DFL); // it was told already
+    std::signal(SIGABRT, SIG_DFL); // it was reported already
     if (g_terminateBefore) g_terminateBefore();
     std::abort();
 }

@@ -54,7 +54,7 @@ int lockFor(DWORD access, DWORD sharing) {
     return (access & GENERIC_WRITE) || !(sharing & FILE_SHARE_READ) ? LOCK_EX : LOCK_SH;
 }
 
-// Runs `step(done)` until all is moved, nothing more comes, or it fails; answers whether it did not fail.
+// Runs `step(done)` until all is moved, nothing more comes, or it fails; returns whether it did not fail.
 template <class Step> bool transfer(DWORD count, DWORD& done, Step step) {
     done = 0;
     while (done < count) {

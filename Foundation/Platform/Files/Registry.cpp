@@ -93,7 +93,7 @@ public:
     Statement& operator=(const Statement&) = delete;
 
     bool hasRow() { return step() == SQLITE_ROW; }
-    // For a statement that changes a row; without one to change it answers "not found".
+    // For a statement that changes a row; without one to change it returns "not found".
     DWORD run() {
         switch (step()) {
         case SQLITE_DONE:
@@ -146,7 +146,7 @@ DWORD refusal(HKEY key, DWORD access) {
     return (recordOf(key).access & access) == access ? ERROR_SUCCESS : ERROR_ACCESS_DENIED;
 }
 
-// Calls `take` with each name of a path, until it answers an error.
+// Calls `take` with each name of a path, until it returns an error.
 template <class Take> DWORD walk(std::u16string_view path, Take take) {
     while (!path.empty()) {
         const std::size_t end = std::min(path.find(u'\\'), path.size());

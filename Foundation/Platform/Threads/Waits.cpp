@@ -163,7 +163,7 @@ DWORD WaitForMultipleObjects(DWORD count, const HANDLE* handles, BOOL all, DWORD
 
 BOOL CCriticalSection::Lock(DWORD milliseconds) {
     if (milliseconds == INFINITE) return !pthread_mutex_lock(&m_sect.mutex);
-#ifdef __SANITIZE_THREAD__ // it does not hear of locks by another clock
+#ifdef __SANITIZE_THREAD__ // it is not notified of locks by another clock
     constexpr clockid_t clock = CLOCK_REALTIME;
     constexpr auto lock = [](pthread_mutex_t* mutex, clockid_t, const timespec* end) {
         return pthread_mutex_timedlock(mutex, end);

@@ -16,7 +16,7 @@
 class Singleton;
 
 // The singletons of one library. A module that is unloaded before Bedrock keeps roots of its own, tears them
-// down in its last destructor, and its singletons answer them from a function `dllRoots()`.
+// down in its last destructor, and its singletons return them from a function `dllRoots()`.
 struct DllRoots {
     std::atomic<Singleton*> singletons = nullptr;
     std::atomic<Singleton*> threadLocals = nullptr;
@@ -70,7 +70,7 @@ public:
     // For code that must not make one: at the end of a thread or of the process.
     static T* singletonIfExists() { return static_cast<T*>(slot().get()); }
 
-    // T hides it to make the singletons that must outlive it, and to name the broadcasts that it answers.
+    // T hides it to make the singletons that must outlive it, and to name the broadcasts that it receives.
     static void establishPrecursors() {}
 
     void _breakIdentity() override {

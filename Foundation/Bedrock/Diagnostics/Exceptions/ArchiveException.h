@@ -1,5 +1,5 @@
 // Every failure of reading or writing an archive: an `Archive::Exception` with one of these causes, thrown by
-// pointer. It tells the user what happened in the words of the application.
+// pointer. Its message for the user comes from the resources.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

@@ -18,7 +18,7 @@ Registry& registry() {
     return classes;
 }
 
-// Puts a class, or none, in the place of the one that has the name, and answers that one. Nothing when the
+// Puts a class, or none, in the place of the one that has the name, and returns that one. Nothing when the
 // name is unknown.
 std::optional<JournalDataClass*> replaceClass(const AString& name, JournalDataClass* replacement) {
     const std::lock_guard lock(g_lock);

@@ -163,7 +163,7 @@ void ADynamicLinkLibraryMap::terminateBackgroundLoading() {
 }
 
 void ReceiverForTerminatingBackgroundLoading::establishPrecursors() {
-    ManageThreadPool::singleton(); // hears of the end later, when no loader runs any more
+    ManageThreadPool::singleton(); // is notified of the end later, when no loader runs any more
     BroadcastType::addReceiver<
         &ReceiverForTerminatingBackgroundLoading::processBroadcastManagerStateChange>();
 }

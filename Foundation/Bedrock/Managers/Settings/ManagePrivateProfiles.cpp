@@ -10,7 +10,7 @@ namespace {
 
 constexpr int longestValue = 9999;
 
-// A missing file reads as an empty one. One that is there but cannot be used is told.
+// A missing file reads as an empty one. One that is there but cannot be used is reported.
 IniFile readIniFile(const AString& path) {
     IniFile file;
     if (file.read(path)) return file;

@@ -25,7 +25,7 @@ public:
     std::vector<int> heard;
 };
 
-TEST(OptionBroadcasts, ReachWhoAnswersThem) {
+TEST(OptionBroadcasts, ReachTheirReceivers) {
     Listener& listener = Listener::singleton();
     BroadcastSSOStatus::broadcastSSOStatus(SSOStatus(3));
     BroadcastDisciplineOptionChange().broadcast();

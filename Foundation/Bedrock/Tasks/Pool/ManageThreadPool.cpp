@@ -31,7 +31,7 @@ struct ManageThreadPool::Job {
     std::shared_ptr<Task> owner = {};
     std::shared_ptr<CEvent> completion = {};
 
-    // Calls `beforeLastWord` before the last thing that others hear of the task.
+    // Calls `beforeLastWord` before the last thing that others learn of the task.
     template <class Call> void run(const Call& beforeLastWord) {
         const platform::FaultScope crash(tellOfCrash, completion.get());
         const bool endsWithResults = !completion && !task->shouldAcquireTaskOwnership();

@@ -86,7 +86,7 @@ void CostAccumulator::reportAll() {
 
 ThreadTaskScope::ThreadTaskScope(CostAccumulator& accumulator, unsigned scopeNumber)
     : TaskScope(scopeNumber), m_current(*tasking().pushpopCostAccumulator(), &accumulator) {
-    ManageCostAccumulation::singleton().local(); // a thread that has none hears of no task
+    ManageCostAccumulation::singleton().local(); // a thread that has none is notified of no task
     m_transition.broadcastTransition(TransitionKind::Task, EnterOrLeave::Enter);
 }
 

@@ -39,7 +39,7 @@ std::string stream(const std::string& bytes, DWORD type) {
 
 } // namespace
 
-TEST(DumpFileDeathTest, TellsWhatFailedAndWhere) {
+TEST(DumpFileDeathTest, ReportsWhatFailedAndWhere) {
     const CString path = inTestFolder(u"crash.dmp");
     const auto crash = [&] {
         static CString s_path = path;

@@ -95,7 +95,7 @@ TEST(FaultTranslator, TakesMemoryAboveTheStackForNoOverflow) {
     EXPECT_EQ(s_code, EXCEPTION_ACCESS_VIOLATION);
 }
 
-TEST(FaultScope, HearsWhatPassesItInnermostFirst) {
+TEST(FaultScope, ReceivesWhatPassesItInnermostFirst) {
     SKIP_UNDER_TSAN();
     std::string heard;
     const auto hear = [](void* context, EXCEPTION_POINTERS* fault) {
@@ -144,7 +144,7 @@ TEST(VectoredHandler, ComesFirstAndMayResume) {
     RemoveVectoredExceptionHandler(resume);
 }
 
-TEST_F(FaultsDeathTest, TheFilterHearsWhatNobodyHandledOnEveryThread) {
+TEST_F(FaultsDeathTest, TheFilterReceivesWhatNobodyHandledOnEveryThread) {
     const struct {
         const char* name;
         void (*fails)();

@@ -100,7 +100,7 @@ TEST(CStdioFile, TextHasLineFeedsInMemoryAndBothCharactersOnDisk) {
     EXPECT_EQ(line, u"caf\u00E9");
 }
 
-TEST(CStdioFile, AFullDiskIsToldAtTheLatestWhenClosing) {
+TEST(CStdioFile, AFullDiskIsReportedAtTheLatestWhenClosing) {
     CStdioFile file(inTestFolder(u"full"), CFile::modeCreate | CFile::modeWrite);
     file.Write(std::string(200, 'x').data(), 200);
     const FullDisk disk(100);

@@ -31,14 +31,14 @@ std::string textOf(const std::vector<platform::Device>& devices) {
 
 } // namespace
 
-TEST(Inventory, TellsThisMachine) {
+TEST(Inventory, ReportsThisMachine) {
     const std::string system = textOf(platform::operatingSystems());
     EXPECT_NE(system.find("Caption="), system.npos);
     EXPECT_NE(system.find("TotalVisibleMemorySize="), system.npos);
     EXPECT_NE(textOf(platform::processors()).find("Name="), system.npos);
 }
 
-TEST(Inventory, TellsOneProcessorForEachSocket) {
+TEST(Inventory, ReportsOneProcessorForEachSocket) {
     const auto core = [](int number, int socket) {
         return "processor\t: " + std::to_string(number) +
                "\nvendor_id\t: Maker\ncpu family\t: 6\nmodel\t\t: 2\nmodel name\t: Fast One\ncpu MHz\t\t: "
@@ -54,7 +54,7 @@ TEST(Inventory, TellsOneProcessorForEachSocket) {
               "Name=Fast One; Revision=2; \n");
 }
 
-TEST(Inventory, TellsAdaptersWithTheirScreensAndPrinters) {
+TEST(Inventory, ReportsAdaptersWithTheirScreensAndPrinters) {
     writeFile("/sys/class/drm/card0/device/uevent", "DRIVER=swift\nPCI_CLASS=30000\nPCI_ID=8086:3E92\n");
     writeFile("/sys/class/drm/card0-DP-1/status", "disconnected\n");
     writeFile("/sys/class/drm/card0-DP-2/status", "connected\n");

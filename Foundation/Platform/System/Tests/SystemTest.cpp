@@ -58,7 +58,7 @@ TEST(System, ListsProcessesAndModules) {
     }));
 }
 
-TEST(MessageBox, WithoutAScreenAnswersTheDefaultButtonAndTellsTheDebugger) {
+TEST(MessageBox, WithoutAScreenReturnsTheDefaultButtonAndReportsTheDebugger) {
     static CString told;
     platform::setDebugOutput([](const TCHAR* text) { told += text; });
     EXPECT_EQ(MessageBoxW(nullptr, u"Save?", u"Model", MB_YESNO | MB_DEFBUTTON2), 7);

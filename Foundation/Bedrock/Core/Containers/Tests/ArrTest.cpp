@@ -142,7 +142,7 @@ TEST(Arr, OwnsItsElements) {
     EXPECT_FALSE(moved[2]);
 }
 
-TEST(Arr, TellsADamagedHeader) {
+TEST(Arr, ReportsADamagedHeader) {
     ReportRecorder reports;
     alignas(16) std::byte storage[32] = {};
     void* const data = storage + sizeof(ArrHdr);

@@ -49,7 +49,7 @@ TEST(StringUtil, JoinsWithinALimitAndSplits) {
     EXPECT_EQ(findInArr(parts, u"a", 99, true), -1);
 }
 
-TEST(StringUtil, TellsHowManyItemsAListLeavesOut) {
+TEST(StringUtil, ReportsHowManyItemsAListLeavesOut) {
     ResourceId::s_loadString = [](const ResourceId&, AString& text) {
         text = u"and %1!d! more";
         return true;

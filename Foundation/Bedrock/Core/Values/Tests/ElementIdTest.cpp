@@ -94,7 +94,7 @@ TEST(ElementIdIndexPairSet, FindsTheSameIdsWithAnInverseAndWithout) {
     }
 }
 
-TEST(IndexElementIdPairSet, FindsWhatItHoldsAndTellsIt) {
+TEST(IndexElementIdPairSet, FindsWhatItHoldsAndReportsIt) {
     IndexElementIdPairSet set;
     set.insert(2, ElementId(6));
     set.insert(1, ElementId());

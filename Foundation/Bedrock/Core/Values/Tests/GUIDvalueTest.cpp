@@ -60,7 +60,7 @@ TEST(GUIDradix32, IsReadFromTheTextItGives) {
 
 namespace {
 
-// Ends the process with the number of the first GUID that a run makes, and tells of its warnings.
+// Ends the process with the number of the first GUID that a run makes, and reports its warnings.
 void makeSyntheticGUIDs(int count) {
     ReportRecorder reports;
     DebugModes::DebugModeManager::getInstance().setMode("SyntheticGUIDs", true);

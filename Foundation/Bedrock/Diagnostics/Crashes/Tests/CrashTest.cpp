@@ -108,7 +108,7 @@ TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
     }
 }
 
-TEST_F(CrashesDeathTest, AreToldThoughTheStackIsDamaged) {
+TEST_F(CrashesDeathTest, AreReportedThoughTheStackIsDamaged) {
     SKIP_UNDER_TSAN();
     EXPECT_EXIT((systemHooks().hookUnhandledExceptionsInUIless(), overwriteStack()),
                 testing::ExitedWithCode(106), "");
@@ -117,7 +117,7 @@ TEST_F(CrashesDeathTest, AreToldThoughTheStackIsDamaged) {
     EXPECT_EQ(countDumps(), 1);
 }
 
-TEST_F(CrashesDeathTest, AreToldThoughTheWriterOfTheJournalWaitsForTheThread) {
+TEST_F(CrashesDeathTest, AreReportedThoughTheWriterOfTheJournalWaitsForTheThread) {
     const auto run = [] {
         systemHooks().hookUnhandledExceptionsInUIless();
         const SafeArchiveScope journal;
@@ -188,7 +188,7 @@ TEST_F(CrashesDeathTest, OfARunThatAHarnessDrivesEndInOrder) {
     }
 }
 
-TEST_F(CrashesDeathTest, OfTheManagedRuntimeAreToldInItsWords) {
+TEST_F(CrashesDeathTest, OfTheManagedRuntimeAreReportedInItsWords) {
     const auto run = [] {
         systemHooks().hookUnhandledExceptionsInUIless();
         systemHooks().trackManagedException({u"A reference is null", u"at Walls.Join()"});
@@ -202,7 +202,7 @@ TEST_F(CrashesDeathTest, OfTheManagedRuntimeAreToldInItsWords) {
         EXPECT_NE(notes.find(text), notes.npos) << notes;
 }
 
-TEST_F(CrashesDeathTest, AreToldFromASoftExit) {
+TEST_F(CrashesDeathTest, AreReportedFromASoftExit) {
     EXPECT_EXIT(systemHooks().softexit(7), testing::ExitedWithCode(7), "");
     const std::string notes = takeNotes();
     EXPECT_NE(notes.find("softexit nCode = 7\nBC: 0,0,1\n"), notes.npos) << notes;

@@ -58,7 +58,7 @@ TEST(ApplicationException, ReportsWhereItIsNotExpected) {
     }
 }
 
-TEST(ApplicationException, TellsOfItsDumpOnceAndIsCaughtByEveryBase) {
+TEST(ApplicationException, ReportsItsDumpOnceAndIsCaughtByEveryBase) {
     const ReportRecorder reports;
     const CentralModelContentionRetryDismissedException original(g_id, "Ann works on it", true);
     ASSERT_EQ(reports.warnings.size(), 1u);

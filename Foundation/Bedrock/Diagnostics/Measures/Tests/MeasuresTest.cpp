@@ -76,7 +76,7 @@ TEST_F(MeasuresTest, RatesAtTheLimitsAreNominal) {
     EXPECT_EQ(_countTooHigh().getCount(), 1);
 }
 
-TEST_F(MeasuresTest, ASnapshotTellsItsRoundedPercentage) {
+TEST_F(MeasuresTest, ASnapshotReportsItsRoundedPercentage) {
     const struct {
         int low, high, position, percentage;
     } cases[] = {{0, 3, 1, 33}, {0, 3, 2, 67}, {10, 10, 11, 100}, {-2'000'000'000, 2'000'000'000, 0, 50}};

@@ -60,7 +60,7 @@ TEST_F(MemoryNotes, ADeltaIsNotedFromTenMegabytesOn) {
                     "RAM: Avail -2 -> 3998 MB, Used 100 MB")));
 }
 
-TEST_F(MemoryNotes, AScopeTellsWhatItUsed) {
+TEST_F(MemoryNotes, AScopeReportsWhatItUsed) {
     {
         const AutoMemoryStatistics statistics("regenerate", true);
         const AutoWarnMemoryUsageBeyondThreshold loud("regenerate", 0), quiet("regenerate", 3 * 1024);

@@ -72,7 +72,7 @@ TEST(DbgWarnSuppressKey, SilencesAWarningOnOneThreadForAScope) {
     EXPECT_EQ(reports.warnings[0], u"Warning suppression key can be registered only once");
 }
 
-TEST(DbgWarnInfo, TellsWhatAndWhere) {
+TEST(DbgWarnInfo, ReportsWhatAndWhere) {
     DbgWarnInfo warning(DbgWarnSeverity::Warn, u"a \"b\"", u"Ann", {}, u"F", 12);
     warning.flags = DbgWarnInfo::Asynchronous;
     EXPECT_EQ(warning.composeWarningMessage(DbgWarnMessageType::Plain), u"DBG_WARN: a 'b': line 12 of F.");

@@ -117,7 +117,7 @@ TEST_F(Application, NothingIsShownWhileASensitiveScopeIsOpen) {
     EXPECT_THAT(s_shown, SizeIs(2));
 }
 
-TEST_F(Application, AJournalTellsWhichWarningsItExpects) {
+TEST_F(Application, AJournalDeclaresWhichWarningsItExpects) {
     const struct {
         const TCHAR *message, *owner;
         bool isExpected;

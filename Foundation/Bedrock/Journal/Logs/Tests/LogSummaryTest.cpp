@@ -18,7 +18,7 @@ std::vector<AString> summary() {
 
 } // namespace
 
-TEST(LogSummary, TellsWhatChangedSinceTheLastTime) {
+TEST(LogSummary, ReportsWhatChangedSinceTheLastTime) {
     summary();
     EXPECT_THAT(summary(), IsEmpty());
     ++_countPeeks();

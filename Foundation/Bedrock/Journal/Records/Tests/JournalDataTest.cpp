@@ -46,7 +46,7 @@ private:
     std::istringstream m_values;
 };
 
-// Reads the values into the record, and answers what it then writes.
+// Reads the values into the record, and returns what it then writes.
 std::string played(JournalData& record, const std::string& values) {
     const CString path = inTestFolder(u"values.txt");
     PlayingArchive archive(path);

@@ -22,7 +22,7 @@ using testing::StartsWith;
 namespace {
 
 void logTo(const TCHAR* name) {
-    // The first comment of a file tells of memory; the others only when it changes, which it does not here.
+    // The first comment of a file reports memory; the others only when it changes, which it does not here.
     platform::processMemory = [](PROCESS_MEMORY_COUNTERS*) -> BOOL { return false; };
     platform::memoryStatus = [](MEMORYSTATUSEX*) -> BOOL { return false; };
     SysUtil::checkMemoryDeltas(false);

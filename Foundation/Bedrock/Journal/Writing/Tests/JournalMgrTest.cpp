@@ -25,7 +25,7 @@ TEST(JournalMgr, IsMuteWhileAScopeSaysSo) {
     EXPECT_FALSE(getJournalMgr()->isMute());
 }
 
-TEST(JournalMgr, TellsAJournalByItsFirstCharacter) {
+TEST(JournalMgr, RecognisesAJournalByItsFirstCharacter) {
     writeContent(inTestFolder(u"journal.0001.TXT"), "' 0:< comment");
     writeContent(inTestFolder(u"notes.txt"), "notes");
     writeContent(inTestFolder(u"empty.txt"), "");

@@ -73,7 +73,7 @@ TEST(DynamicLibrary, IsLoadedAndFreedByManyThreads) {
     EXPECT_FALSE(isInProcess(u"Importer") || isInProcess(u"Loadable"));
 }
 
-TEST(DynamicLibrary, ThatIsMissingIsTold) {
+TEST(DynamicLibrary, ThatIsMissingIsReported) {
     const ReportRecorder reports;
     ADynamicLinkLibrary library;
     EXPECT_FALSE(library.loadLibrary("NoSuch.dll", true));

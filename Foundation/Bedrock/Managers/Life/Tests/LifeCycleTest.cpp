@@ -79,7 +79,7 @@ public:
     }
 };
 
-TEST(LifeCycle, IsHeardByManagersMadeMeanwhileOnTheWayUpOnly) {
+TEST(LifeCycle, ReachesManagersMadeMeanwhileOnTheWayUpOnly) {
     Joins::singleton();
     manageManagers().initAll();
     EXPECT_THAT(g_heard, ElementsAre("i 0"));

@@ -37,7 +37,7 @@ private:
 
 } // namespace
 
-TEST(DebugModes, TheProfileIsHeardLast) {
+TEST(DebugModes, TheProfileIsReadLast) {
     const DebugMode a("ModeA", DebugModeCategory::Tools, ""), b("ModeB", DebugModeCategory::Tools, ""),
         c("ModeC", DebugModeCategory::Tools, "");
     SetEnvironmentVariableW(u"OstinDebugModes", u"modea; ModeB=1 ModeC=x");

@@ -102,7 +102,7 @@ TEST(FileUtil, CreatesFoldersThatOthersCreateAtTheSameTime) {
     EXPECT_EQ(failures, 0);
 }
 
-TEST(FileUtil, TellsHowLongItLooksForFiles) {
+TEST(FileUtil, ReportsHowLongItLooksForFiles) {
     platform::steadyTime = [] {
         static Int64 now = 0;
         return now += 2 * platform::ticksPerSecond;

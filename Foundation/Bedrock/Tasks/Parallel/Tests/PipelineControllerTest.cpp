@@ -23,7 +23,7 @@ public:
     using PipelineController::PipelineController;
     using PipelineController::propagateExceptions;
 
-    // Sends the numbers from 1 to `count` through the stage, and answers them as they come out.
+    // Sends the numbers from 1 to `count` through the stage, and returns them as they come out.
     std::vector<int> run(int count, PipelineFilterMode mode, const std::function<void(int&)>& stage) {
         std::vector<int> numbers(count), results;
         std::iota(numbers.begin(), numbers.end(), 1);
@@ -64,7 +64,7 @@ TEST_F(Pipeline, TakesOneItemAtATimeWhenNoStageIsParallel) {
     EXPECT_EQ(Controller(monitor).run(0, Parallel, [](int&) {}), std::vector<int>());
 }
 
-TEST_F(Pipeline, WithAnArchiveLeavesOutTheItemsThatFailAndTellsOfTheFirst) {
+TEST_F(Pipeline, WithAnArchiveLeavesOutTheItemsThatFailAndReportsTheFirst) {
     AArchive archive(u"model.dat");
     Controller controller(monitor, &archive);
     const std::vector<int> results = controller.run(100, SerialInOrder, [](int& number) {

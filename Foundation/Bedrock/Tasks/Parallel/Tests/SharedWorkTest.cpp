@@ -42,7 +42,7 @@ TEST(ThreadedIteratorTask, ThreadsCoverASequenceBetweenThem) {
     EXPECT_EQ(walks[2].getCount(), 2);
 }
 
-TEST(ThreadedIteratorTask, AnswersAnExceptionWithOne) {
+TEST(ThreadedIteratorTask, ReturnsOneAfterAnException) {
     Walk walk(2);
     EXPECT_EQ(ThreadedIteratorTask::doAll(&walk), 1u);
     EXPECT_EQ(walk.getCount(), 2);

@@ -86,7 +86,7 @@ TEST(ThreadMonitor, DoesWhatTheUserChose) {
 
 class Forking : public testing::TestWithParam<const char*> {};
 
-TEST_P(Forking, RunsEveryFunctionAndTellsOfTheFirstException) {
+TEST_P(Forking, RunsEveryFunctionAndReportsTheFirstException) {
     setPrivateSettings(GetParam());
     ManageThreadPool::singleton().onApplicationOpen();
     ThreadMonitor monitor(u"Forking");

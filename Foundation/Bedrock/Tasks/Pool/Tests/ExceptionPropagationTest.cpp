@@ -62,7 +62,7 @@ TEST_F(Recording, NotesWhatHappenedInWhichWork) {
         DbgCrashException);
 }
 
-TEST(ExceptionPropagation, TellsOfWhatItLetsOut) {
+TEST(ExceptionPropagation, ReportsWhatItLetsOut) {
     int told = 0;
     EXPECT_THROW(ExceptionPropagation().structuredTry([] { throw 7; }, [&told] { ++told; }, Err::Success),
                  int);

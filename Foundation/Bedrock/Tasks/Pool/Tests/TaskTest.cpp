@@ -70,7 +70,7 @@ TEST(Task, LetsItsExceptionOutOnTheCallingThreadAndIsOverThen) {
     EXPECT_EQ(task.awaitResults(0), WAIT_OBJECT_0);
 }
 
-TEST(Task, HearsThatItIsJostledAlsoBeforeItsRunBegins) {
+TEST(Task, SeesThatItIsJostledAlsoBeforeItsRunBegins) {
     ManageThreadPool::singleton().onApplicationOpen();
     TaskEndStatus heard{}, heardAfterwards{};
     CEvent mayBegin;
@@ -88,7 +88,7 @@ TEST(Task, HearsThatItIsJostledAlsoBeforeItsRunBegins) {
     EXPECT_EQ(heardAfterwards, TaskEndStatus::NotJostled);
 }
 
-TEST(Task, TellsHowAWaitForItEnded) {
+TEST(Task, ReportsHowAWaitForItEnded) {
     ManageThreadPool::singleton().onApplicationOpen();
     CEvent mayEnd;
     TestTask task([&] { Task::awaitEvent(mayEnd); });

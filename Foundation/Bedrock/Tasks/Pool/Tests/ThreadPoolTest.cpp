@@ -109,7 +109,7 @@ TEST(ThreadPool, RunsOrRefusesWhatIsOfferedWhileTheManagersExit) {
     EXPECT_EQ(ManageThreadPool::singleton().getSlotCount(), 0);
 }
 
-TEST(TaskRunHandle, WaitsForItsTaskOrTellsItToStop) {
+TEST(TaskRunHandle, WaitsForItsTaskOrAsksItToStop) {
     ManageThreadPool& pool = openPool();
     bool isDone = false;
     auto shared = std::make_shared<TestTask>([&isDone] { isDone = true; });

@@ -108,7 +108,7 @@ TEST_F(QueuedFunctorTest, EndsTheProcessWithItsCode) {
     EXPECT_EXIT(pump(), ExitedWithCode(9), "");
 }
 
-TEST(MessageBoxHook, AnswersTheDefaultButtonWithoutAnApplication) {
+TEST(MessageBoxHook, ReturnsTheDefaultButtonWithoutAnApplication) {
     struct Case {
         unsigned type, none, second, third;
     } cases[] = {{0, 1, 1, 1}, {1, 1, 2, 1}, {2, 3, 4, 5}, {3, 6, 7, 2},

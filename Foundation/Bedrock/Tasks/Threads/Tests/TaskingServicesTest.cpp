@@ -33,7 +33,7 @@ public:
 
 Local::~Local() { g_locals -= &Service::singleton().local() == this; }
 
-TEST(MultiThreadedScope, TellsServicesHowWorkIsNested) {
+TEST(MultiThreadedScope, NotifiesServicesHowWorkIsNested) {
     Service& service = Service::singleton();
     {
         const MultiThreadedScope outer;

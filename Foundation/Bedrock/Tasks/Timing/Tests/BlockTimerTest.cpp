@@ -47,7 +47,7 @@ private:
 
 constexpr BlockTimerOptions always = {.threshold = 0};
 
-TEST_F(BlockTimerTest, TellsNestedBlocksAndTheGapsBetweenThem) {
+TEST_F(BlockTimerTest, ReportsNestedBlocksAndTheGapsBetweenThem) {
     {
         const BlockTimerToJournal outer("outer");
         EXPECT_EQ(BlockTimerToJournal::formatNestingLevel(), u" 1:<");
@@ -65,7 +65,7 @@ TEST_F(BlockTimerTest, TellsNestedBlocksAndTheGapsBetweenThem) {
     EXPECT_EQ(BlockTimerToJournal::formatNestingLevel(), u" 0:<");
 }
 
-TEST_F(BlockTimerTest, SaysHowMuchOfTheGapsIsInBlocksThatAreNotTold) {
+TEST_F(BlockTimerTest, SaysHowMuchOfTheGapsIsInBlocksThatAreNotReported) {
     {
         const BlockTimerToJournal outer("outer");
         letPass(0.2);
@@ -86,7 +86,7 @@ TEST_F(BlockTimerTest, SaysHowMuchOfTheGapsIsInBlocksThatAreNotTold) {
                     "  1.950000-- 1:<<outer/ALL_GAPS   0.950000/TurnOff_GAPs 53%/Threshold_GAPs 26%"));
 }
 
-TEST_F(BlockTimerTest, ABlockBelowItsThresholdIsNotTold) {
+TEST_F(BlockTimerTest, ABlockBelowItsThresholdIsNotReported) {
     const auto pass = [] {
         const BlockTimerToJournal timer("quick");
         letPass(0.1);
@@ -216,7 +216,7 @@ TEST_F(BlockTimerTest, StartLinesNameTheThreadOfABlock) {
                                      "             1:>>timer "));
 }
 
-TEST_F(BlockTimerTest, AStaticTimerTellsTheTimeSinceItsReset) {
+TEST_F(BlockTimerTest, AStaticTimerReportsTheTimeSinceItsReset) {
     BlockTimerToJournal session("session", {.isStatic = true});
     letPass(1);
     session.resetAndReport(BlockTimerCondition::Ended);

@@ -32,7 +32,7 @@ protected:
     CommentRecorder journal;
 };
 
-TEST_F(TimeKeepersTest, ATimeKeeperTellsTheShareOfEachTimer) {
+TEST_F(TimeKeepersTest, ATimeKeeperReportsTheShareOfEachTimer) {
     { const ATimeKeeperAdder nobodyKeeps(0); }
     ATimeKeeper keeper;
     const int joins = keeper.createTimer("joins"), idle = keeper.createTimer("idle");
