@@ -5,6 +5,7 @@
 // that differ only in case.
 #pragma once
 
+#include "Bedrock/Core/Classes/Persistent.h"
 #include "Platform/Base/Format.h"
 
 #include <atomic>
@@ -17,6 +18,8 @@ class _variant_t;
 
 class AString {
 public:
+    BEDROCK_PERSISTENT_VALUE(AString)
+
     constexpr AString() noexcept = default;
     AString(const AString& other) : m_text(other.m_text) { unshareIfDisabled(); }
     AString(AString&& other) noexcept = default;

@@ -1,13 +1,13 @@
 // The name of a user of the application. Names that differ only in case are the same user.
 #pragma once
 
-#include "Bedrock/Core/Containers/Allor.h"
+#include "Bedrock/Core/Classes/Persistent.h"
 #include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Text/AString.h"
 
 class Username {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(Username)
 
     Username() = default;
     Username(const char* name) : m_name(name) {}

@@ -1,13 +1,16 @@
 // A time stamp of objects: seconds since 1970, UTC. 0 means that no time is set.
 #pragma once
 
-#include "Bedrock/Core/Containers/Allor.h"
+#include "Bedrock/Core/Classes/Persistent.h"
 #include "Bedrock/Core/Text/AString.h"
 #include "Platform/Values/Calendar.h"
 
+class ClassUpgradeContext;
+class LongPair;
+
 class ATime {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(ATime)
 
     enum FormatsforDateTime {
         FileTime = 0,
@@ -34,6 +37,8 @@ public:
                                            LocaleforFormats locale);
 
 private:
+    void upgrade_bits(const LongPair& bits, const ClassUpgradeContext& context);
+
     DWORD m_msb = 0; // in this order in files
     DWORD m_lsb = 0;
 };

@@ -3,13 +3,13 @@
 // `OriginalElementId` keeps its number then.
 #pragma once
 
-#include "Bedrock/Core/Containers/Allor.h"
+#include "Bedrock/Core/Classes/Persistent.h"
 
 #include <compare>
 
 class Identifier {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(Identifier)
 
     constexpr Identifier() = default;
     explicit constexpr Identifier(int id) : m_id(id) {}
@@ -36,7 +36,7 @@ struct POD_DoNotUse_ElementId {
 
 class ElementId {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(ElementId)
 
     constexpr ElementId() = default;
     explicit constexpr ElementId(int id) : m_id(id) {}
@@ -56,7 +56,7 @@ private:
 // Issues consecutive identifiers. Not thread-safe.
 class IdentifierSource {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(IdentifierSource)
 
     constexpr IdentifierSource() = default;
     explicit constexpr IdentifierSource(int first) : m_last(Identifier(first).after(~0u)) {}
@@ -76,7 +76,7 @@ private:
 
 class OriginalElementId {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(OriginalElementId)
 
     constexpr OriginalElementId() = default;
     explicit constexpr OriginalElementId(int id) : m_id(id) {}

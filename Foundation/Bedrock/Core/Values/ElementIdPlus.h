@@ -14,7 +14,7 @@ class ADumpContext;
 // Ordered by the id alone.
 class ElementIdPlusIndex {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(ElementIdPlusIndex)
 
     using Key = ElementId;
     using Other = int;
@@ -38,7 +38,7 @@ private:
 // Ordered by the index alone.
 class IndexPlusElementId {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(IndexPlusElementId)
 
     using Key = int;
     using Other = ElementId;
@@ -61,7 +61,7 @@ private:
 
 class ElementIdIntPair {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(ElementIdIntPair)
 
     constexpr ElementIdIntPair() = default;
     constexpr ElementIdIntPair(ElementId id, int value) : m_elementId(id), m_int(value) {}
@@ -127,7 +127,7 @@ extern template class PairSet<IndexPlusElementId>;
 
 class ElementIdIndexPairSet : public PairSet<ElementIdPlusIndex> {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(ElementIdIndexPairSet)
 
     // Leaves `index` alone when the id is not there.
     Err lookupIndex(ElementId id, int* index) const;
@@ -143,7 +143,7 @@ using ElementIdIndexPairSetIter = ElementIdIndexPairSet::Iter;
 
 class IndexElementIdPairSet : public PairSet<IndexPlusElementId> {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(IndexElementIdPairSet)
 
     // Leaves `id` alone when the index is not there.
     Err lookupId(int index, ElementId* id) const;

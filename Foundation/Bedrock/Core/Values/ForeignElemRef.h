@@ -7,7 +7,7 @@
 
 class ForeignElemRef {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(ForeignElemRef)
 
     constexpr ForeignElemRef() = default;
     explicit constexpr ForeignElemRef(ElementId id) : m_id(id.asInteger()) {}

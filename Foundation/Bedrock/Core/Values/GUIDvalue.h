@@ -1,7 +1,7 @@
 // A globally unique identifier of schemas, add-ins and models. An invalid string gives the null GUID.
 #pragma once
 
-#include "Bedrock/Core/Containers/Allor.h"
+#include "Bedrock/Core/Classes/Persistent.h"
 #include "Bedrock/Core/Text/AString.h"
 
 #include <iosfwd> // declares std::string
@@ -10,7 +10,7 @@ enum GUIDconstructionOption { GUIDconstructNull = 0, GUIDconstructNew = 1 };
 
 class GUIDvalue {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(GUIDvalue)
 
     constexpr GUIDvalue() = default;
     // A new GUID is random. With the debug mode "SyntheticGUIDs" it is the next of a sequence, so that

@@ -8,7 +8,8 @@ class ADumpContext;
 
 class HostOrLinkElementId {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(HostOrLinkElementId)
+    static constexpr const char* hasPersistentName(int*) { return "RoomBoundingItem"; }
 
     constexpr HostOrLinkElementId() = default;
     explicit constexpr HostOrLinkElementId(ElementId host) : m_linkInstOrHostId(host) {}

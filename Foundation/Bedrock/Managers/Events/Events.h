@@ -19,6 +19,15 @@ void dumpEvent(ADumpContext& dc, const char* root, const char* event);
 // The dispatcher of one event class, made after that of its base class and destroyed before it.
 template <class E> struct DispatcherOf { typename E::Dispatcher value{E::s_name, E::parentDispatcher()}; };
 
+// Returns the one record of the event class E. It is registered on first use, and its module stays loaded.
+template <class E, class Base> const ARuntimeClass* runtimeClassOfEvent() {
+    static constinit ARuntimeClass s_ownCopy(
+        {.runtimeName = E::s_name, .size = sizeof(E), .getBase = &Base::s_GetARunTimeClass});
+    static ARuntimeClass* const s_record = &firstInProcess<E>(s_ownCopy);
+    static const ARuntimeClassInit s_init(s_record);
+    return s_record;
+}
+
 // What the two roots of all events share.
 template <class Root, class Policy> class RootEvent : public AObject, public ReferenceableClass {
 public:
@@ -31,11 +40,12 @@ public:
     void dump(ADumpContext& dc) const override {
         dumpEvent(dc, Root::s_name, getEventDispatcher().getUniqueName());
     }
-    static ARuntimeClass* s_GetARunTimeClass() { return &s_runtimeClass; }
-    ARuntimeClass* getRuntimeClass_() const override { return s_GetARunTimeClass(); }
+    static const ARuntimeClass* s_GetARunTimeClass() { return runtimeClassOfEvent<Root, AObject>(); }
+    const ARuntimeClass* getRuntimeClass_() const override { return s_GetARunTimeClass(); }
+    static const char* hasPersistentName(void*) { return nullptr; } // events are never stored
 
-private:
-    static inline constinit ARuntimeClass s_runtimeClass = {Root::s_name, &AObject::s_GetARunTimeClass};
+protected:
+    static const ARuntimeClass* getBaseClass() { return AObject::s_GetARunTimeClass(); }
 };
 
 // Observers read it.
@@ -61,11 +71,11 @@ public:
     static Dispatcher* parentDispatcher() { return &Base::getDispatcherStatic(); }
     Dispatcher& getEventDispatcher() const override { return getDispatcherStatic(); }
 
-    static ARuntimeClass* s_GetARunTimeClass() { return &s_runtimeClass; }
-    ARuntimeClass* getRuntimeClass_() const override { return s_GetARunTimeClass(); }
+    static const ARuntimeClass* s_GetARunTimeClass() { return runtimeClassOfEvent<E, Base>(); }
+    const ARuntimeClass* getRuntimeClass_() const override { return s_GetARunTimeClass(); }
 
-private:
-    static inline constinit ARuntimeClass s_runtimeClass = {E::s_name, &Base::s_GetARunTimeClass};
+protected:
+    static const ARuntimeClass* getBaseClass() { return Base::s_GetARunTimeClass(); }
 };
 
 // Asks for permission: any observer may refuse it.
