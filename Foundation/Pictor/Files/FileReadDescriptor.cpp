@@ -3,6 +3,9 @@
 #include "Pictor/Codecs/BoundedReader.h"
 #include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Codecs/CommonProperties.h"
+#include "Pictor/Pipeline/FilterFactory.h"
+#include "Pictor/Pipeline/Orient.h"
+#include "Pictor/Pipeline/Rounding.h"
 #include "Pictor/Pixels/ColorModels.h"
 #include "Pictor/Pixels/DataBuffer.h"
 #include "Pictor/Rows/BitRuns.h"
@@ -300,6 +303,20 @@ DirectTileReadInterface* FileReadDescriptor::tileReader() const {
 RowProviderPtr FileReadDescriptor::createRowProvider() const {
     auto* const frame = openFrame();
     return frame ? provideRows(frame->createRowIterator()) : nullptr;
+}
+
+RowProviderPtr FileReadDescriptor::createScaledRowProvider(double scale, ResampleKernel kernel) const {
+    if (!openFrame()) return nullptr;
+    const Size2i stored = size();
+    const Size2i target{std::max(truncateToInt(stored.width * scale), 1),
+                        std::max(truncateToInt(stored.height * scale), 1)};
+    Size2i lower, upper;
+    RowProviderPtr rows = chooseSubSampling(stored, target, lower, upper)
+                              ? subSampledRowProvider(stored, {0, 0}, lower == target ? lower : upper)
+                              : createRowProvider();
+    if (rows) rows = createScaleFilter(std::move(rows), target, kernel, {.useIntermediateScale = true});
+    if (!rows || orientation() == Orientation::TopLeft) return rows;
+    return std::make_unique<ReorientFilter>(std::move(rows), orientation());
 }
 
 RowProviderPtr FileReadDescriptor::regionRowProvider(const Size2i& regionSize, const Size2i& origin) const {

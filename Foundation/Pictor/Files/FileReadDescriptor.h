@@ -23,6 +23,7 @@ class ReadArgument;
 class ReadImageFileFrameInterface;
 class ReadImageFileInterface;
 class RowIteratorInterface;
+enum class ResampleKernel : unsigned;
 enum class FrameAccess : int;
 
 // The best way in which the pixels of a descriptor can be reached.
@@ -76,6 +77,9 @@ public:
     // Rows as stored, before the orientation. They stay readable when the descriptor is closed or destroyed.
     // Null when the frame cannot be read.
     RowProviderPtr createRowProvider() const;
+    // The upright frame at `scale` times its size, one pixel at least. Null when the frame cannot be read, and
+    // where `createScaleFilter` returns null.
+    RowProviderPtr createScaledRowProvider(double scale, ResampleKernel kernel) const;
     // The frame must support FrameAccess::Regions. Of 1-bit pixels the region may begin up to 7 pixels
     // earlier, at a whole byte: the provider's size tells.
     RowProviderPtr regionRowProvider(const Size2i& regionSize, const Size2i& origin) const;

@@ -74,4 +74,9 @@ void Image::paste(RowProviderPtr&& rows, const Size2i& position, bool transparen
     m_rep->paste(std::move(rows), position, transparent);
 }
 
+void Image::drawFrom(RowProviderPtr rows, const Size2i& position, bool transparent) {
+    auto* const bitmap = dynamic_cast<StaticImage*>(m_rep.get());
+    if (bitmap && rows && rows->isValid()) bitmap->pasteBottomUp(std::move(rows), position, transparent);
+}
+
 } // namespace Pictor

@@ -35,6 +35,9 @@ public:
                                                 const Size2i& origin, unsigned cacheTiles) const;
     // On an image never constructed it throws and leaves the provider with the caller.
     void paste(RowProviderPtr&&, const Size2i& position, bool transparent);
+    // Pastes into an image over a bottom-up bitmap: `position` counts from the top of the picture, which is the
+    // last row of the buffer. Does nothing for any other image, or for rows that are null or not valid.
+    void drawFrom(RowProviderPtr rows, const Size2i& position, bool transparent);
 
 private:
     explicit Image(std::unique_ptr<ImageImp>);

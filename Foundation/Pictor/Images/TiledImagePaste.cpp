@@ -1,4 +1,5 @@
 // How rows get into a tiled image and out of it.
+#include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Files/SourcePaging.h"
 #include "Pictor/Images/Image.h"
@@ -101,6 +102,21 @@ RowProviderPtr TiledImage::read(const Size2i& size, const Size2i& origin, Orient
                 return rows;
     }
     return createTiledRowComposer(*this, size, origin, orientation);
+}
+
+std::unique_ptr<FileReadDescriptor> TiledImage::openSubSamplingSource() const {
+    const std::lock_guard lock(m_sourceMutex);
+    // Once the image has left its file, that name may belong to another picture.
+    if (m_modified || !m_source || !m_source->isFileValid()) return nullptr;
+    if (m_source->orientation() != Orientation::TopLeft ||
+        !m_source->supportsAccess(FrameAccess::SubSampling))
+        return nullptr;
+    try {
+        return std::make_unique<FileReadDescriptor>(*m_source);
+    } catch (PICTORException* exception) {
+        const OwnedPictorException owned(exception);
+        return nullptr;
+    }
 }
 
 ImageContext* TiledImage::sharedContext() {

@@ -57,6 +57,12 @@ RowProviderPtr withModel(RowProviderPtr input, const DataModel& required) {
     return input;
 }
 
+RowProviderPtr withPixelSize(RowProviderPtr input, PixelSize required) {
+    if (!input->dataModel()->hasPixelSizeCode(required))
+        throw new ImageFilterException("No valid inputs", FilterFailure::NoInput);
+    return input;
+}
+
 // Four pixels at a time, turned so that each colour stands in a vector of its own.
 PICTOR_VECTORISED void graysOfFloats(const std::byte* __restrict pixels, std::byte* __restrict grays,
                                      int count, bool blueFirst) {

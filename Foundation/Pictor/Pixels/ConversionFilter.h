@@ -93,6 +93,8 @@ inline bool isBlueFirst(const RowProviderInterface& input) {
 
 // The input, converted to what a conversion requires; throws ImageFilterException* when it cannot be.
 RowProviderPtr withModel(RowProviderPtr input, const DataModel& required);
+// The input itself; throws the same when its pixels have another size.
+RowProviderPtr withPixelSize(RowProviderPtr input, PixelSize required);
 
 // --- work on a row
 

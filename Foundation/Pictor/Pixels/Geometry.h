@@ -17,6 +17,9 @@ struct Size2i {
     bool operator==(const Size2i&) const = default;
 };
 
+constexpr bool isEmpty(const Size2i& size) { return size.width < 1 || size.height < 1; }
+constexpr Size2i transposed(const Size2i& size) { return {size.height, size.width}; }
+
 // The last pixel inside a rectangle of this size.
 Size2i farCorner(const Size2i& origin, const Size2i& size);
 Size2i sizeBetween(const Size2i& farCorner, const Size2i& nearCorner);

@@ -17,6 +17,9 @@ int scanBitRun(BitCursor& cursor, int& value, int maximum);
 
 void setBitRun(void* target, int value, std::ptrdiff_t position, int count);
 
+// Clears the bits behind the last pixel of a line, up to the end of its byte.
+inline void clearPaddingBits(void* line, int width) { setBitRun(line, 0, width, -width & 7); }
+
 // `reversed` takes the last bit first.
 void copyBits(void* target, std::ptrdiff_t targetPosition, const void* source, std::ptrdiff_t sourcePosition,
               int count, bool reversed = false);

@@ -142,6 +142,13 @@ private:
 
 } // namespace
 
+void skipRowOf(RowProviderInterface& rows, DataBuffer& scratch) {
+    if (auto* const composer = dynamic_cast<RowComposer*>(&rows))
+        composer->skipRow();
+    else
+        rows.nextRow(scratch);
+}
+
 RowProviderPtr createTiledRowComposer(const TiledImage& image, const Size2i& size, const Size2i& origin,
                                       Orientation orientation) {
     if (!isKnown(orientation)) return nullptr;

@@ -18,6 +18,9 @@ public:
     virtual void skipRow() = 0;
 };
 
+// Passes over the next row of any provider. One that is no composer reads it into `scratch`.
+void skipRowOf(RowProviderInterface& rows, DataBuffer& scratch);
+
 // The region must lie inside the image, which must outlive the composer. Null for an unknown orientation.
 RowProviderPtr createTiledRowComposer(const TiledImage& image, const Size2i& size, const Size2i& origin,
                                       Orientation orientation);

@@ -4,6 +4,7 @@
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
+#include "Pictor/Pipeline/ImageViewTransform.h"
 #include "Pictor/Pixels/Tests/RowsInMemory.h"
 
 #include <algorithm>
@@ -23,16 +24,23 @@ std::atomic<bool> g_isDeleted = false;
 
 std::uint8_t pixelAt(int x, int y) { return std::uint8_t(x * 7 + y * 13 + x / 100); }
 
-class RegionRows : public SubRegionRowIteratorInterface {
+// Reduced rows are all of one value that tells the reduction.
+class RegionRows : public SubSamplingRowIteratorInterface {
 public:
     int rowBytes() const override { return width(); }
     void copyRow(DataBuffer& row) override {
+        if (m_reduced) {
+            std::memset(row.data(), m_region.size().width / width(), std::size_t(width()));
+            return;
+        }
         for (int x = m_region.minX; x <= m_region.maxX; ++x)
             row.as<std::uint8_t>()[x - m_region.minX] = pixelAt(x, m_y);
     }
     bool nextRow() override { return ++m_y <= m_region.maxY; }
-    int height() const override { return m_region.size().height; }
-    int width() const override { return m_region.size().width; }
+    int height() const override { return m_reduced.value_or(m_region.size()).height; }
+    int width() const override { return m_reduced.value_or(m_region.size()).width; }
+    void setSubSampledSize(const Size2i& size) override { m_reduced = size; }
+    void clearSubSampling() override { m_reduced.reset(); }
     void begin() override {
         EXPECT_FALSE(g_isDeleted);
         ++g_reads;
@@ -50,10 +58,11 @@ public:
 
 private:
     Rectangle2i m_region{{0, 0}, imageSize};
+    std::optional<Size2i> m_reduced;
     int m_y = 0;
 };
 
-class Frame : public ReadFrameBase, public DirectTileReadInterface {
+class Frame : public ReadFrameBase, public DirectTileReadInterface, public SubSamplingInterface {
 public:
     explicit Frame(FrameAccess access)
         : ReadFrameBase({.width = imageSize.width,
@@ -63,7 +72,13 @@ public:
                          .bitsPerPixel = 8}),
           m_access(access) {}
     bool supportsAccess(FrameAccess access) const override {
-        return access == FrameAccess::Rows || access == m_access;
+        return access == FrameAccess::Rows || access == m_access ||
+               (access == FrameAccess::Regions && m_access == FrameAccess::SubSampling);
+    }
+    bool chooseSubSampling(const Size2i& full, const Size2i&, Size2i& atOrBelow, Size2i& atOrAbove) override {
+        atOrBelow = {full.width / 10, full.height / 10};
+        atOrAbove = {full.width / 5, full.height / 5};
+        return m_access == FrameAccess::SubSampling;
     }
     std::unique_ptr<RowIteratorInterface> createRowIterator() override {
         return std::make_unique<RegionRows>();
@@ -163,4 +178,31 @@ TEST_F(SourcePaging, ImagesLeaveTheirFileTogether) {
         EXPECT_EQ(readRows(*image.rep()->read({1, 1}, {5, 5}))[0][0], 77);
         g_isDeleted = false;
     }
+}
+
+TEST_F(SourcePaging, ReducedViewsComeStraightFromAFileThatStillHoldsThePixels) {
+    const Codec codec(FrameAccess::SubSampling);
+    Image image = open(codec);
+    const auto firstPixelAt = [&](int width) {
+        ImageViewTransform view(image, {width, width});
+        view.setView({0, 0}, Vector2d(width, 0), Vector2d(0, width));
+        return readRows(*view.createRowProvider(ResampleKernel::Nearest))[0][0];
+    };
+    EXPECT_EQ(firstPixelAt(120), 10);
+    EXPECT_EQ(firstPixelAt(200), 5);
+    image.paste(std::make_unique<RowsInMemory>(*image.rep()->dataModel(), 1, Rows{{77}}), {0, 0},
+                /*transparent=*/false);
+    EXPECT_EQ(firstPixelAt(120), 77);
+}
+
+TEST_F(SourcePaging, ScaledRowsAreDecodedAtTheNextLargerSize) {
+    const auto scaled = [](FrameAccess access, double scale) {
+        const Codec codec(access);
+        const FileReadDescriptor file(FileSpecifier(StringBuffer(u"any")), &codec);
+        return readRows(*file.createScaledRowProvider(scale, ResampleKernel::Nearest));
+    };
+    EXPECT_EQ(scaled(FrameAccess::SubSampling, 0.1), Rows(100, Bytes(110, 10)));
+    EXPECT_EQ(scaled(FrameAccess::SubSampling, 0.125), Rows(125, Bytes(137, 5)));
+    EXPECT_EQ(scaled(FrameAccess::Rows, 0.5)[3][2], pixelAt(4, 6));
+    EXPECT_EQ(scaled(FrameAccess::Rows, 0.0001), Rows{{pixelAt(0, 0)}});
 }

@@ -1,0 +1,185 @@
+#include "Pictor/Pipeline/ImageViewTransform.h"
+
+#include "Pictor/Images/Image.h"
+#include "Pictor/Images/ImageRep.h"
+#include "Pictor/Pipeline/AffineView.h"
+#include "Pictor/Pipeline/FilterFactory.h"
+#include "Pictor/Pipeline/Orient.h"
+#include "Pictor/Pipeline/Rounding.h"
+#include "Pictor/Pipeline/Tests/TestRows.h"
+
+#include <cmath>
+
+namespace Pictor {
+namespace {
+
+using enum ResampleKernel;
+using ViewTest = SessionTest;
+using View = Matrix3x3::Frame;
+
+Rows drawn(const Image& image, const Size2i& target, const View& frame, ResampleKernel kernel = Mitchell) {
+    ImageViewTransform view(image, target);
+    view.setView(frame.origin, frame.xAxis, frame.yAxis);
+    const RowProviderPtr rows = view.createRowProvider(kernel);
+    if (!rows) return {};
+    EXPECT_EQ(rows->size(), target);
+    return readRows(*rows);
+}
+
+// The view that fills the target in an orientation.
+View filling(const Size2i& target, Orientation orientation) {
+    const double w = target.width, h = target.height;
+    const View views[] = {{{0, 0}, {w, 0}, {0, h}},    {{w, 0.0}, {-w, 0}, {0, h}},
+                          {{0.0, h}, {w, 0}, {0, -h}}, {{w, h}, {-w, 0}, {0, -h}},
+                          {{0, 0}, {0, h}, {w, 0}},    {{0.0, h}, {0, -h}, {w, 0}},
+                          {{w, 0.0}, {0, h}, {-w, 0}}, {{w, h}, {0, -h}, {-w, 0}}};
+    return views[int(orientation)];
+}
+
+// An image of that size, enlarged and turned about the center of the target.
+View centered(const Size2i& size, const Size2i& target, double zoom, double angle) {
+    Vector2d xAxis(size.width * zoom, 0), yAxis(0, size.height * zoom);
+    xAxis.rotate(angle);
+    yAxis.rotate(angle);
+    return {Point2d(target.width / 2.0, target.height / 2.0) + (xAxis + yAxis) * -0.5, xAxis, yAxis};
+}
+
+TEST_F(ViewTest, AReducedViewScalesThePixelsThatTheTargetReaches) {
+    const Image image(noisyRows(RgbModel(), {100, 80}));
+    EXPECT_EQ(drawn(image, {50, 40}, filling({50, 40}, Orientation::TopLeft)),
+              readRows(*createScaleFilter(image.rep()->read({99, 79}, {0, 0}), {50, 40}, Mitchell)));
+}
+
+TEST_F(ViewTest, AllOrientationsAreExactWhetherStreamedOrSampled) {
+    for (const Size2i size : {Size2i{4, 5}, {3, 2}, {600, 70}})
+        for (int code = 0; code < 8; ++code) {
+            const auto orientation = Orientation(code);
+            const Image image(noisyRows(RgbGrayModel(), size));
+            const Rows expected = readRows(*image.rep()->read(size, {0, 0}, orientation));
+            const Size2i target = orientedSize(size, orientation);
+            EXPECT_EQ(drawn(image, target, filling(target, orientation)), expected) << code;
+
+            auto oriented = std::make_unique<Orient>(noisyRows(RgbGrayModel(), size), orientation);
+            ReorientFilter restored(std::move(oriented), orientation);
+            EXPECT_EQ(readRows(restored), noise(RgbGrayModel(), size)) << code;
+        }
+}
+
+// Red and green of the image are its coordinates, so each target pixel tells where it was taken from.
+TEST_F(ViewTest, TurnedViewsLandWhereTheirAxesSay) {
+    const Size2i size{240, 200}, target{90, 70};
+    Rows coordinates(size.height);
+    for (int y = 0; y < size.height; ++y)
+        for (int x = 0; x < size.width; ++x)
+            coordinates[y].insert(coordinates[y].end(), {std::uint8_t(x), std::uint8_t(y), 0, 255});
+    const Image image(providerOf(RgbModel(), coordinates));
+    for (const double zoom : {0.3, 0.5, 1.0, 2.5})
+        for (double angle = 0; angle < 6.3; angle += 0.37) {
+            const View view = centered(size, target, zoom, angle);
+            const Matrix3x3 toImage = Matrix3x3::fromFrames(view, {{0, 0}, {240, 0}, {0, 200}});
+            const Rows rows = drawn(image, target, view);
+            const double margin = 3 / zoom + 3;
+            for (int y = 3; y < target.height - 3; ++y)
+                for (int x = 3; x < target.width - 3; ++x) {
+                    Point2d expected(x, y);
+                    expected.transform(toImage);
+                    const double depth =
+                        std::min({expected.x, expected.y, size.width - expected.x, size.height - expected.y});
+                    const std::uint8_t* const pixel = &rows[y][4 * x];
+                    if (depth < -margin) {
+                        ASSERT_EQ(pixel[3], 0) << zoom << " " << angle;
+                    }
+                    if (depth > margin) {
+                        ASSERT_LT(expected.distance({pixel[0], pixel[1]}), margin) << zoom << " " << angle;
+                    }
+                }
+        }
+}
+
+TEST_F(ViewTest, EveryModelIsDrawnAtAnyAngle) {
+    for (const auto& model : everyModel()) {
+        const Image image(noisyRows(*model, {50, 41}));
+        for (const double angle : {0.0, 0.3, 1.5707963267948966, 1.9})
+            for (const double zoom : {0.4, 1.0, 3.0, 500.0})
+                EXPECT_EQ(drawn(image, {33, 30}, centered({50, 41}, {33, 30}, zoom, angle)).size(), 30)
+                    << describe(*model);
+    }
+}
+
+TEST_F(ViewTest, AnEnlargedPixelEndsAtItsEdges) {
+    const Image dot(grays({{200}}));
+    EXPECT_EQ(drawn(dot, {32, 32}, filling({32, 32}, Orientation::TopLeft)), Rows(32, Bytes(32, 200)));
+    EXPECT_EQ(drawn(dot, {8, 1}, {{3, 0}, {4, 0}, {0, 4}}), (Rows{{0, 0, 0, 200, 200, 200, 200, 0}}));
+
+    const Image plain(grays(Rows(10, Bytes(10, 200))));
+    EXPECT_EQ(drawn(plain, {20, 20}, {{-5000, -5000}, {9000, 0}, {0, 9000}}), Rows(20, Bytes(20, 200)));
+    EXPECT_EQ(drawn(plain, {20, 20}, {{-8950, -8950}, {9000, 0}, {0, 9000}}), Rows(20, Bytes(20, 200)));
+    for (const double side : {10.0, 9000.0}) {
+        Rows corner(20, Bytes(20));
+        corner[18][18] = corner[18][19] = corner[19][18] = corner[19][19] = 200;
+        EXPECT_EQ(drawn(plain, {20, 20}, {{18, 18}, {side, 0}, {0, side}}), corner);
+    }
+}
+
+TEST_F(ViewTest, NothingIsBuiltForAViewThatShowsNothing) {
+    const Image image(noisyRows(RgbGrayModel(), {10, 10}));
+    const View views[] = {{{100, 0}, {10, 0}, {0, 10}},
+                          {{0, 0}, {0, 0}, {0, 10}},
+                          {{0, 0}, {10, 5}, {20, 10}},
+                          {{0, 0}, {NAN, 0}, {0, 10}},
+                          {{0, 0}, {1e11, 0}, {0, 10}}};
+    for (const View& view : views) EXPECT_EQ(drawn(image, {20, 20}, view), Rows());
+    EXPECT_EQ(drawn(Image(), {20, 20}, filling({20, 20}, Orientation::TopLeft)), Rows());
+}
+
+TEST_F(ViewTest, SkewedAxesAreSampled) {
+    const Image image(grays(Rows(4, Bytes{1, 2, 3, 4})));
+    EXPECT_EQ(drawn(image, {6, 3}, {{0, 0}, {4, 0}, {4, 4}}),
+              (Rows{{1, 2, 3, 4, 0, 0}, {0, 1, 2, 3, 4, 0}, {0, 0, 1, 2, 3, 4}}));
+}
+
+TEST_F(ViewTest, OnlyARotationThatIsSmallAlongTheWholeStripIsDropped) {
+    const Image image(noisyRows(RgbGrayModel(), {300, 300}));
+    const auto isDropped = [&](const Size2i& target, double angle) {
+        View turned{{0, 0}, {300, 0}, {0, 300}};
+        const Rows straight = drawn(image, target, turned);
+        turned.xAxis.rotate(angle);
+        turned.yAxis.rotate(angle);
+        return drawn(image, target, turned) == straight;
+    };
+    EXPECT_TRUE(isDropped({200, 10}, 0.003));
+    EXPECT_FALSE(isDropped({200, 10}, -0.003));
+    EXPECT_FALSE(isDropped({10, 200}, 0.3));
+}
+
+TEST_F(ViewTest, AChainOwnsTheImageItRenderedAndDrawsBottomUp) {
+    const Image image(grays({{1, 2}, {3, 4}}));
+    Bytes bitmap(16);
+    Image target(bitmap.data(), 16, 8, {2, 2}, RgbGrayModel());
+    const int images = PICTORSession::instance().imageCount();
+    RowProviderPtr rows = ImageViewTransform(image, {2, 2}).createRowProvider(Mitchell);
+    EXPECT_EQ(PICTORSession::instance().imageCount(), images + 1);
+    target.drawFrom(std::move(rows), {0, 0}, /*transparent=*/false);
+    EXPECT_EQ(PICTORSession::instance().imageCount(), images);
+    EXPECT_THAT((Bytes{bitmap[0], bitmap[1], bitmap[8], bitmap[9]}), testing::ElementsAre(3, 4, 1, 2));
+}
+
+TEST(AffineView, UnpackersPutRedFirst) {
+    using enum ChannelOrder;
+    EXPECT_EQ(unpackRgb16(0x801F, PackedLayout::Rgb555, RedFirst), 0xFF0000FF);
+    EXPECT_EQ(unpackRgb16(0x07FF, PackedLayout::Rgb565, BlueFirst), 0xFFFFFF00);
+    EXPECT_EQ(unpackRgb10(0x400003FF, RedFirst), 0x550000FF);
+    EXPECT_EQ(unpackRgb16i({65535, 32768, 0, 65535}, BlueFirst), 0xFFFF7F00);
+    EXPECT_EQ(unpackRgbHalf({0x3C00, 0x3800, 0, 0x3C00}, RedFirst), 0xFF007FFF);
+    EXPECT_EQ(unpackRgbFloat({1, NAN, 0, 1}, RedFirst), 0xFF0000FF);
+}
+
+TEST(Rounding, Saturates) {
+    EXPECT_EQ(ceilToInt(NAN), INT_MIN);
+    EXPECT_EQ(ceilToInt(3e9), INT_MAX);
+    EXPECT_EQ(roundToInt(2.5), 3);
+    EXPECT_EQ(roundToInt(-2.5), -2);
+}
+
+} // namespace
+} // namespace Pictor
