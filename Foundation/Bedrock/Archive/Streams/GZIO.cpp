@@ -1,0 +1,250 @@
+#include "Bedrock/Archive/Streams/GZIO.h"
+
+#include "Bedrock/Archive/Streams/Adler32.h"
+#include "Bedrock/Archive/Streams/ReadFully.h"
+#include "Bedrock/Archive/Streams/StreamFailure.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Bedrock/Journal/Records/JournalData.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#define ZLIB_CONST
+#include <zlib.h>
+
+static_assert(GZIO::StreamEnd == Z_STREAM_END && GZIO::DataError == Z_DATA_ERROR &&
+              GZIO::BufferError == Z_BUF_ERROR && int(GZIO::Flush::Finish) == Z_FINISH);
+
+struct gzio_stream {
+    explicit gzio_stream(bool writing) : isWriting(writing) {}
+    ~gzio_stream() { isWriting ? deflateEnd(&zlib) : inflateEnd(&zlib); }
+    gzio_stream(const gzio_stream&) = delete;
+
+    const bool isWriting;
+    z_stream zlib{};
+    int z_err = Z_OK;
+    bool z_eof = false; // the file has no more bytes
+    CFile* file = nullptr;
+    std::unique_ptr<CFile> ownFile;
+    UINT crc = 0;                    // of the uncompressed bytes so far
+    bool havePostCRC = false;        // the trailer has a third word
+    UINT postCRC = Adler32::Initial; // of the compressed bytes consumed so far
+    BYTE buffer[4096];               // compressed bytes on their way from or to the file
+};
+
+namespace {
+
+constexpr BYTE Header[10] = {0x1F, 0x8B, Z_DEFLATED, 0, 0, 0, 0, 0, 0, 11};
+enum HeaderField { Method = 2, Flags = 3, Time = 4 };
+enum HeaderFlag : BYTE { HeaderCrc = 0x02, Extra = 0x04, Name = 0x08, Comment = 0x10, Reserved = 0xE0 };
+constexpr int RawDeflateWindow = -15;
+constexpr int MemoryLevel = 8;
+
+bool isAtEnd(const CFile& file) { return file.GetLength() == file.GetPosition(); }
+
+// Returns false if the file ends first.
+bool skip(CFile& file, UINT count) {
+    for (BYTE byte; count > 0; --count)
+        if (file.Read(&byte, 1) != 1) return false;
+    return true;
+}
+
+bool skipText(CFile& file) {
+    for (BYTE byte; file.Read(&byte, 1) == 1;)
+        if (byte == 0) return true;
+    return false;
+}
+
+bool skipOptionalFields(CFile& file, BYTE flags) {
+    if (flags & Extra) {
+        BYTE length[2];
+        if (readFully(file, length, 2) != 2 || !skip(file, length[0] | length[1] << 8)) return false;
+    }
+    if (flags & Name && !skipText(file)) return false;
+    if (flags & Comment && !skipText(file)) return false;
+    return !(flags & HeaderCrc) || skip(file, 2);
+}
+
+bool announcesPostCRC(const BYTE* time) {
+    if (std::memcmp(time, "post", 4) == 0) return true;
+    if (std::memcmp(time, "tsop", 4) == 0) {
+        dbgWarn("you reversed the byte order!");
+        return true;
+    }
+    if (GZIO::getLong(time) != 0) dbgWarn("funny time-repurposed-as-havePostCRC");
+    return false;
+}
+
+GZIO::Status readHeader(gzio_stream& stream) {
+    CFile& file = *stream.file;
+    BYTE header[sizeof Header];
+    if (readFully(file, header, 2) != 2 || std::memcmp(header, Header, 2) != 0) return GZIO::BadHeader;
+    if (readFully(file, header + 2, 8) != 8 || isAtEnd(file)) return GZIO::BadHeader;
+    if (header[Method] != Z_DEFLATED || header[Flags] & Reserved) return GZIO::BadHeader;
+    stream.havePostCRC = announcesPostCRC(header + Time);
+    return skipOptionalFields(file, header[Flags]) && !isAtEnd(file) ? GZIO::Ok : GZIO::NothingAfterHeader;
+}
+
+void note(const char* text) { JournalData::fyiComment(text, /*timeStamped=*/false, /*bare=*/false); }
+
+// A later failed check hides an earlier one.
+void checkTrailer(gzio_stream& stream) {
+    const bool isVerbose = DebugModes::ExposeChecksumErrors.isSet();
+    BYTE trailer[12];
+    const UINT size = stream.havePostCRC ? 12 : 8;
+    UINT held = std::min(size, stream.zlib.avail_in);
+    std::copy_n(stream.zlib.next_in, held, trailer);
+    if (!stream.z_eof) held += readFully(*stream.file, trailer + held, size - held);
+
+    if (held < size) stream.z_err = GZIO::IncompleteTrailer;
+    if (held >= 4 && GZIO::getLong(trailer) != stream.crc) stream.z_err = GZIO::CrcMismatch;
+    if (held >= 8 && GZIO::getLong(trailer + 4) != UINT(stream.zlib.total_out))
+        stream.z_err = GZIO::SizeMismatch;
+    if (held == 12 && GZIO::getLong(trailer + 8) != stream.postCRC)
+        stream.z_err = GZIO::PostCrcMismatch;
+    else if (held == 12 && isVerbose)
+        note("postCRC ok");
+    if (isVerbose) note("closed zlib stream");
+}
+
+void writeBuffer(gzio_stream& stream) {
+    const UINT used = sizeof stream.buffer - stream.zlib.avail_out;
+    if (used > 0) stream.file->Write(stream.buffer, used);
+    stream.zlib.next_out = stream.buffer;
+    stream.zlib.avail_out = sizeof stream.buffer;
+}
+
+void readBuffer(gzio_stream& stream) {
+    const UINT count = stream.file->Read(stream.buffer, sizeof stream.buffer);
+    const bool hasFailed = count > sizeof stream.buffer;
+    if (hasFailed) stream.z_err = Z_ERRNO;
+    stream.zlib.next_in = stream.buffer;
+    stream.zlib.avail_in = hasFailed ? 0 : count;
+    stream.z_eof = stream.zlib.avail_in == 0;
+}
+
+} // namespace
+
+gzio_stream* GZIO::gz_open(const TCHAR* path, const TCHAR* mode, int, CFile* file, int level) {
+    TCHAR direction = 0;
+    for (; mode && *mode; ++mode) {
+        if (*mode == u'r' || *mode == u'w') direction = *mode;
+        if (*mode >= u'1' && *mode <= u'9') level = *mode - u'0';
+    }
+    if (!direction) return nullptr;
+
+    auto stream = std::make_unique<gzio_stream>(direction == u'w');
+    if (!file)
+        stream->ownFile =
+            std::make_unique<CFile>(path, stream->isWriting ? CFile::modeWrite : CFile::modeRead);
+    stream->file = file ? file : stream->ownFile.get();
+    z_stream& zlib = stream->zlib;
+    if (stream->isWriting) {
+        if (deflateInit2(&zlib, level, Z_DEFLATED, RawDeflateWindow, MemoryLevel, Z_DEFAULT_STRATEGY) != Z_OK)
+            return nullptr;
+        zlib.next_out = stream->buffer;
+        zlib.avail_out = sizeof stream->buffer;
+        stream->file->Write(Header, sizeof Header);
+    } else {
+        if (inflateInit2(&zlib, RawDeflateWindow) != Z_OK) return nullptr;
+        stream->z_err = readHeader(*stream);
+    }
+    return stream.release();
+}
+
+unsigned GZIO::gzread(gzio_stream* stream, void* buffer, unsigned length) {
+    if (!stream || stream->isWriting) return unsigned(StreamError);
+    if (length == 0 || (stream->z_err != Ok && stream->z_err != BufferError)) return 0;
+    z_stream& zlib = stream->zlib;
+    zlib.next_out = static_cast<Bytef*>(buffer);
+    zlib.avail_out = length;
+    do {
+        if (zlib.avail_in == 0 && !stream->z_eof) readBuffer(*stream);
+        if (stream->z_err == Z_ERRNO) break;
+        const Bytef* const input = zlib.next_in;
+        stream->z_err = inflate(&zlib, Z_NO_FLUSH);
+        if (stream->havePostCRC)
+            stream->postCRC = Adler32::accumulate(stream->postCRC, input, UINT(zlib.next_in - input));
+    } while (zlib.avail_out > 0 && stream->z_err == Ok && !stream->z_eof);
+
+    const unsigned count = length - zlib.avail_out;
+    stream->crc = UINT(crc32(stream->crc, static_cast<Bytef*>(buffer), count));
+    return count;
+}
+
+unsigned GZIO::gzwrite(gzio_stream* stream, const void* bytes, unsigned length) {
+    if (!stream || !stream->isWriting) return unsigned(StreamError);
+    if (length == 0) return 0;
+    z_stream& zlib = stream->zlib;
+    zlib.next_in = static_cast<const Bytef*>(bytes);
+    zlib.avail_in = length;
+    do {
+        if (zlib.avail_out == 0) writeBuffer(*stream);
+        stream->z_err = deflate(&zlib, Z_NO_FLUSH);
+    } while (zlib.avail_in > 0 && stream->z_err == Ok);
+    stream->crc = UINT(crc32(stream->crc, static_cast<const Bytef*>(bytes), length));
+    return length - zlib.avail_in;
+}
+
+int GZIO::gzflush(gzio_stream* stream, Flush flush) {
+    if (!stream || !stream->isWriting) return StreamError;
+    stream->zlib.avail_in = 0;
+    do {
+        writeBuffer(*stream);
+        stream->z_err = deflate(&stream->zlib, int(flush));
+        if (stream->z_err == BufferError) stream->z_err = Ok; // nothing was left to flush
+    } while (stream->z_err == Ok && stream->zlib.avail_out == 0);
+    writeBuffer(*stream);
+    stream->file->Flush();
+    return stream->z_err == StreamEnd ? Ok : stream->z_err;
+}
+
+int GZIO::gzclose(gzio_stream* stream) {
+    if (!stream) return StreamError;
+    try {
+        if (stream->isWriting && gzflush(stream, Flush::Finish) == Ok) {
+            putLong(stream->file, stream->crc);
+            putLong(stream->file, UINT(stream->zlib.total_in));
+        }
+        if (!stream->isWriting && stream->z_err == StreamEnd) checkTrailer(*stream);
+    } catch (...) {
+        const std::unique_ptr<gzio_stream> owned(stream);
+        StreamFailure::ignore([&] { stream->file->Abort(); });
+        throw;
+    }
+    return destroy(stream);
+}
+
+int GZIO::destroy(gzio_stream* stream) {
+    if (!stream) return StreamError;
+    const std::unique_ptr<gzio_stream> owned(stream);
+    try {
+        if (stream->file) stream->file->Close();
+    } catch (...) {
+        StreamFailure::ignore([&] { stream->file->Abort(); });
+        throw;
+    }
+    if (stream->z_err < 0) return stream->z_err;
+    return stream->file ? FileClosed : Ok;
+}
+
+int GZIO::getStatus(const gzio_stream& stream) { return stream.z_err; }
+bool GZIO::isWriting(const gzio_stream& stream) { return stream.isWriting; }
+void GZIO::forgetFile(gzio_stream& stream) { stream.file = nullptr; }
+
+void GZIO::forgiveEnd(gzio_stream& stream) {
+    if (!stream.z_eof || (stream.z_err != BufferError && stream.z_err != Ok)) return;
+    stream.z_err = Ok;
+    stream.z_eof = false;
+}
+
+UINT GZIO::getLong(const BYTE* bytes) {
+    return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | UINT(bytes[3]) << 24;
+}
+
+void GZIO::putLong(CFile* file, UINT value) {
+    for (int shift = 0; shift < 32; shift += 8) {
+        const BYTE byte = BYTE(value >> shift);
+        file->Write(&byte, 1);
+    }
+}
