@@ -18,6 +18,14 @@ namespace {
     CFileException::ThrowOsError(LONG(GetLastError()), path);
 }
 
+// The check whether a file exists refuses such a path, so it must not be opened, and perhaps emptied, either.
+bool refusesAsTooLong(const TCHAR* path) {
+    constexpr std::size_t longestPath = 259;
+    if (!path || wcslen(path) <= longestPath) return false;
+    SetLastError(ERROR_FILENAME_EXCED_RANGE);
+    return true;
+}
+
 DWORD sharingOf(UINT flags) {
     switch (flags & 0x70) {
     case CFile::shareDenyWrite:
@@ -80,7 +88,7 @@ BOOL CFile::Open(const TCHAR* path, UINT flags, CFileException* error) {
                               : flags & modeNew        ? CREATE_NEW
                               : flags & modeNoTruncate ? OPEN_ALWAYS
                                                        : CREATE_ALWAYS;
-    const HANDLE file = CreateFileW(path, accessOf(flags), sharingOf(flags), disposition, hintsOf(flags));
+    const HANDLE file = refusesAsTooLong(path) ? INVALID_HANDLE_VALUE : CreateFileW(path, accessOf(flags), sharingOf(flags), disposition, hintsOf(flags));
     if (file == INVALID_HANDLE_VALUE) {
         if (!error) return false;
         error->m_lOsError = LONG(GetLastError());
@@ -163,6 +171,7 @@ BOOL CFile::GetStatus(CFileStatus& status) const {
 }
 
 BOOL CFile::GetStatus(const TCHAR* path, CFileStatus& status) {
+    if (refusesAsTooLong(path)) return false;
     const std::string native = platform::toNative(path);
     struct statx found;
     if (statx(AT_FDCWD, native.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &found) != 0) {

@@ -11,7 +11,7 @@ namespace {
 constexpr std::size_t bufferSize = 16384;
 }
 
-CStdioFile::CStdioFile(const TCHAR* path, UINT flags) : CFile(path, flags), m_isText(flags & typeText) {}
+CStdioFile::CStdioFile(const TCHAR* path, UINT flags) : CFile(path, flags), m_isText(flags & typeText), m_isBinary(flags & typeBinary) {}
 
 CStdioFile::~CStdioFile() {
     if (m_hFile == INVALID_HANDLE_VALUE) return;
@@ -24,6 +24,7 @@ CStdioFile::~CStdioFile() {
 
 BOOL CStdioFile::Open(const TCHAR* path, UINT flags, CFileException* error) {
     m_isText = flags & typeText;
+    m_isBinary = flags & typeBinary;
     return CFile::Open(path, flags, error);
 }
 
@@ -69,6 +70,16 @@ UINT CStdioFile::Read(void* buffer, UINT count) {
 }
 
 BOOL CStdioFile::ReadString(CString& line) {
+    if (!m_isBinary) return ReadMultiByteString(line);
+    std::u16string text;
+    TCHAR unit = 0;
+    bool hasUnit;
+    while ((hasUnit = Read(&unit, sizeof unit) == sizeof unit) && unit != u'\n') text += unit;
+    line = CString(text.data(), int(text.size()));
+    return hasUnit || !text.empty();
+}
+
+BOOL CStdioFile::ReadMultiByteString(CString& line) {
     std::string text;
     int byte;
     while ((byte = readTextByte()) >= 0 && byte != '\n') text += char(byte);
@@ -87,6 +98,7 @@ void CStdioFile::Write(const void* data, UINT count) {
 }
 
 void CStdioFile::WriteString(const TCHAR* text) {
+    if (m_isBinary) return Write(text, UINT(wcslen(text) * sizeof(TCHAR)));
     const std::string bytes = platform::utf8(text);
     Write(bytes.data(), UINT(bytes.size()));
 }

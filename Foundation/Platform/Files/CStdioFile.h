@@ -1,5 +1,6 @@
 // A buffered file for lines of text. Opened with typeText, it has LF in memory where there is CR LF on disk;
-// text is kept in UTF-8, and bytes that are none are read as Windows-1252.
+// text is kept in UTF-8, and bytes that are none are read as Windows-1252. Opened with typeBinary, its
+// strings are UTF-16.
 #pragma once
 
 #include "Platform/Files/CFile.h"
@@ -13,6 +14,7 @@ class CStdioFile : public CFile {
     ~CStdioFile() override;
 
     BOOL ReadString(CString& line); // without its end; false when there is no more
+    BOOL ReadMultiByteString(CString& line); // the same for 8-bit text, however the file was opened
     void WriteString(const TCHAR* text);
 
     UInt64 GetPosition() const override;
@@ -36,4 +38,5 @@ private:
     std::size_t m_next = 0;
     bool m_isWriting = false;
     bool m_isText = false;
+    bool m_isBinary = false;
 };

@@ -1,5 +1,7 @@
 #include "Platform/Files/FileReplacement.h"
 
+#include "Platform/Files/FileHold.h"
+
 #include <atomic>
 #include <cerrno>
 #include <climits>
@@ -12,7 +14,10 @@
 namespace platform {
 
 bool renameFile(const std::string& from, const std::string& to, bool mayReplace) {
-    if (mayReplace) return rename(from.c_str(), to.c_str()) == 0;
+    if (mayReplace) {
+        const FileHold target(to, FileHold::Purpose::Remove);
+        return target && rename(from.c_str(), to.c_str()) == 0;
+    }
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
     if (errno != EINVAL) return false;
     // This file system cannot refuse an existing target by itself.
@@ -31,8 +36,11 @@ FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
         return;
     }
     const std::string folder = m_target.substr(0, m_target.find_last_of('/') + 1);
-    const std::string temporary = folder + ".new" + std::to_string(getpid()) + "." + std::to_string(++s_next);
-    m_descriptor = open(temporary.c_str(), O_CREAT | O_EXCL | O_CLOEXEC | O_RDWR, 0666);
+    std::string temporary;
+    do { // a process of the same id may have been killed here
+        temporary = folder + ".new" + std::to_string(getpid()) + "." + std::to_string(++s_next);
+        m_descriptor = open(temporary.c_str(), O_CREAT | O_EXCL | O_CLOEXEC | O_RDWR, 0666);
+    } while (m_descriptor < 0 && errno == EEXIST);
     if (m_descriptor < 0) return;
     m_temporary = temporary;
     if (!exists) return;

@@ -7,7 +7,7 @@
 
 namespace platform {
 
-// Within one volume. False, with errno set, when it fails.
+// Within one volume. False, with errno set, when it fails; a target that is open with a sharing mode is not replaced.
 bool renameFile(const std::string& from, const std::string& to, bool mayReplace);
 
 class FileReplacement {

@@ -5,6 +5,7 @@
 #include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/Values/Calendar.h"
+#include "Platform/Files/FileHold.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -19,6 +20,8 @@
 #include <sys/sysmacros.h>
 #include <unistd.h>
 #include <vector>
+
+using platform::FileHold;
 
 namespace {
 
@@ -119,6 +122,14 @@ DIR* openFolder(const std::string& path) {
     return nullptr;
 }
 
+// The time of the last write on a file system that keeps no time of creation.
+FILETIME creationTimeOf(const std::string& path, const struct stat& status) {
+    struct statx more;
+    if (statx(AT_FDCWD, path.c_str(), 0, STATX_BTIME, &more) == 0 && (more.stx_mask & STATX_BTIME))
+        return platform::fileTimeOf(more.stx_btime.tv_sec, more.stx_btime.tv_nsec);
+    return platform::fileTimeOf(status.st_mtim.tv_sec, status.st_mtim.tv_nsec);
+}
+
 struct Search final : HandleRecord {
     CString folder; // with its '\\'
     std::vector<CString> names;
@@ -133,7 +144,8 @@ struct Search final : HandleRecord {
                 continue; // gone meanwhile
             found = {};
             found.dwFileAttributes = attributesOf(status);
-            found.ftCreationTime = found.ftLastWriteTime =
+            found.ftCreationTime = creationTimeOf(path, status);
+            found.ftLastWriteTime =
                 platform::fileTimeOf(status.st_mtim.tv_sec, status.st_mtim.tv_nsec);
             found.ftLastAccessTime = platform::fileTimeOf(status.st_atim.tv_sec, status.st_atim.tv_nsec);
             const UInt64 size = S_ISDIR(status.st_mode) ? 0 : UInt64(status.st_size);
@@ -176,7 +188,8 @@ BOOL CopyFileW(const TCHAR* from, const TCHAR* to, BOOL failIfExists) {
     const std::string target = platform::toNative(to);
     const std::string source = platform::toNative(from);
     if (isSameFile(source, target)) return refuse(ERROR_SHARING_VIOLATION);
-    return answer(copyFile(source, target, !failIfExists), target);
+    const FileHold hold(source, FileHold::Purpose::Read);
+    return answer(hold && copyFile(source, target, !failIfExists), target);
 }
 
 BOOL MoveFileW(const TCHAR* from, const TCHAR* to) { return MoveFileExW(from, to, 0); }
@@ -185,6 +198,8 @@ BOOL MoveFileExW(const TCHAR* from, const TCHAR* to, DWORD flags) {
     const std::string source = platform::toNative(from);
     std::string target = platform::toNative(to);
     const bool mayReplace = flags & MOVEFILE_REPLACE_EXISTING;
+    const FileHold hold(source, FileHold::Purpose::Remove);
+    if (!hold) return refuse(ERROR_SHARING_VIOLATION);
     if (isSameFile(source, target)) {
         // Only the letter case of the name changes.
         const CString full = GetFullPathNameW(to);
@@ -192,6 +207,7 @@ BOOL MoveFileExW(const TCHAR* from, const TCHAR* to, DWORD flags) {
         target.replace(target.find_last_of('/') + 1, target.npos, platform::utf8(name.GetString()));
     }
     if (mayReplace && isProtected(target)) return refuse(ERROR_ACCESS_DENIED);
+    if (mayReplace && isSameFile(source, target)) return true;
     if (platform::renameFile(source, target, mayReplace)) return true;
     if (errno != EXDEV) {
         const bool isThere = faccessat(AT_FDCWD, source.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0;
@@ -202,7 +218,9 @@ BOOL MoveFileExW(const TCHAR* from, const TCHAR* to, DWORD flags) {
 
 BOOL DeleteFileW(const TCHAR* path) {
     const std::string native = platform::toNative(path);
-    return isProtected(native) ? refuse(ERROR_ACCESS_DENIED) : answer(unlink(native.c_str()) == 0, native);
+    if (isProtected(native)) return refuse(ERROR_ACCESS_DENIED);
+    const FileHold hold(native, FileHold::Purpose::Remove);
+    return answer(hold && unlink(native.c_str()) == 0, native);
 }
 
 BOOL CreateDirectoryW(const TCHAR* path) {
@@ -229,7 +247,8 @@ HANDLE FindFirstFileW(const TCHAR* pattern, WIN32_FIND_DATAW* found) {
     if (!entries) return INVALID_HANDLE_VALUE;
     while (const dirent* const entry = readdir(entries.get())) {
         const CString name(entry->d_name);
-        if (matches(name, wanted)) search->names.push_back(name);
+        // In a path the backslash would separate, and the name might lead out of the folder.
+        if (name.Find(u'\\') < 0 && matches(name, wanted)) search->names.push_back(name);
     }
     std::sort(search->names.begin(), search->names.end(), comesBefore);
     if (search->tell(*found)) return search.release();

@@ -28,7 +28,7 @@ struct WIN32_FIND_DATAW {
 
 // Walks the entries that match folder\pattern: "." and ".." first, then by name, whatever the case. '*'
 // stands for any text, '?' for one character, "*.*" for every name. INVALID_HANDLE_VALUE when there is none;
-// end with FindClose.
+// end with FindClose. Names that contain a backslash are left out.
 HANDLE FindFirstFileW(const TCHAR* pattern, WIN32_FIND_DATAW* found);
 BOOL FindNextFileW(HANDLE search, WIN32_FIND_DATAW* found);
 BOOL FindClose(HANDLE search);

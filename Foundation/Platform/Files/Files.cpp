@@ -3,6 +3,7 @@
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/Values/Calendar.h"
+#include "Platform/Files/FileHold.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -54,6 +55,12 @@ int lockFor(DWORD access, DWORD sharing) {
     return (access & GENERIC_WRITE) || !(sharing & FILE_SHARE_READ) ? LOCK_EX : LOCK_SH;
 }
 
+bool isNamed(int descriptor, const std::string& path) {
+    struct stat opened, named;
+    return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 && opened.st_dev == named.st_dev &&
+           opened.st_ino == named.st_ino;
+}
+
 // Runs `step(done)` until all is moved, nothing more comes, or it fails; returns whether it did not fail.
 template <class Step> bool transfer(DWORD count, DWORD& done, Step step) {
     done = 0;
@@ -90,7 +97,11 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
     if (existed && (writes || truncates) && !(before.st_mode & S_IWUSR)) return refuse(ERROR_ACCESS_DENIED);
     // A name in a common folder may be guessed: a file meant to vanish is always a new one, for its owner
     // only.
-    if (existed && isTemporary && disposition == CREATE_ALWAYS) unlink(native.c_str());
+    if (existed && isTemporary && disposition == CREATE_ALWAYS) {
+        const platform::FileHold hold(native, platform::FileHold::Purpose::Remove);
+        if (!hold) return refuse(ERROR_SHARING_VIOLATION);
+        unlink(native.c_str());
+    }
 
     int flags = O_CLOEXEC | (!writes ? O_RDONLY : access & GENERIC_READ ? O_RDWR : O_WRONLY);
     if (truncates && !writes) flags = O_CLOEXEC | O_RDWR;
@@ -105,10 +116,11 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
     // Devices and pipes are nobody's alone, and have nothing to empty.
     const bool isRegular = !existed || S_ISREG(before.st_mode);
     const int lock = isRegular ? lockFor(access, sharing) : 0;
+    if (lock && flock(descriptor, lock | LOCK_NB) != 0) return refuse(platform::errorFromErrno(errno));
+    // Somebody may have deleted or replaced the file between opening and locking.
+    if (lock && writes && !isNamed(descriptor, native)) return refuse(ERROR_SHARING_VIOLATION);
     // Emptied only under the lock: who is refused must not have changed the file.
-    if ((lock && flock(descriptor, lock | LOCK_NB) != 0) ||
-        (truncates && isRegular && ftruncate(descriptor, 0) != 0))
-        return refuse(platform::errorFromErrno(errno));
+    if (truncates && isRegular && ftruncate(descriptor, 0) != 0) return refuse(platform::errorFromErrno(errno));
     if (attributesAndFlags & FILE_FLAG_DELETE_ON_CLOSE) {
         if (sharing == 0)
             unlink(native.c_str());

@@ -3,6 +3,8 @@
 //
 // Files without the owner's write bit cannot be opened for writing, not even by the superuser. A sharing mode
 // holds against other openers in this and other processes, except against a writer that denies nothing.
+// A file that is open with reading or writing denied cannot be deleted, moved or replaced, and can be copied
+// only if it is open for reading and shared with readers: the attempt fails with ERROR_SHARING_VIOLATION.
 #pragma once
 
 #include "Platform/Threads/Handles.h"

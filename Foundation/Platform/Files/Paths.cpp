@@ -2,6 +2,7 @@
 
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Environment.h"
+#include "Platform/Files/FolderIndex.h"
 
 #include <algorithm>
 #include <atomic>
@@ -40,10 +41,12 @@ bool exists(const std::string& path) {
 
 // The least entry of the folder whose name differs at most in case; empty when there is none.
 std::string entryInAnyCase(const std::string& folder, const std::string& name) {
-    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.empty() ? "." : folder.c_str()),
-                                                      closedir);
+    const std::string path = folder.empty() ? "." : folder;
+    if (!platform::FolderIndex::mayContain(path, name)) return {};
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(path.c_str()), closedir);
     std::string found;
     if (!entries) return found;
+    std::size_t count = 0;
     const auto isSameByte = [](char a, char b) { return foldCase(BYTE(a)) == foldCase(BYTE(b)); };
     const bool isAscii = std::none_of(name.begin(), name.end(), [](char byte) { return byte & 0x80; });
     const CString wanted = platform::fromNative(name);
@@ -55,7 +58,9 @@ std::string entryInAnyCase(const std::string& folder, const std::string& name) {
                                 : !isAscii && candidate.size() < name.size() &&
                                       platform::fromNative(std::string(candidate)).CompareNoCase(wanted) == 0;
         if (isSame && (found.empty() || candidate < found)) found = candidate;
+        ++count;
     }
+    if (found.empty() && count >= platform::FolderIndex::fewestEntries) platform::FolderIndex::remember(path);
     return found;
 }
 

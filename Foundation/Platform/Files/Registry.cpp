@@ -27,10 +27,14 @@ std::recursive_mutex& storeLock() {
     return *lock;
 }
 
-constexpr const char* schema = R"(
-    PRAGMA journal_mode = WAL;
+constexpr const char* connectionSettings = R"(
     PRAGMA synchronous = NORMAL;
     PRAGMA foreign_keys = ON;
+)";
+
+constexpr const char* schema = R"(
+    PRAGMA journal_mode = WAL;
+    BEGIN IMMEDIATE;
     CREATE TABLE IF NOT EXISTS keys (
         id INTEGER PRIMARY KEY AUTOINCREMENT,
         parent INTEGER REFERENCES keys,
@@ -44,28 +48,46 @@ constexpr const char* schema = R"(
         content BLOB NOT NULL,
         UNIQUE (key, name));
     INSERT OR IGNORE INTO keys VALUES (1, NULL, 'CLASSES_ROOT'), (2, NULL, 'CURRENT_USER'), (3, NULL, 'LOCAL_MACHINE');
+    COMMIT;
 )";
 
-sqlite3* store() {
-    static sqlite3* const connection = [] {
-        // Two processes that make the store at once would meet half of it.
-        const platform::Descriptor turn(
-            open(platform::stateFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-        if (turn) flock(turn.get(), LOCK_EX);
-        sqlite3* opened = nullptr;
-        const std::string path = platform::stateFolder() + "/Registry.db";
-        const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
-        if (sqlite3_open_v2(path.c_str(), &opened, flags, nullptr) == SQLITE_OK) {
-            sqlite3_busy_timeout(opened, 2000);
-            if (sqlite3_exec(opened, schema, nullptr, nullptr, nullptr) == SQLITE_OK) return opened;
-        }
-        sqlite3_close(opened);
-        return static_cast<sqlite3*>(nullptr);
-    }();
-    return connection;
+// Takes an extended result code.
+DWORD errorOf(int result) {
+    if (result == SQLITE_OK) return ERROR_SUCCESS;
+    if (result == SQLITE_FULL || result == SQLITE_IOERR_WRITE || result == SQLITE_IOERR_SHMSIZE)
+        return ERROR_DISK_FULL;
+    return (result & 0xFF) == SQLITE_BUSY ? ERROR_SHARING_VIOLATION : ERROR_ACCESS_DENIED;
 }
 
-bool execute(const char* text) { return sqlite3_exec(store(), text, nullptr, nullptr, nullptr) == SQLITE_OK; }
+int execute(sqlite3* connection, const char* text) {
+    return sqlite3_exec(connection, text, nullptr, nullptr, nullptr);
+}
+
+// Writes only when the tables are missing: another process may be in the middle of a long update.
+int prepare(sqlite3* connection) {
+    sqlite3_extended_result_codes(connection, true);
+    sqlite3_busy_timeout(connection, 2000);
+    if (const int failure = execute(connection, connectionSettings)) return failure;
+    const int result = execute(connection, "SELECT 1 FROM keys, data LIMIT 0");
+    return result == SQLITE_ERROR ? execute(connection, schema) : result;
+}
+
+constinit int g_openResult = SQLITE_OK;
+
+// Null, with g_openResult set, when the store cannot be opened; the next call tries again.
+sqlite3* store() {
+    static constinit sqlite3* connection = nullptr;
+    if (connection) return connection;
+    // Two processes that make the store at once would meet half of it.
+    const platform::Descriptor turn(open(platform::stateFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (turn) flock(turn.get(), LOCK_EX);
+    const std::string path = platform::stateFolder() + "/Registry.db";
+    const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
+    g_openResult = sqlite3_open_v2(path.c_str(), &connection, flags, nullptr);
+    if (g_openResult == SQLITE_OK) g_openResult = prepare(connection);
+    if (g_openResult != SQLITE_OK) sqlite3_close(std::exchange(connection, nullptr));
+    return connection;
+}
 
 struct Blob {
     const void* data;
@@ -95,16 +117,9 @@ public:
     bool hasRow() { return step() == SQLITE_ROW; }
     // For a statement that changes a row; without one to change it returns "not found".
     DWORD run() {
-        switch (step()) {
-        case SQLITE_DONE:
-            return sqlite3_changes(store()) ? ERROR_SUCCESS : ERROR_FILE_NOT_FOUND;
-        case SQLITE_FULL:
-            return ERROR_DISK_FULL;
-        case SQLITE_BUSY:
-            return ERROR_SHARING_VIOLATION;
-        default:
-            return ERROR_ACCESS_DENIED;
-        }
+        const int result = step();
+        if (result != SQLITE_DONE) return errorOf(result);
+        return sqlite3_changes(store()) ? ERROR_SUCCESS : ERROR_FILE_NOT_FOUND;
     }
 
     Int64 integer(int column) { return sqlite3_column_int64(m_statement, column); }
@@ -119,7 +134,10 @@ private:
         static NeverDestroyed<std::map<const char*, sqlite3_stmt*>> statements;
         return *statements;
     }
-    int step() { return m_statement ? sqlite3_step(m_statement) : SQLITE_CANTOPEN; }
+    int step() {
+        if (m_statement) return sqlite3_step(m_statement);
+        return g_openResult != SQLITE_OK ? g_openResult : SQLITE_CANTOPEN;
+    }
     void bind(int position, Int64 value) { sqlite3_bind_int64(m_statement, position, value); }
     void bind(int position, const std::string& text) {
         sqlite3_bind_text(m_statement, position, text.data(), int(text.size()), SQLITE_TRANSIENT);
@@ -182,7 +200,11 @@ DWORD RegOpenKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key) {
 DWORD RegCreateKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key, DWORD* disposition) {
     const std::lock_guard lock(storeLock());
     if (!parent) return ERROR_INVALID_HANDLE;
-    const platform::RegistryUpdate update;
+    if (RegOpenKeyExW(parent, path, access, key) == ERROR_SUCCESS) { // without waiting for writers
+        if (disposition) *disposition = REG_OPENED_EXISTING_KEY;
+        return ERROR_SUCCESS;
+    }
+    platform::RegistryUpdate update;
     Int64 id = recordOf(parent).id;
     bool isNew = false;
     const DWORD error = walk(path, [&](const std::string& name) {
@@ -193,6 +215,7 @@ DWORD RegCreateKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key, D
         return failed ? failed : findKey(id, name);
     });
     if (error) return error;
+    if (const DWORD failure = update.commit()) return failure;
     if (disposition) *disposition = isNew ? REG_CREATED_NEW_KEY : REG_OPENED_EXISTING_KEY;
     *key = handleOf(id, access);
     return ERROR_SUCCESS;
@@ -265,10 +288,17 @@ DWORD RegEnumValueW(HKEY key, DWORD index, CString* name, DWORD* type, std::stri
 
 platform::RegistryUpdate::RegistryUpdate() {
     storeLock().lock();
-    m_isOutermost = store() && sqlite3_get_autocommit(store()) && execute("BEGIN IMMEDIATE");
+    m_isOutermost = store() && sqlite3_get_autocommit(store()) && execute(store(), "BEGIN IMMEDIATE") == SQLITE_OK;
 }
 
 platform::RegistryUpdate::~RegistryUpdate() {
-    if (m_isOutermost && !execute("COMMIT")) execute("ROLLBACK");
+    commit();
     storeLock().unlock();
+}
+
+DWORD platform::RegistryUpdate::commit() {
+    if (!std::exchange(m_isOutermost, false)) return ERROR_SUCCESS;
+    const int result = execute(store(), "COMMIT");
+    if (result != SQLITE_OK) execute(store(), "ROLLBACK");
+    return errorOf(result);
 }

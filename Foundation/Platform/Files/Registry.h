@@ -54,6 +54,10 @@ public:
     RegistryUpdate(const RegistryUpdate&) = delete;
     RegistryUpdate& operator=(const RegistryUpdate&) = delete;
 
+    // Stores the changes, as the destructor would, and returns the error code. On failure none is stored. An
+    // inner update leaves this to the outermost one.
+    DWORD commit();
+
 private:
     bool m_isOutermost;
 };

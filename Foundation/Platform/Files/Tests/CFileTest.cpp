@@ -107,3 +107,16 @@ TEST(CStdioFile, AFullDiskIsReportedAtTheLatestWhenClosing) {
     EXPECT_EQ(causeOf([&] { file.Close(); }), CFileException::diskFull);
     EXPECT_EQ(file.m_hFile, INVALID_HANDLE_VALUE);
 }
+
+TEST(CFile, RefusesPathsOf260Characters) {
+    const CString folder = inTestFolder(CString(u'f', 100)) + u"\\";
+    ASSERT_TRUE(CreateDirectoryW(folder));
+    for (const int length : {259, 260}) {
+        const CString path = folder + CString(u'n', length - folder.GetLength());
+        writeContent(path, "model");
+        CFileStatus status;
+        EXPECT_EQ(bool(CFile::GetStatus(path, status)), length < 260);
+        EXPECT_EQ(bool(CFile().Open(path, CFile::modeCreate | CFile::modeWrite)), length < 260);
+        EXPECT_EQ(contentOf(path), length < 260 ? "" : "model");
+    }
+}

@@ -2,6 +2,11 @@
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
+#include "Platform/Files/IniFile.h"
+#include "Platform/Values/Calendar.h"
+
+#include <functional>
+#include <unistd.h>
 
 namespace {
 
@@ -176,4 +181,60 @@ TEST(FileSystem, SearchesListMatchingNamesInOrder) {
     EXPECT_EQ(list(u"B"), u"b ");
     EXPECT_EQ(list(u"*.png"), u"none");
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+}
+
+TEST(FileSystem, LeavesAHeldFileWhereItIs) {
+    const CString held = inTestFolder(u"held"), other = inTestFolder(u"other");
+    const struct {
+        const char* name;
+        std::function<bool()> attempt;
+    } cases[] = {
+        {"copy onto", [&] { return CopyFileW(other, held, /*failIfExists=*/false); }},
+        {"copy from", [&] { return CopyFileW(held, other, /*failIfExists=*/false); }},
+        {"delete", [&] { return DeleteFileW(held); }},
+        {"move", [&] { return MoveFileW(held, inTestFolder(u"moved")); }},
+        {"move onto", [&] { return MoveFileExW(other, held, MOVEFILE_REPLACE_EXISTING); }},
+        {"write a setting", [&] { return WritePrivateProfileStringW(u"A", u"b", u"c", held); }},
+        {"create a temporary file",
+         [&] {
+             const HANDLE file = CreateFileW(held, readWrite, 0, CREATE_ALWAYS, FILE_FLAG_DELETE_ON_CLOSE);
+             return file != INVALID_HANDLE_VALUE && CloseHandle(file);
+         }},
+    };
+    for (const auto& c : cases) {
+        writeContent(held, "model");
+        writeContent(other, "other");
+        const HANDLE file = CreateFileW(held, readWrite, 0, OPEN_EXISTING);
+        EXPECT_FALSE(c.attempt()) << c.name;
+        EXPECT_EQ(GetLastError(), ERROR_SHARING_VIOLATION) << c.name;
+        EXPECT_EQ(contentOf(held) + contentOf(other), "modelother") << c.name;
+        CloseHandle(file);
+        EXPECT_TRUE(c.attempt()) << c.name;
+    }
+}
+
+TEST(FileSystem, CopiesPastWhatAKilledProcessLeft) {
+    writeContent(inTestFolder(u"from"), "new");
+    for (const char* const number : {".1", ".2"})
+        std::ofstream(platform::toNative(GetTempPathW()) + ".new" + std::to_string(getpid()) + number);
+    EXPECT_TRUE(CopyFileW(inTestFolder(u"from"), inTestFolder(u"to"), /*failIfExists=*/true));
+}
+
+TEST(FileSystem, SearchesStayInTheirFolder) {
+    ASSERT_TRUE(CreateDirectoryW(inTestFolder(u"folder")));
+    writeContent(inTestFolder(u"victim"), "");
+    std::ofstream(platform::toNative(inTestFolder(u"folder")) + "/..\\victim");
+    WIN32_FIND_DATAW found;
+    EXPECT_EQ(FindFirstFileW(inTestFolder(u"folder\\*m"), &found), INVALID_HANDLE_VALUE);
+}
+
+TEST(FileSystem, SearchesGiveTheTimeOfCreation) {
+    const HANDLE file = CreateFileW(inTestFolder(u"file"), readWrite, 0, CREATE_NEW);
+    const FILETIME longAgo = platform::fileTimeOf(1'000'000, 0);
+    FILETIME created;
+    ASSERT_TRUE(SetFileTime(file, nullptr, nullptr, &longAgo) && GetFileTime(file, &created, nullptr, nullptr));
+    CloseHandle(file);
+    WIN32_FIND_DATAW found;
+    FindClose(FindFirstFileW(inTestFolder(u"file"), &found));
+    EXPECT_EQ(platform::ticksOf(found.ftCreationTime), platform::ticksOf(created));
 }

@@ -2,6 +2,7 @@
 #include "Platform/Files/FileSystem.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
+#include "Platform/Files/FolderIndex.h"
 
 using platform::fromNative;
 using platform::toNative;
@@ -28,6 +29,18 @@ TEST(Paths, AnyLetterCaseFindsWhatExists) {
     std::ofstream(toNative(folder) + "/TOWER.txt") << "other";
     EXPECT_EQ(contentOf(folder + u"\\TOWER.txt"), "other");
     EXPECT_EQ(contentOf(folder + u"\\Tower.txt"), "tower");
+}
+
+TEST(Paths, AnyLetterCaseFindsWhatOthersAddToALargeFolder) {
+    const std::string folder = toNative(GetTempPathW());
+    for (std::size_t i = 0; i < 2 * platform::FolderIndex::fewestEntries; ++i) {
+        const std::string name = "Tile" + std::to_string(i);
+        const CString otherCase = fromNative(folder + "TILE" + std::to_string(i));
+        ASSERT_EQ(GetFileAttributesW(otherCase), INVALID_FILE_ATTRIBUTES);
+        std::ofstream(folder + (i % 2 ? name : "new"));
+        if (i % 2 == 0) std::filesystem::rename(folder + "new", folder + name);
+        ASSERT_EQ(toNative(otherCase), folder + name);
+    }
 }
 
 TEST(Paths, NamesThatAreNotUtf8CanBeOpened) {

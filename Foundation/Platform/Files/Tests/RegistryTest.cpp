@@ -1,5 +1,6 @@
 #include "Platform/Files/Registry.h"
 #include "Testing/PrintText.h"
+#include "Testing/FullDisk.h"
 
 #include <cstring>
 #include <sys/wait.h>
@@ -66,4 +67,35 @@ TEST(Registry, ProcessesThatCountAtOnceLoseNothing) {
     ASSERT_EQ(RegQueryValueExW(key, u"Count", nullptr, &data), ERROR_SUCCESS);
     EXPECT_EQ(data, std::string("\x90\x01\0\0", 4));
     RegCloseKey(key);
+}
+
+TEST(Registry, IsReadDuringAnotherProcessUpdateAndWrittenAfterIt) {
+    int hasBegun[2], mayEnd[2];
+    ASSERT_EQ(pipe(hasBegun) + pipe(mayEnd), 0);
+    HKEY key = nullptr;
+    char sign = 0;
+    const pid_t child = fork(); // before this process opens the registry
+    if (child == 0) {
+        RegCreateKeyExW(HKEY_CURRENT_USER, u"There", KEY_READ, &key);
+        platform::RegistryUpdate update;
+        _exit(write(hasBegun[1], &sign, 1) != 1 || read(mayEnd[0], &sign, 1) != 1 || update.commit());
+    }
+    EXPECT_EQ(read(hasBegun[0], &sign, 1), 1);
+    EXPECT_EQ(RegCreateKeyExW(HKEY_CURRENT_USER, u"There", KEY_WRITE, &key), ERROR_SUCCESS);
+    EXPECT_EQ(write(mayEnd[1], &sign, 1), 1);
+    waitpid(child, nullptr, 0);
+    EXPECT_EQ(RegSetValueExW(key, u"Count", REG_DWORD, "\1\0\0\0", 4), ERROR_SUCCESS);
+    RegCloseKey(key);
+}
+
+TEST(Registry, ReportsAFullDiskAndRecovers) {
+    HKEY key = nullptr;
+    for (const TCHAR* const name : {u"BeforeOpening", u"AfterOpening"}) {
+        {
+            const FullDisk disk(100);
+            EXPECT_EQ(RegCreateKeyExW(HKEY_CURRENT_USER, name, KEY_READ, &key), ERROR_DISK_FULL);
+        }
+        ASSERT_EQ(RegCreateKeyExW(HKEY_CURRENT_USER, name, KEY_READ, &key), ERROR_SUCCESS);
+        RegCloseKey(key);
+    }
 }
