@@ -71,10 +71,11 @@ bool deleteDoor(bool isFireDoor) {
 
 void startApplication() {
     ManageSchedules::singleton();
-    InitBedrockDLL();               // the library's resources can be found
+    InitBedrockDLL(); // the library's resources can be found
+    ManageThreadPool::singleton()
+        .onApplicationOpen();       // tasks run on workers; before the managers, which look for them
     manageManagers().initAll();     // managers start, oldest first; events reach their observers
     manageManagers().initDesktop(); // the user interface is there
-    ManageThreadPool::singleton().onApplicationOpen(); // tasks run on workers
 }
 
 void showManagers() {

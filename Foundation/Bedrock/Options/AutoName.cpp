@@ -37,7 +37,7 @@ AString AutoName::dumpDirectory() {
     const AString folder = journalDirectory(false);
     if (!folder.isEmpty()) return folder;
     const AString& usersFolder = bootstrapInfo().journalsFolder;
-    return FileUtil::fileExists(usersFolder) ? usersFolder : AString(GetTempPathW());
+    return FileUtil::dirExists(usersFolder) ? usersFolder : AString(GetTempPathW());
 }
 
 AString AutoName::getMiniDumpJournalName() { return logging().recordingJournalFilename(); }
@@ -96,10 +96,11 @@ AString AutoName::newFile(const AString& folder, const AString& name, const AStr
     if (number < 0) {
         Arr<AString> files;
         FileUtil::listFileNames(folder, name + u"*", files);
+        const AString ending = AString(extension).trimLeft(u'.');
         number = 1;
         for (const AString& file : files) {
             int taken = 0, first = 0;
-            if (FileUtil::splitNumberedFileName(file, name, extension, &taken, &first) && first < 0)
+            if (FileUtil::splitNumberedFileName(file, name, ending, &taken, &first) && first < 0)
                 number = std::max(number, taken + 1);
         }
     }

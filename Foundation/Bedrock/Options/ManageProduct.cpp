@@ -1,6 +1,7 @@
 #include "Bedrock/Options/ManageProduct.h"
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 namespace {
@@ -42,7 +43,9 @@ AString ManageProduct::getProductTLA() const { return textsOf(m_configuration.pr
 
 bool ManageProduct::isRealInstall() const { return bootstrapInfo().realInstall; }
 bool ManageProduct::isRealUIlessInstall() const { return bootstrapInfo().realUIlessInstall; }
-bool ManageProduct::isHostedEnvironment() const { return bootstrapInfo().hosted; }
+bool ManageProduct::isHostedEnvironment() const {
+    return bootstrapInfo().hosted || DebugModes::ForceHostedEnvironment.isSet();
+}
 
 AString ManageProduct::removeVerticalName(AString text) {
     text.replace(u"LT ", u"");

@@ -214,6 +214,14 @@ void appendLiteral(Output& out, const char* text, std::size_t length) {
     out.append(wide.GetString(), std::size_t(wide.GetLength()));
 }
 
+// Whether the size in a field, such as "%I64d", "%llu" or "%zu", is that of a 64-bit integer.
+template <class C> bool has64BitSize(const C* percent, const C* end) {
+    const C* const conversion = end - 1;
+    if (conversion - percent >= 3 && conversion[-1] == 'l' && conversion[-2] == 'l') return true;
+    if (conversion - percent >= 4 && conversion[-3] == 'I' && conversion[-2] == '6') return true;
+    return conversion[-1] == 'I' || conversion[-1] == 'z' || conversion[-1] == 'j' || conversion[-1] == 't';
+}
+
 template <class C> bool formatInto(Output& out, const C* format, FmtArgs args) {
     bool matches = true;
     const FmtArg* next = args.items;
@@ -250,6 +258,7 @@ template <class C> bool formatInto(Output& out, const C* format, FmtArgs args) {
                 continue;
             }
         }
+        if (arg.kind == FmtArg::Integer && has64BitSize(percent, format)) arg.size = 8;
         writeArgument(out, field, arg);
     }
     return matches;

@@ -146,16 +146,16 @@ bool iswalpha(TCHAR unit) { return u_isalpha(unit); }
 
 TCHAR* CString::allocate(int length, int capacity) {
     if (capacity > (std::numeric_limits<int>::max() - 64) / 2) throw std::bad_alloc();
+    // Unlike malloc, operator new lets the application release memory before it fails.
     auto* const header =
-        static_cast<Header*>(std::malloc(sizeof(Header) + (std::size_t(capacity) + 1) * sizeof(TCHAR)));
-    if (!header) throw std::bad_alloc();
+        static_cast<Header*>(::operator new(sizeof(Header) + (std::size_t(capacity) + 1) * sizeof(TCHAR)));
     *header = {1, length, capacity};
     TCHAR* const text = reinterpret_cast<TCHAR*>(header + 1);
     text[length] = 0;
     return text;
 }
 
-void CString::release(TCHAR* text) noexcept { std::free(reinterpret_cast<Header*>(text) - 1); }
+void CString::release(TCHAR* text) noexcept { ::operator delete(reinterpret_cast<Header*>(text) - 1); }
 
 CString::CString(const char* text, UINT codePage)
     : CString(text, text ? int(std::strlen(text)) : 0, codePage) {}

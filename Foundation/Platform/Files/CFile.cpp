@@ -88,7 +88,9 @@ BOOL CFile::Open(const TCHAR* path, UINT flags, CFileException* error) {
                               : flags & modeNew        ? CREATE_NEW
                               : flags & modeNoTruncate ? OPEN_ALWAYS
                                                        : CREATE_ALWAYS;
-    const HANDLE file = refusesAsTooLong(path) ? INVALID_HANDLE_VALUE : CreateFileW(path, accessOf(flags), sharingOf(flags), disposition, hintsOf(flags));
+    const HANDLE file = refusesAsTooLong(path) ? INVALID_HANDLE_VALUE
+                                               : CreateFileW(path, accessOf(flags), sharingOf(flags),
+                                                             disposition, hintsOf(flags));
     if (file == INVALID_HANDLE_VALUE) {
         if (!error) return false;
         error->m_lOsError = LONG(GetLastError());

@@ -11,7 +11,8 @@ namespace {
 constexpr std::size_t bufferSize = 16384;
 }
 
-CStdioFile::CStdioFile(const TCHAR* path, UINT flags) : CFile(path, flags), m_isText(flags & typeText), m_isBinary(flags & typeBinary) {}
+CStdioFile::CStdioFile(const TCHAR* path, UINT flags)
+    : CFile(path, flags), m_isText(flags & typeText), m_isBinary(flags & typeBinary) {}
 
 CStdioFile::~CStdioFile() {
     if (m_hFile == INVALID_HANDLE_VALUE) return;

@@ -13,7 +13,7 @@ class CStdioFile : public CFile {
     CStdioFile(const TCHAR* path, UINT flags);
     ~CStdioFile() override;
 
-    BOOL ReadString(CString& line); // without its end; false when there is no more
+    BOOL ReadString(CString& line);          // without its end; false when there is no more
     BOOL ReadMultiByteString(CString& line); // the same for 8-bit text, however the file was opened
     void WriteString(const TCHAR* text);
 

@@ -2,10 +2,10 @@
 
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Descriptor.h"
+#include "Platform/Files/FileHold.h"
 #include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/Values/Calendar.h"
-#include "Platform/Files/FileHold.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -145,8 +145,7 @@ struct Search final : HandleRecord {
             found = {};
             found.dwFileAttributes = attributesOf(status);
             found.ftCreationTime = creationTimeOf(path, status);
-            found.ftLastWriteTime =
-                platform::fileTimeOf(status.st_mtim.tv_sec, status.st_mtim.tv_nsec);
+            found.ftLastWriteTime = platform::fileTimeOf(status.st_mtim.tv_sec, status.st_mtim.tv_nsec);
             found.ftLastAccessTime = platform::fileTimeOf(status.st_atim.tv_sec, status.st_atim.tv_nsec);
             const UInt64 size = S_ISDIR(status.st_mode) ? 0 : UInt64(status.st_size);
             found.nFileSizeHigh = DWORD(size >> 32);

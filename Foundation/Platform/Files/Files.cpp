@@ -1,9 +1,9 @@
 #include "Platform/Files/Files.h"
 
 #include "Platform/Base/Utf8.h"
+#include "Platform/Files/FileHold.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/Values/Calendar.h"
-#include "Platform/Files/FileHold.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -57,8 +57,8 @@ int lockFor(DWORD access, DWORD sharing) {
 
 bool isNamed(int descriptor, const std::string& path) {
     struct stat opened, named;
-    return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 && opened.st_dev == named.st_dev &&
-           opened.st_ino == named.st_ino;
+    return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
+           opened.st_dev == named.st_dev && opened.st_ino == named.st_ino;
 }
 
 // Runs `step(done)` until all is moved, nothing more comes, or it fails; returns whether it did not fail.
@@ -120,7 +120,8 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
     // Somebody may have deleted or replaced the file between opening and locking.
     if (lock && writes && !isNamed(descriptor, native)) return refuse(ERROR_SHARING_VIOLATION);
     // Emptied only under the lock: who is refused must not have changed the file.
-    if (truncates && isRegular && ftruncate(descriptor, 0) != 0) return refuse(platform::errorFromErrno(errno));
+    if (truncates && isRegular && ftruncate(descriptor, 0) != 0)
+        return refuse(platform::errorFromErrno(errno));
     if (attributesAndFlags & FILE_FLAG_DELETE_ON_CLOSE) {
         if (sharing == 0)
             unlink(native.c_str());

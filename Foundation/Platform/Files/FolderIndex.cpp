@@ -53,7 +53,8 @@ public:
         if (watch < 0 || !entries || fstat(dirfd(entries.get()), &status) != 0) return;
 
         Folder read{watch, status.st_dev, status.st_ino, {}};
-        while (const dirent* const entry = readdir(entries.get())) read.names.insert(foldedHash(entry->d_name));
+        while (const dirent* const entry = readdir(entries.get()))
+            read.names.insert(foldedHash(entry->d_name));
         std::erase_if(m_folders, [&](const Folder& each) { return each.watch == watch; });
         if (m_folders.size() == mostFolders) {
             inotify_rm_watch(m_reports, m_folders.front().watch);

@@ -79,7 +79,8 @@ sqlite3* store() {
     static constinit sqlite3* connection = nullptr;
     if (connection) return connection;
     // Two processes that make the store at once would meet half of it.
-    const platform::Descriptor turn(open(platform::stateFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const platform::Descriptor turn(
+        open(platform::stateFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (turn) flock(turn.get(), LOCK_EX);
     const std::string path = platform::stateFolder() + "/Registry.db";
     const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
@@ -288,7 +289,8 @@ DWORD RegEnumValueW(HKEY key, DWORD index, CString* name, DWORD* type, std::stri
 
 platform::RegistryUpdate::RegistryUpdate() {
     storeLock().lock();
-    m_isOutermost = store() && sqlite3_get_autocommit(store()) && execute(store(), "BEGIN IMMEDIATE") == SQLITE_OK;
+    m_isOutermost =
+        store() && sqlite3_get_autocommit(store()) && execute(store(), "BEGIN IMMEDIATE") == SQLITE_OK;
 }
 
 platform::RegistryUpdate::~RegistryUpdate() {

@@ -4,8 +4,10 @@
 #include "Platform/System/System.h"
 #include "Platform/System/SystemFiles.h"
 
+#include <clocale>
 #include <cstdlib>
 #include <filesystem>
+#include <langinfo.h>
 #include <map>
 #include <set>
 #include <sstream>
@@ -33,6 +35,15 @@ void add(Device& device, const char* name, const std::string& value) {
     if (!value.empty()) device.emplace_back(name, CString(value.c_str()));
 }
 
+// A fact of the user's locale, or of the plain one when that is not installed.
+std::string localeFact(nl_item item) {
+    const locale_t locale = newlocale(LC_ALL_MASK, "", nullptr);
+    if (!locale) return nl_langinfo(item);
+    const std::string fact = nl_langinfo_l(item, locale);
+    freelocale(locale);
+    return fact;
+}
+
 } // namespace
 
 std::vector<Device> platform::operatingSystems(const std::string& root) {
@@ -43,10 +54,13 @@ std::vector<Device> platform::operatingSystems(const std::string& root) {
     Device system;
     add(system, "BuildNumber", firstLineOf(root + "/proc/sys/kernel/osrelease"));
     add(system, "Caption", valueOf(release, "PRETTY_NAME="));
+    add(system, "CodeSet", localeFact(CODESET));
+    add(system, "CountryCode", localeFact(_NL_TELEPHONE_INT_PREFIX));
     add(system, "FreePhysicalMemory", inKilobytes(memory.ullAvailPhys));
     add(system, "FreeSpaceInPagingFiles", inKilobytes(memory.ullAvailPageFile - memory.ullAvailPhys));
     add(system, "FreeVirtualMemory", inKilobytes(memory.ullAvailPageFile));
     add(system, "MaxProcessMemorySize", inKilobytes(memory.ullTotalVirtual));
+    add(system, "OSLanguage", localeFact(NL_LOCALE_NAME(LC_MESSAGES)));
     add(system, "TotalVirtualMemorySize", inKilobytes(memory.ullTotalPageFile));
     add(system, "TotalVisibleMemorySize", inKilobytes(memory.ullTotalPhys));
     add(system, "Version", valueOf(release, "VERSION_ID="));
@@ -65,7 +79,10 @@ std::vector<Device> platform::processors(const std::string& root) {
         const std::string mostKilohertz = firstLineOf(folder + "/cpufreq/cpuinfo_max_freq");
         const std::string speed = valueOf(core, "cpu MHz\t\t: ");
         Device processor;
+        const std::string width = std::to_string(8 * sizeof(void*));
+        add(processor, "AddressWidth", width);
         add(processor, "CurrentClockSpeed", speed.substr(0, speed.find('.')));
+        add(processor, "DataWidth", width);
         add(processor, "Family", valueOf(core, "cpu family\t: "));
         add(processor, "L2CacheSize", firstLineOf(folder + "/cache/index2/size"));
         add(processor, "Manufacturer", valueOf(core, "vendor_id\t: "));

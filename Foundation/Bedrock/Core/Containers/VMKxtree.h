@@ -329,7 +329,11 @@ protected:
     }
 
 private:
-    static bool less(const Key& a, const Key& b) { return Compare()(a, b); }
+    static bool less(const Key& a, const Key& b) {
+        static_assert(std::is_empty_v<Compare>,
+                      "the container keeps no comparator, so it must have no state");
+        return Compare()(a, b);
+    }
     static const Key& keyOf(const TreeNode* node) {
         return KeyOf::get(static_cast<const Node*>(node)->value);
     }

@@ -1,6 +1,7 @@
 #include "Bedrock/Core/Text/StringUtil.h"
 
 #include "Bedrock/Core/Text/AStringLists.h"
+#include "Bedrock/Core/Text/NarrowString.h"
 #include "Bedrock/Core/Values/Err.h"
 #include "Bedrock/Core/Values/GUIDvalue.h"
 #include "Bedrock/Core/Values/ResourceId.h"
@@ -379,7 +380,7 @@ bool StringUtil::splitParenthesizedNumberFromString(const AString& text, AString
     if (open < 0 || trimmed[close] != u')') return false;
     int value;
     if (!trimmed.mid(open + 1, close - open - 1).trim().toInt(&value)) return false;
-    if (base) *base = trimmed.left(open);
+    if (base) *base = trimmed.left(open).trim();
     if (number) *number = value;
     return true;
 }
@@ -413,14 +414,14 @@ AString StringUtil::fromUtf8(const std::string& text) {
     return CString(text.data(), int(text.size()), CP_UTF8);
 }
 
-Err StringUtil::readString(CStdioFile& file, AString* out, bool* gotLine) {
+Err StringUtil::readString(CStdioFile& file, bool multiByte, AString* out, bool* gotLine) {
     if (!out || !gotLine) {
         dbgWarn("Invalid call of readMultiByteString.");
         return Err::Failure;
     }
     CString line;
     try {
-        *gotLine = file.ReadString(line);
+        *gotLine = multiByte ? file.ReadMultiByteString(line) : file.ReadString(line);
     } catch (CFileException* exception) {
         const OwnedException owned(exception);
         return Err::Failure;
@@ -429,9 +430,14 @@ Err StringUtil::readString(CStdioFile& file, AString* out, bool* gotLine) {
     return Err::Success;
 }
 
-Err StringUtil::writeString(CStdioFile& file, const AString& text) {
+Err StringUtil::writeString(CStdioFile& file, bool multiByte, const AString& text) {
     try {
-        file.WriteString(text);
+        if (multiByte) {
+            const NarrowString bytes(text);
+            file.Write(bytes.nstr(), UINT(bytes.getLength() - 1));
+        } else {
+            file.WriteString(text);
+        }
     } catch (CFileException* exception) {
         const OwnedException owned(exception);
         return Err::Failure;

@@ -70,7 +70,7 @@ void convertGeoLocationName(const AString& name, AString* out, vmk::Set<AString>
 AString generateGuidString();
 AString makeGuidNamePair(const GUIDvalue& guid, const AString& name); // "{guid}name"
 bool splitGuidNamePair(const AString& text, GUIDvalue* guid, AString* name);
-// "Wall (3)" gives "Wall " and 3. On failure the outputs are untouched; they may be null.
+// "Wall (3)" gives "Wall" and 3. On failure the outputs are untouched; they may be null.
 bool splitParenthesizedNumberFromString(const AString& text, AString* base, int* number);
 // "Level 12" becomes "Level" and 12. A text that is only a number stays as it is.
 bool splitTrailingNumberFromString(AString& text, int& number);
@@ -81,17 +81,21 @@ void convertMultiByteAString(AString* text, UINT codePage);
 std::string toUtf8(const AString& text);
 AString fromUtf8(const std::string& text);
 
-// One line; `gotLine` is false at the end of the file. Exceptions of the file give failure.
-Err readString(CStdioFile& file, AString* out, bool* gotLine);
-Err writeString(CStdioFile& file, const AString& text);
-// The same: a file keeps its text in 8 bits, whoever writes it.
+// One line; `gotLine` is false at the end of the file. Exceptions of the file give failure. Multi-byte
+// text has 8 bits; Unicode text is UTF-16 in a file opened with typeBinary, and has 8 bits in any other.
+Err readString(CStdioFile& file, bool multiByte, AString* out, bool* gotLine);
+Err writeString(CStdioFile& file, bool multiByte, const AString& text);
 inline Err readMultiByteString(CStdioFile& file, AString* out, bool* gotLine) {
-    return readString(file, out, gotLine);
+    return readString(file, /*multiByte=*/true, out, gotLine);
 }
 inline Err readUnicodeString(CStdioFile& file, AString* out, bool* gotLine) {
-    return readString(file, out, gotLine);
+    return readString(file, /*multiByte=*/false, out, gotLine);
 }
-inline Err writeMultiByteString(CStdioFile& file, const AString& text) { return writeString(file, text); }
-inline Err writeUnicodeString(CStdioFile& file, const AString& text) { return writeString(file, text); }
+inline Err writeMultiByteString(CStdioFile& file, const AString& text) {
+    return writeString(file, /*multiByte=*/true, text);
+}
+inline Err writeUnicodeString(CStdioFile& file, const AString& text) {
+    return writeString(file, /*multiByte=*/false, text);
+}
 
 } // namespace StringUtil

@@ -28,6 +28,10 @@ struct Extrema {
 template <class T> constexpr const char* nameOf() {
     if constexpr (std::is_same_v<T, float>)
         return "float";
+    else if constexpr (std::is_floating_point_v<T>)
+        return "double";
+    else if constexpr (sizeof(T) == 1)
+        return std::is_signed_v<T> ? "char" : "unsigned char";
     else if constexpr (sizeof(T) == 2)
         return std::is_signed_v<T> ? "short" : "unsigned short";
     else if constexpr (sizeof(T) == 4)

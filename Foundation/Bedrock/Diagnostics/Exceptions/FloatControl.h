@@ -1,6 +1,9 @@
 // Scopes that set what floating-point exceptions do on the calling thread: nothing (FPExceptionMasker), or
 // throw FloatingPointException at the instruction (FPExceptionUnmasker). The previous state is restored at
 // the end of the scope.
+//
+// Only instructions of code that is linked with this library throw. An exception raised inside the C library,
+// as by sqrt(-1), log(0) or acos(1.0000001), is a crash: check the arguments, or mask round the call.
 #pragma once
 
 #include "Bedrock/Diagnostics/Exceptions/StructuredException.h"

@@ -35,8 +35,9 @@ void ManageResourceMap::removeMap(ResourceMap* map) {
 void ManageResourceMap::forgetMap(ResourceMap* map) {
     for (int i = m_pending.size(); i-- > 0;)
         if (m_pending[i] == map) m_pending.remove(i);
-    for (auto& [name, deployed] : m_maps)
-        if (deployed == map) deployed = nullptr;
+    // Unlike removeMap, this frees the name: a module that is loaded again makes its map anew.
+    for (auto named = m_maps.begin(); named != m_maps.end();)
+        named = named->second == map ? m_maps.erase(named) : std::next(named);
 }
 
 ResourceMap* ManageResourceMap::lookupDll(const AString& name) {

@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/Options.h"
@@ -108,6 +109,7 @@ TEST(AutoName, NewFilesTakeTheNextNumber) {
          {u"dump.0007.txt", u"Dump.0012.TXT", u"dump.0002.0090.txt", u"dump.013.txt", u"dump.0099.xml"})
         writeContent(folder + u"\\" + name, "");
     EXPECT_EQ(AutoName::newFile(folder, u"dump", u"txt"), AString(folder + u"\\dump.0013.txt"));
+    EXPECT_EQ(AutoName::newFile(folder, u"dump", u".txt"), AString(folder + u"\\dump.0013.txt"));
     EXPECT_EQ(AutoName::newFile(folder, u"dump", u"txt", 5, 2), AString(folder + u"\\dump.0002.0005.txt"));
 }
 
@@ -142,4 +144,16 @@ TEST(ProductTextHooks, FallBackToTheLibrarysTexts) {
     EXPECT_EQ(name, u"Corvanta Ostin");
     getUIIFunInst_getProductName()(name);
     EXPECT_EQ(name, u"Other");
+}
+
+TEST(DumpDirectory, IsTheUsersJournalsFolderUntilJournalingStarts) {
+    EXPECT_EQ(AutoName::dumpDirectory(), AString(GetTempPathW()));
+    FileUtil::createDirectory(bootstrapInfo().journalsFolder);
+    EXPECT_EQ(AutoName::dumpDirectory(), bootstrapInfo().journalsFolder);
+}
+
+TEST(HostedEnvironment, CanBeForcedByADebugMode) {
+    EXPECT_FALSE(product().isHostedEnvironment());
+    DebugModes::DebugModeManager::getInstance().setMode("ForceHostedEnvironment", true);
+    EXPECT_TRUE(product().isHostedEnvironment());
 }

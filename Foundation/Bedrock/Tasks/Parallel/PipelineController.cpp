@@ -14,8 +14,9 @@ char g_failedItem;
 
 class PipelineFilter {
 public:
-    PipelineFilter(const PipelineController& controller, const PipelineStageSpec& stage)
-        : m_controller(&controller), m_stage(&stage), m_mode(stage.mode) {
+    PipelineFilter(const PipelineController& controller, const PipelineStageSpec& stage,
+                   std::atomic<bool>& hasFailed)
+        : m_controller(&controller), m_stage(&stage), m_hasFailed(&hasFailed), m_mode(stage.mode) {
         controller.adjustFilterMode(m_mode);
         m_countsAsParallel =
             isParallel() || (controller.okForParallel() &&
@@ -35,11 +36,12 @@ public:
         const ThreadTaskScope scope(*m_stage->costAccumulator, m_countsAsParallel);
         void* result = &g_failedItem;
         m_controller->executeRuntimeTask(Err::Success, [&] { result = m_stage->function(item); }, {});
+        if (result == &g_failedItem) *m_hasFailed = true;
         return result;
     }
     // The first stage.
     void* operator()(tbb::flow_control& flow) const {
-        void* const item = (*this)(static_cast<void*>(nullptr));
+        void* const item = *m_hasFailed ? nullptr : (*this)(static_cast<void*>(nullptr));
         if (item && item != &g_failedItem) return item;
         flow.stop();
         return nullptr;
@@ -48,6 +50,7 @@ public:
 private:
     const PipelineController* m_controller;
     const PipelineStageSpec* m_stage;
+    std::atomic<bool>* m_hasFailed; // any stage of this run
     PipelineFilterMode m_mode;
     bool m_countsAsParallel;
 };
@@ -67,8 +70,10 @@ void PipelineController::adjustFilterMode(PipelineFilterMode& mode) const {
 }
 
 void PipelineController::runPipelineFromSpec(const PipelineSpec& spec) {
+    std::atomic<bool> hasFailed = false;
     std::vector<PipelineFilter> filters;
-    for (const PipelineStageSpec& stage : spec.stagespecs()) filters.emplace_back(spec.controller(), stage);
+    for (const PipelineStageSpec& stage : spec.stagespecs())
+        filters.emplace_back(spec.controller(), stage, hasFailed);
     const bool isParallel =
         std::any_of(filters.begin(), filters.end(), std::mem_fn(&PipelineFilter::isParallel));
     ++(isParallel ? _countParallel : _countSerial)();

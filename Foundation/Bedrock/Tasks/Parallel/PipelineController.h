@@ -59,8 +59,9 @@ public:
     void adjustFilterMode(PipelineFilterMode& mode) const;
 
 protected:
-    // Returns when the last item has left the last stage. An item whose stage throws goes no further. Without
-    // an archive the exception comes out here; with one it is recorded, for propagateExceptions().
+    // Returns when the last item has left the last stage. An item whose stage throws goes no further, and the
+    // first stage is not called again. Without an archive the exception comes out here; with one it is
+    // recorded, for propagateExceptions(), and the items that are under way go on.
     void runPipelineFromSpec(const PipelineSpec& spec);
 
 private:

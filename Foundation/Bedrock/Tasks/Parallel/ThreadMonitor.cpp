@@ -86,6 +86,7 @@ void ThreadMonitor::forkTask(SchedulerTaskMode mode, const std::function<void()>
 }
 
 void ThreadMonitor::destroyRootTask() {
+    const std::lock_guard turn(m_waiting); // the waiter before may have taken what this one must wait for
     std::exception_ptr first;
     for (;;) { // what was forked may fork in turn
         std::unique_lock lock(m_mutex);

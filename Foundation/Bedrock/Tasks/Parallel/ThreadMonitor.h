@@ -47,7 +47,9 @@ public:
     // Any thread may fork. What a spawned function throws comes out of destroyRootTask(): the first exception
     // of all.
     void forkTask(SchedulerTaskMode mode, const std::function<void()>& function);
-    void destroyRootTask(); // waits for all that was forked
+    // Waits for all that was forked. Several threads may wait at once, but no forked function; one of them gets
+    // the exception.
+    void destroyRootTask();
 
 protected:
     virtual void loadPrivateProfileSettings() { preloadFromProfile(); }
@@ -61,6 +63,7 @@ private:
 
     struct TbbRootTask;
     std::mutex m_mutex;
+    std::recursive_mutex m_waiting;
     std::shared_ptr<TbbRootTask> m_rootTask; // what was forked and not awaited yet
 
     bool m_areSettingsLoaded = false;

@@ -34,5 +34,6 @@ CostAccumulator& BackgroundTask::getCostAccumulator() const { return costAccumul
 
 void BackgroundTask::waitTillTaskCompleted() {
     awaitResults();
+    const std::lock_guard lock(m_catchingUp);
     if (!m_isCompleted) launchSameThread();
 }

@@ -18,6 +18,7 @@
 
 #include "Bedrock/Tasks/Pool/Task.h"
 
+#include <mutex>
 #include <typeinfo>
 
 class Initialisable : public Task {
@@ -52,5 +53,6 @@ private:
     const bool m_isDisabled;
     const bool m_executeTaskImmediatelyWhenDisabled;
     std::atomic<bool> m_isCompleted = false;
+    std::mutex m_catchingUp; // held by the waiter that runs the work
     const unsigned m_delay;
 };

@@ -127,7 +127,9 @@ DWORD Task::awaitResults(DWORD timeout, DWORD wakeMask) {
 
 DWORD Task::awaitResultsOrEvent(CEvent& other, DWORD timeout, DWORD wakeMask) {
     CSyncObject* const objects[] = {&other, &m_results};
-    return awaitEvents(2, objects, timeout, wakeMask);
+    const DWORD result = awaitEvents(2, objects, timeout, wakeMask);
+    checkCrashHandling();
+    return result;
 }
 
 DWORD Task::awaitReady(DWORD timeout, DWORD wakeMask) { return awaitEvent(m_ready, timeout, wakeMask); }

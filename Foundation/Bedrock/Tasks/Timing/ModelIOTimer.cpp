@@ -50,7 +50,7 @@ void ModelIOTimer::done() noexcept try {
                                                     g_top ? g_top->getDebugName() : AString("null")));
     g_top = m_below;
     stop();
-    Stage& stage = g_stages[m_stage];
+    Stage& stage = g_stages[unsigned(m_stage) < s_stageCount ? m_stage : Unspecified];
     ++stage.hits;
     stage.seconds += ticksToSeconds(m_elapsed);
     if (g_top) g_top->start();

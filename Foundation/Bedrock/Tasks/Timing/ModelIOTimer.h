@@ -17,7 +17,7 @@ public:
     };
     static constexpr int s_stageCount = 6;
 
-    explicit ModelIOTimer(MIOT_Stage stage);
+    explicit ModelIOTimer(MIOT_Stage stage); // an unknown stage is charged as Unspecified
     ModelIOTimer(const ModelIOTimer&) = delete;
     ModelIOTimer& operator=(const ModelIOTimer&) = delete;
     ~ModelIOTimer() { done(); }

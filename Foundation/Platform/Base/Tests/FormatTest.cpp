@@ -14,6 +14,8 @@ TEST(Format, PrintsEveryConversionByTheTypeOfItsArgument) {
         {formatText("%d %i %u %ld", -1, 7, -1, 3'000'000'000u), u"-1 7 4294967295 -1294967296"},
         {formatText("%I64d %I32d %Iu %lld", -5'000'000'000LL, 5, std::size_t(5'000'000'000), 1LL),
          u"-5000000000 5 5000000000 1"},
+        {formatText("%I64d %lld %I64x", 3'000'000'000u, 3'000'000'000u, -1),
+         u"3000000000 3000000000 ffffffffffffffff"},
         {formatText("%08.3f|%+d|% d|%-6d|%06d|%.4d", 3.14159, 5, 5, 42, -42, 42),
          u"0003.142|+5| 5|42    |-00042|0042"},
         {formatText("%x %#X %#o %hx %hhd", 255, 255, 8, 0x12345, 200), u"ff 0XFF 010 2345 -56"},

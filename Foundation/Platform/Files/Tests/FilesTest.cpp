@@ -1,9 +1,9 @@
 #include "Platform/Files/FileSystem.h"
+#include "Platform/Files/IniFile.h"
+#include "Platform/Values/Calendar.h"
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
-#include "Platform/Files/IniFile.h"
-#include "Platform/Values/Calendar.h"
 
 #include <functional>
 #include <unistd.h>
@@ -232,7 +232,8 @@ TEST(FileSystem, SearchesGiveTheTimeOfCreation) {
     const HANDLE file = CreateFileW(inTestFolder(u"file"), readWrite, 0, CREATE_NEW);
     const FILETIME longAgo = platform::fileTimeOf(1'000'000, 0);
     FILETIME created;
-    ASSERT_TRUE(SetFileTime(file, nullptr, nullptr, &longAgo) && GetFileTime(file, &created, nullptr, nullptr));
+    ASSERT_TRUE(SetFileTime(file, nullptr, nullptr, &longAgo) &&
+                GetFileTime(file, &created, nullptr, nullptr));
     CloseHandle(file);
     WIN32_FIND_DATAW found;
     FindClose(FindFirstFileW(inTestFolder(u"file"), &found));

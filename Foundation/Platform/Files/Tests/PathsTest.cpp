@@ -1,8 +1,8 @@
 #include "Platform/Files/Environment.h"
 #include "Platform/Files/FileSystem.h"
+#include "Platform/Files/FolderIndex.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
-#include "Platform/Files/FolderIndex.h"
 
 using platform::fromNative;
 using platform::toNative;

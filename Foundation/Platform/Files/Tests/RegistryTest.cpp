@@ -1,6 +1,6 @@
 #include "Platform/Files/Registry.h"
-#include "Testing/PrintText.h"
 #include "Testing/FullDisk.h"
+#include "Testing/PrintText.h"
 
 #include <cstring>
 #include <sys/wait.h>

@@ -34,6 +34,7 @@ std::string textOf(const std::vector<platform::Device>& devices) {
 TEST(Inventory, ReportsThisMachine) {
     const std::string system = textOf(platform::operatingSystems());
     EXPECT_NE(system.find("Caption="), system.npos);
+    EXPECT_NE(system.find("OSLanguage="), system.npos);
     EXPECT_NE(system.find("TotalVisibleMemorySize="), system.npos);
     EXPECT_NE(textOf(platform::processors()).find("Name="), system.npos);
 }
@@ -49,8 +50,10 @@ TEST(Inventory, ReportsOneProcessorForEachSocket) {
     writeFile("/sys/devices/system/cpu/cpu2/cpufreq/cpuinfo_max_freq", "3700000\n");
     writeFile("/sys/devices/system/cpu/cpu2/cache/index2/size", "1024K\n");
     EXPECT_EQ(textOf(platform::processors(g_root)),
-              "CurrentClockSpeed=2596; Family=6; Manufacturer=Maker; Name=Fast One; Revision=2; \n"
-              "CurrentClockSpeed=2596; Family=6; L2CacheSize=1024K; Manufacturer=Maker; MaxClockSpeed=3700; "
+              "AddressWidth=64; CurrentClockSpeed=2596; DataWidth=64; Family=6; Manufacturer=Maker; "
+              "Name=Fast One; Revision=2; \n"
+              "AddressWidth=64; CurrentClockSpeed=2596; DataWidth=64; Family=6; L2CacheSize=1024K; "
+              "Manufacturer=Maker; MaxClockSpeed=3700; "
               "Name=Fast One; Revision=2; \n");
 }
 

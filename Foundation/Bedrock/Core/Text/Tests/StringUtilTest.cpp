@@ -3,7 +3,10 @@
 #include "Bedrock/Core/Text/NarrowString.h"
 #include "Bedrock/Core/Text/SmartComma.h"
 #include "Bedrock/Core/Text/StringValidationUtility.h"
+#include "Bedrock/Core/Values/Err.h"
 #include "Bedrock/Core/Values/ResourceId.h"
+#include "Platform/Files/CStdioFile.h"
+#include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
 #include <algorithm>
@@ -125,7 +128,7 @@ TEST(StringUtil, SplitsNumbersFromNames) {
     AString base;
     int number = 0;
     EXPECT_TRUE(splitParenthesizedNumberFromString(u"Wall ( 3 ) ", &base, &number));
-    EXPECT_EQ(base, u"Wall ");
+    EXPECT_EQ(base, u"Wall");
     EXPECT_EQ(number, 3);
     for (const TCHAR* bad : {u"Wall 3)", u"(3) x", u"(x)", u")3("})
         EXPECT_FALSE(splitParenthesizedNumberFromString(bad, &base, &number));
@@ -138,6 +141,20 @@ TEST(StringUtil, ConvertsEightBitText) {
     EXPECT_EQ(fromUtf8(toUtf8(u"\u00E4\U0001F600")), u"\u00E4\U0001F600");
     EXPECT_STREQ(NarrowString(u"a\u65E5", 1252, "#").nstr(), "a#");
     EXPECT_STREQ(NarrowString(u"a", 99999).nstr(), "");
+}
+
+TEST(StringUtil, KeepsUnicodeLinesOfABinaryFileIn16Bits) {
+    const CString path = inTestFolder(u"lines");
+    CStdioFile file(path, CFile::modeCreate | CFile::modeReadWrite | CFile::typeBinary);
+    EXPECT_EQ(writeUnicodeString(file, u"h\u010A\n"), Err::Success);
+    EXPECT_EQ(writeMultiByteString(file, u"\u00E4\n"), Err::Success);
+    file.SeekToBegin();
+    EXPECT_EQ(contentOf(path), std::string("h\0\x0A\x01\n\0\xC3\xA4\n", 9));
+    AString wide, narrow;
+    bool gotLine = false;
+    EXPECT_EQ(readUnicodeString(file, &wide, &gotLine), Err::Success);
+    EXPECT_EQ(readMultiByteString(file, &narrow, &gotLine), Err::Success);
+    EXPECT_EQ(wide + narrow, u"h\u010A\u00E4");
 }
 
 TEST(StringValidationUtility, CanAllowPaths) {

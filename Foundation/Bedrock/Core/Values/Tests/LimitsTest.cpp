@@ -15,6 +15,9 @@ TEST(LimitCast, PassesTheBoundsAndWarnsBeyondThem) {
     EXPECT_TRUE(isRefused(limit_cast<unsigned short>(70000, "Walls", 12),
                           "LIMIT_CAST: Upper limit exceeded when trying to convert 70000 into a unsigned "
                           "short at Walls line 12.\n"));
+    EXPECT_TRUE(
+        isRefused(limit_cast<unsigned char>(300, "", 0),
+                  "LIMIT_CAST: Upper limit exceeded when trying to convert 300 into a unsigned char"));
     EXPECT_TRUE(isRefused(limit_cast<unsigned>(-1, "", 0), "LIMIT_CAST: Lower"));
     EXPECT_TRUE(isRefused(limit_cast<int>(2147483648.0, "", 0), "LIMIT_CAST: Upper"));
     EXPECT_TRUE(isRefused(limit_cast<Int64>(UInt64(1) << 63, "", 0), "LIMIT_CAST: Upper"));

@@ -181,6 +181,16 @@ TEST_F(EventsTest, AreShownWithWhoObservesThem) {
     dump(); // the dispatchers have no name any more
 }
 
+TEST(EventDispatcher, MadeAfterTheEndForgetsAParentThatIsDestroyed) {
+    using Dispatcher = MutableEvent::Dispatcher;
+    manageManagers().initAll();
+    auto parent = std::make_unique<Dispatcher>("Parent", nullptr);
+    manageManagers().exitAll();
+    Dispatcher child("Child", parent.get());
+    parent.reset();
+    EXPECT_EQ(child.getASuper(), nullptr);
+}
+
 TEST(EventObserverMap, OwnsOneObserverAName) {
     ReportRecorder reports;
     std::vector<std::string> called;

@@ -35,6 +35,9 @@ TEST(ResourceMap, IsFoundByNameWithTheLanguageThatTheNameAsksFor) {
 
     map.destroy();
     EXPECT_FALSE(manager.lookupDll(u"View"));
+    map = ResourceMap::createFileBasedResourceMap(names, nullptr, nullptr); // as a reloaded module does
+    map->setProjectSetName(u"View");
+    EXPECT_EQ(manager.lookupDll(u"View"), map.get());
 }
 
 TEST(ResourceMap, ThatHasLostItsNameToAnotherLeavesItToThat) {

@@ -87,6 +87,30 @@ TEST(LifeCycle, ReachesManagersMadeMeanwhileOnTheWayUpOnly) {
     EXPECT_THAT(g_heard, ElementsAre("i 0", "i 2"));
 }
 
+class FailsOnce : public Published<FailsOnce, Manage> {
+public:
+    FailsOnce() {
+        static bool hasFailed = false;
+        if (!std::exchange(hasFailed, true)) throw 7;
+    }
+    const char* getManagerName() const override { return "FailsOnce"; }
+    static void establishPrecursors() {
+        BroadcastType::addReceiver<&FailsOnce::processBroadcastManagerStateChange>();
+    }
+    unsigned processBroadcastManagerStateChange(BroadcastManagerStateChange& broadcast) {
+        if (broadcast.state() == ManagerState::InitManagers) ++starts;
+        return 0;
+    }
+    int starts = 0;
+};
+
+TEST(LifeCycle, NotifiesAManagerOnceThoughItsFirstConstructionFailed) {
+    EXPECT_THROW(FailsOnce::singleton(), int);
+    const FailsOnce& manager = FailsOnce::singleton();
+    manageManagers().initAll();
+    EXPECT_EQ(manager.starts, 1);
+}
+
 bool isAnswered(int type) {
     Pulse pulse(type);
     return sendBroadcast(pulse);

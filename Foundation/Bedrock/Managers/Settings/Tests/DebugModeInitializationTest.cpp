@@ -8,6 +8,7 @@
 #include "Testing/PrintText.h"
 
 #include <new>
+#include <sys/resource.h>
 
 using DebugModes::DebugMode;
 using DebugModes::DebugModeManager;
@@ -73,4 +74,15 @@ TEST(Hooks, AreAskedInOrderAndTwiceBeforeAnAllocationFails) {
     const ToldHook second(u"second", 0), third(u"third", 0);
     EXPECT_EQ(Hook::onOutOfMemory(OutOfMemoryContext::DefaultAllocator, 8), -1);
     EXPECT_EQ(ToldHook::s_asked, u"first0 second0 ");
+}
+
+TEST(Hooks, AreAskedBeforeAStringFindsNoMemory) {
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
+    GTEST_SKIP() << "the sanitizer needs the whole address space";
+#endif
+    const ToldHook hook(u"hook", 1);
+    const rlimit limit = {1 << 30, RLIM_INFINITY};
+    setrlimit(RLIMIT_AS, &limit);
+    EXPECT_THROW(AString(u'x', 600'000'000), std::bad_alloc);
+    EXPECT_EQ(ToldHook::s_asked, u"hook0 hook3 ");
 }

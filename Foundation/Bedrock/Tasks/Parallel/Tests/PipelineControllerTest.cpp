@@ -64,14 +64,14 @@ TEST_F(Pipeline, TakesOneItemAtATimeWhenNoStageIsParallel) {
     EXPECT_EQ(Controller(monitor).run(0, Parallel, [](int&) {}), std::vector<int>());
 }
 
-TEST_F(Pipeline, WithAnArchiveLeavesOutTheItemsThatFailAndReportsTheFirst) {
+TEST_F(Pipeline, WithAnArchiveStopsAtAFailureAndRecordsIt) {
     AArchive archive(u"model.dat");
     Controller controller(monitor, &archive);
     const std::vector<int> results = controller.run(100, SerialInOrder, [](int& number) {
         if (number % 10 == 0) throw new CFileException(CFileException::diskFull);
     });
-    EXPECT_EQ(results.size(), 90u);
-    EXPECT_EQ(controller.numFatalExceptions(), 10);
+    EXPECT_EQ(results.size(), 9u);
+    EXPECT_EQ(controller.numFatalExceptions(), 1);
     try {
         controller.propagateExceptions();
         ADD_FAILURE();
@@ -80,8 +80,7 @@ TEST_F(Pipeline, WithAnArchiveLeavesOutTheItemsThatFailAndReportsTheFirst) {
         exception->Delete();
     }
     try {
-        controller
-            .propagateExceptions(); // the first has been thrown, and the others left no trace of their own
+        controller.propagateExceptions(); // its object has been thrown already
         ADD_FAILURE();
     } catch (Archive::Exception* exception) {
         EXPECT_EQ(exception->m_cause, Archive::CorruptData);

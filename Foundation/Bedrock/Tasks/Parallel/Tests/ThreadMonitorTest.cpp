@@ -116,6 +116,23 @@ TEST_P(Forking, WaitsForWhatTheFunctionsFork) {
     EXPECT_EQ(runs, 2047);
 }
 
+TEST_P(Forking, KeepsEveryWaiterUntilTheEnd) {
+    setPrivateSettings(GetParam());
+    ManageThreadPool::singleton().onApplicationOpen();
+    ThreadMonitor monitor(u"Forking");
+    std::atomic<bool> isDone = false;
+    monitor.forkTask(SchedulerTaskMode::Spawned, [&isDone] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50)); // the work
+        isDone = true;
+    });
+    const auto wait = [&] {
+        monitor.destroyRootTask();
+        EXPECT_TRUE(isDone);
+    };
+    const std::jthread other(wait);
+    wait();
+}
+
 INSTANTIATE_TEST_SUITE_P(ThreadMonitor, Forking, testing::Values("", "[ThreadPoolMonitor]\nTeamSize=1\n"));
 
 TEST(ThreadMonitor, LetsTheProcessEndWhileItsFunctionsRun) {

@@ -73,7 +73,8 @@ TEST(ExceptionPropagation, ReportsWhatItLetsOut) {
 TEST(TasksDeathTest, ThatCrashLetTheMainThreadHandleIt) {
     SKIP_UNDER_TSAN();
     testing::FLAGS_gtest_death_test_style = "threadsafe";
-    const auto run = [](bool asHandle) {
+    enum class Wait { ByHandle, ForResults, ForResultsOrEvent };
+    const auto run = [](Wait wait) {
         getMainThreadInfo().bootstrap();
         getManageUI().onApplicationOpen(true);
         makeMainWindow();
@@ -81,13 +82,17 @@ TEST(TasksDeathTest, ThatCrashLetTheMainThreadHandleIt) {
         ManageThreadPool& pool = ManageThreadPool::singleton();
         pool.onApplicationOpen();
         const auto task = std::make_shared<TestTask>(readNull);
-        if (asHandle)
-            TaskRunHandle<TestTask>::makeFromShared(pool, task).destroy();
+        if (wait == Wait::ByHandle) return TaskRunHandle<TestTask>::makeFromShared(pool, task).destroy();
+        task->launchAnywhere();
+        CEvent never;
+        if (wait == Wait::ForResults)
+            task->awaitResults();
         else
-            task->launchAnywhere(), task->awaitResults();
+            task->awaitResultsOrEvent(never, INFINITE, 0);
+        TerminateProcess(0);
     };
-    EXPECT_EXIT(run(false), testing::ExitedWithCode(SystemHooks::Crash), "");
-    EXPECT_EXIT(run(true), testing::ExitedWithCode(SystemHooks::Crash), "");
+    for (const Wait wait : {Wait::ByHandle, Wait::ForResults, Wait::ForResultsOrEvent})
+        EXPECT_EXIT(run(wait), testing::ExitedWithCode(SystemHooks::Crash), "");
 }
 
 } // namespace

@@ -8,6 +8,7 @@
 
 #include <gmock/gmock.h>
 
+#include <latch>
 #include <thread>
 
 namespace {
@@ -132,6 +133,22 @@ TEST(BackgroundTask, RunsOnceHoweverItIsLaunched) {
     ManageThreadPool::singleton().onApplicationOpen();
     { const Background onWorker(runs, false, false); }
     EXPECT_EQ(runs, 4);
+}
+
+TEST(BackgroundTask, RunsOnceThoughSeveralThreadsWait) {
+    for (int round = 0; round < 300; ++round) {
+        int runs = 0;
+        Background task(runs, /*immediately=*/false, /*disabled=*/true);
+        std::latch start(2);
+        const auto wait = [&] {
+            start.arrive_and_wait();
+            task.waitTillTaskCompleted();
+        };
+        std::thread other(wait);
+        wait();
+        other.join();
+        ASSERT_EQ(runs, 1);
+    }
 }
 
 TEST(TaskFileExists, RefusesPathsThatAreTooLong) {
