@@ -34,12 +34,6 @@ std::vector<Journal> journalsFromTheOldest(const AString& folder) {
     return journals;
 }
 
-// A file that another process has open for writing stays.
-bool deleteUnused(const AString& path) {
-    CFile file;
-    return file.Open(path, CFile::modeReadWrite | CFile::shareExclusive) && DeleteFileW(path);
-}
-
 AString logFileName(const AString& folder, const FileUtil::Split& journal, const AString& ending) {
     return FileUtil::unsplit(folder, journal.name + ending, u"log");
 }
@@ -129,11 +123,11 @@ void ManageJournals::purgeOldJournals() {
         ++aged;
         const auto& [path, lastWritten] = journals[i];
         const bool isInUse = path.compareNoCase(AutoName::getMiniDumpJournalName()) == 0;
-        if (!lastWritten || isInUse || dbgAssent() || !deleteUnused(path)) continue;
+        if (!lastWritten || isInUse || dbgAssent() || !DeleteFileW(path)) continue;
         ++deletedJournals;
         Arr<AString> logs;
         FileUtil::listFiles(folder, computeLogFileWildcard(path), logs);
-        for (const AString& log : logs) deletedLogs += deleteUnused(log);
+        for (const AString& log : logs) deletedLogs += DeleteFileW(log);
     }
     tell("%d journal(s) aged out.", deletedJournals);
     tell("%d worker log(s) aged out.", deletedLogs);
