@@ -1,7 +1,6 @@
 #include "Bedrock/Archive/Dictionary/FieldTraits.h"
 
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
-#include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 
 // Raw blocks rely on these layouts.

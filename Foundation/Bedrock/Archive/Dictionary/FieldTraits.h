@@ -14,6 +14,7 @@
 #include "Bedrock/Archive/Dictionary/ADDEntry.h"
 #include "Bedrock/Archive/Dictionary/PairSerialization.h"
 #include "Bedrock/Archive/Fields/CollectionManagers.h"
+#include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Core/Ownership/Owner.h"
 #include "Bedrock/Core/Ownership/RefPtr.h"
 
@@ -54,7 +55,7 @@ template <class T> constexpr ADataType plainDataType() {
         return ADataType::Double;
     else if constexpr (std::is_same_v<T, GUID>)
         return ADataType::Guid;
-    else if constexpr (std::is_same_v<T, const ARuntimeClass*>)
+    else if constexpr (std::is_same_v<T, ARuntimeClassRef>)
         return ADataType::ClassRef;
     else if constexpr (!std::is_integral_v<T> && !std::is_enum_v<T>)
         return ADataType::None;
