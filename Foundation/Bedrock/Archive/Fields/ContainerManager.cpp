@@ -67,8 +67,13 @@ std::size_t CollectionManager::Serialize(void* field, MyArchive& ar) const {
     }
     std::uint32_t count = 0;
     ar >> count;
-    if (count > s_largestUncheckedCount && !ar.canDeliver(count)) refuseCount(count, ar);
     if (!field) return count;
+    if (count > s_largestUncheckedCount && !ar.canDeliver(count)) refuseCount(count, ar);
+    resizeForLoad(field, count, ar);
+    return count;
+}
+
+void CollectionManager::resizeForLoad(void* field, std::uint32_t count, const MyArchive& ar) const {
     try {
         clearAndResize(field, count);
     } catch (const std::bad_alloc&) {
@@ -79,7 +84,6 @@ std::size_t CollectionManager::Serialize(void* field, MyArchive& ar) const {
         const OwnedException owned(failure);
         refuseCount(count, ar);
     }
-    return count;
 }
 
 const AStringCollectionManager* AStringCollectionManager::Instance() {

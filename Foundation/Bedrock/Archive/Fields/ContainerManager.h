@@ -105,9 +105,12 @@ public:
 class CollectionManager : public ContainerManager {
 public:
     ACollType getCollType() const override { return ACollType::Collection; }
-    // Raises `Archive::CorruptData`, before memory is taken, for a large count that the rest of the stream
-    // cannot hold; also if memory runs out. Raises `Archive::SoftwareProblem` for a size beyond 32 bits.
+    // Storing raises `Archive::SoftwareProblem` for a size beyond 32 bits. Loading into a field raises
+    // `Archive::CorruptData`, before memory is taken, for a large count that exceeds the bytes left in the stream.
+    // A loader that knows the stored size of an element passes null, and checks the count itself.
     std::size_t Serialize(void* field, MyArchive& ar) const override;
+    // `clearAndResize` for a stored count: raises `Archive::CorruptData` also if memory runs out.
+    void resizeForLoad(void* field, std::uint32_t count, const MyArchive& ar) const;
     bool contiguousStorage(void*) const override { return false; }
 };
 
