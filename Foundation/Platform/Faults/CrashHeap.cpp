@@ -7,9 +7,11 @@
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
+#include <dlfcn.h>
 #include <malloc.h>
-#include <pthread.h>
+#include <sched.h>
 #include <sys/mman.h>
+#include <unistd.h>
 
 #if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__ // these have a heap of their own
 platform::CrashHeapScope::CrashHeapScope() = default;
@@ -19,57 +21,119 @@ const void* platform::crashHeap() { return nullptr; }
 
 namespace {
 
-constinit std::atomic<pthread_t> g_user = 0;
-bool isInUse() {
-    const pthread_t user = g_user.load(std::memory_order_relaxed);
-    return user && user == pthread_self();
-}
-
 constexpr std::size_t LargestSize = std::size_t(1) << 36; // pages never touched cost nothing
 constinit std::size_t g_size = LargestSize;               // less where the process may not have so much
 constinit std::atomic<char*> g_memory = nullptr;
 constinit std::atomic<std::size_t> g_used = 0;
+constinit std::atomic<int> g_scopes = 0;
 
+bool isInUse() { return g_scopes.load(std::memory_order_relaxed) > 0 && g_memory; }
+
+bool isOwn(const void* data) {
+    const char* const memory = g_memory.load(std::memory_order_acquire);
+    return memory && std::uintptr_t(data) - std::uintptr_t(memory) < g_size;
+}
+
+// Stands right before the data.
 struct alignas(16) Block {
+    static constexpr std::size_t Free = ~std::size_t(0);
     std::size_t size;
-    Block* next = nullptr; // in the list of free ones
+    Block* next; // of a free block: in its list; of aligned data: the larger block that holds it
 };
 
-// Free blocks by the power of two that they are large. Who finds the lists in use does without.
+Block* blockOf(void* data) { return static_cast<Block*>(data) - 1; }
+int kindOf(std::size_t size) { return std::bit_width(size + sizeof(Block) - 1); }
+
+// Free blocks by the power of two that they are large.
 constinit Block* g_free[64] = {};
 constinit std::atomic_flag g_areListsInUse;
 
-int kindOf(std::size_t size) { return std::bit_width(size + sizeof(Block) - 1); }
+// Gives up after a while, and the caller does without the lists: their holder may have crashed.
+bool lockLists() {
+    for (int attempt = 0; attempt < 4; ++attempt) {
+        if (!g_areListsInUse.test_and_set()) return true;
+        sched_yield();
+    }
+    return false;
+}
 
-bool isOwn(const void* block) {
-    const char* const memory = g_memory.load(std::memory_order_relaxed);
-    return memory && std::uintptr_t(block) - std::uintptr_t(memory) < g_size;
+void* refuse(int error) {
+    errno = error;
+    return nullptr;
 }
 
 void* take(std::size_t size) {
-    if (size > g_size / 2) return errno = ENOMEM, nullptr;
+    if (size > g_size / 2) return refuse(ENOMEM);
     const int kind = kindOf(size);
     Block* block = nullptr;
-    if (!g_areListsInUse.test_and_set()) {
+    if (lockLists()) {
         block = g_free[kind];
         if (block) g_free[kind] = block->next;
         g_areListsInUse.clear();
     }
     if (!block) {
-        const std::size_t room = std::size_t(1) << kind, start = g_used.fetch_add(room);
-        if (start + room > g_size) return g_used -= room, errno = ENOMEM, nullptr;
+        const std::size_t room = std::size_t(1) << kind;
+        std::size_t start = g_used;
+        do {
+            if (start + room > g_size) return refuse(ENOMEM);
+        } while (!g_used.compare_exchange_weak(start, start + room));
         block = reinterpret_cast<Block*>(g_memory + start);
     }
-    block->size = size;
+    *block = {size, nullptr};
     return block + 1;
 }
 
+void* takeAligned(std::size_t alignment, std::size_t size) {
+    if (alignment <= alignof(Block)) return take(size);
+    void* const larger = size < g_size && alignment < g_size ? take(size + alignment) : nullptr;
+    if (!larger) return nullptr;
+    void* const data = static_cast<char*>(larger) + alignment - std::uintptr_t(larger) % alignment;
+    *blockOf(data) = {size, blockOf(larger)};
+    return data;
+}
+
 void giveBack(Block* block) {
-    if (g_areListsInUse.test_and_set()) return;
+    if (block->size == Block::Free) return; // freed twice, which may be what the crash is about
+    if (block->next) block = block->next;
+    if (!lockLists()) return;
     Block*& first = g_free[kindOf(block->size)];
-    block->next = first;
+    *block = {Block::Free, first};
     first = block;
     g_areListsInUse.clear();
+}
+
+// A function of the allocator that the process would use without this library. Found on first use, which comes
+// before any initialiser.
+template <class Signature> class Next {
+public:
+    constexpr explicit Next(const char* name) : m_name(name) {}
+    template <class... Arguments> auto operator()(Arguments... arguments) { return find()(arguments...); }
+    Signature* find() {
+        Signature* function = m_function.load(std::memory_order_relaxed);
+        if (!function) m_function = function = std::bit_cast<Signature*>(dlsym(RTLD_NEXT, m_name));
+        return function;
+    }
+
+private:
+    const char* const m_name;
+    std::atomic<Signature*> m_function = nullptr;
+};
+
+constinit Next<void*(std::size_t)> g_malloc("malloc");
+constinit Next<void*(std::size_t, std::size_t)> g_calloc("calloc");
+constinit Next<void*(void*, std::size_t)> g_realloc("realloc");
+constinit Next<int(void**, std::size_t, std::size_t)> g_posixMemalign("posix_memalign");
+constinit Next<std::size_t(void*)> g_usableSize("malloc_usable_size");
+constinit Next<void(void*)> g_release("free");
+
+// Looking a function up takes the linker's lock, for which no later allocation should wait.
+[[gnu::constructor]] void findAllocator() {
+    g_malloc.find();
+    g_calloc.find();
+    g_realloc.find();
+    g_posixMemalign.find();
+    g_usableSize.find();
+    g_release.find();
 }
 
 } // namespace
@@ -88,48 +152,74 @@ platform::CrashHeapScope::CrashHeapScope() {
             g_memory = static_cast<char*>(memory);
         }
     }
-    pthread_t nobody = 0;
-    m_isUser = g_memory && g_user.compare_exchange_strong(nobody, pthread_self());
+    ++g_scopes;
 }
 
-platform::CrashHeapScope::~CrashHeapScope() {
-    if (m_isUser) g_user = 0;
-}
+platform::CrashHeapScope::~CrashHeapScope() { --g_scopes; }
 
 const void* platform::crashHeap() { return g_memory; }
 
-// In place of the C library's own, for programs linked with this library.
-extern "C" {
-void* __libc_malloc(std::size_t size) noexcept;
-void* __libc_calloc(std::size_t count, std::size_t size) noexcept;
-void* __libc_realloc(void* block, std::size_t size) noexcept;
-void __libc_free(void* block) noexcept;
-}
+// In place of the allocator's own, for programs linked with this library. The family is whole, so that no block
+// is made by one allocator and freed by another.
 
-void* malloc(std::size_t size) noexcept { return isInUse() ? take(size) : __libc_malloc(size); }
+void* malloc(std::size_t size) noexcept { return isInUse() ? take(size) : g_malloc(size); }
 
 void* calloc(std::size_t count, std::size_t size) noexcept {
-    if (!isInUse()) return __libc_calloc(count, size);
-    const std::size_t total = size && count > LargestSize / size ? LargestSize : count * size;
-    void* const block = take(total);
-    return block ? std::memset(block, 0, total) : nullptr;
+    if (!isInUse()) return g_calloc(count, size);
+    std::size_t total;
+    if (__builtin_mul_overflow(count, size, &total)) return refuse(ENOMEM);
+    void* const data = take(total);
+    return data ? std::memset(data, 0, total) : nullptr;
 }
 
-void* realloc(void* block, std::size_t size) noexcept {
-    if (!isInUse() && !isOwn(block)) return __libc_realloc(block, size);
+void* realloc(void* data, std::size_t size) noexcept {
+    if (!isInUse() && !isOwn(data)) return g_realloc(data, size);
     void* const fresh = malloc(size);
-    if (!fresh || !block) return fresh;
-    const std::size_t old = isOwn(block) ? static_cast<Block*>(block)[-1].size : malloc_usable_size(block);
-    std::memcpy(fresh, block, std::min(size, old));
-    free(block);
+    if (!fresh || !data) return fresh;
+    std::memcpy(fresh, data, std::min(size, malloc_usable_size(data)));
+    free(data);
     return fresh;
 }
 
-void free(void* block) noexcept {
-    if (isOwn(block))
-        giveBack(static_cast<Block*>(block) - 1);
+void* reallocarray(void* data, std::size_t count, std::size_t size) noexcept {
+    std::size_t total;
+    return __builtin_mul_overflow(count, size, &total) ? refuse(ENOMEM) : realloc(data, total);
+}
+
+int posix_memalign(void** data, std::size_t alignment, std::size_t size) noexcept {
+    if (!isInUse()) return g_posixMemalign(data, alignment, size);
+    if (!std::has_single_bit(alignment) || alignment < sizeof(void*)) return EINVAL;
+    void* const taken = takeAligned(alignment, size);
+    if (!taken) return ENOMEM;
+    *data = taken;
+    return 0;
+}
+
+void* memalign(std::size_t alignment, std::size_t size) noexcept {
+    if (alignment > SIZE_MAX / 2) return refuse(EINVAL);
+    void* data = nullptr;
+    const int error = posix_memalign(&data, std::bit_ceil(std::max(alignment, sizeof(void*))), size);
+    return error ? refuse(error) : data;
+}
+
+void* aligned_alloc(std::size_t alignment, std::size_t size) noexcept { return memalign(alignment, size); }
+
+void* valloc(std::size_t size) noexcept { return memalign(std::size_t(getpagesize()), size); }
+
+void* pvalloc(std::size_t size) noexcept {
+    const auto page = std::size_t(getpagesize());
+    return size > SIZE_MAX - page ? refuse(ENOMEM) : memalign(page, (size + page - 1) / page * page);
+}
+
+std::size_t malloc_usable_size(void* data) noexcept {
+    return isOwn(data) ? blockOf(data)->size : g_usableSize(data);
+}
+
+void free(void* data) noexcept {
+    if (isOwn(data))
+        giveBack(blockOf(data));
     else if (!isInUse())
-        __libc_free(block);
+        g_release(data);
 }
 
 #endif

@@ -1,6 +1,7 @@
-// Memory for the thread that handles a crash. The fault may have hit inside malloc, whose lock that thread
-// then holds, and damaged lists are often what the crash is about: while a scope lives, its thread allocates
-// from elsewhere, and leaves alone what came from malloc.
+// Memory for the time in which a crash is handled. The fault may have hit inside malloc, whose lock the thread
+// then holds, and damaged lists are often what the crash is about. While a scope lives, all threads allocate
+// from elsewhere and leave alone what came from malloc: the handling needs their locks, and may go on on the
+// main thread.
 #pragma once
 
 namespace platform {
@@ -11,9 +12,6 @@ public:
     ~CrashHeapScope();
     CrashHeapScope(const CrashHeapScope&) = delete;
     CrashHeapScope& operator=(const CrashHeapScope&) = delete;
-
-private:
-    bool m_isUser = false; // one thread at a time
 };
 
 // Where that memory begins: a dump leaves it out. Null before the first crash.

@@ -23,6 +23,7 @@
 #include <unistd.h>
 #include <utility>
 #include <xmmintrin.h>
+#include <optional>
 
 namespace {
 
@@ -31,8 +32,11 @@ constinit std::atomic<bool> g_filterLocked = false;
 constinit std::atomic<PureCallHandler> g_pureCall = nullptr;
 constinit std::atomic<InvalidParameterHandler> g_invalidParameter = nullptr;
 constinit std::atomic<int (*)()> g_lateExitCode = nullptr;
+constinit std::atomic<platform::FaultTimeLimit> g_timeLimit = nullptr;
+constinit std::atomic<int> g_fatalFaults = 0;
 
 constinit thread_local platform::FaultScope* t_innermost = nullptr;
+constinit thread_local int t_fatalFaults = 0;
 constinit thread_local std::uintptr_t t_stackTop = 0; // all of the thread's stack from here up is there
 
 constexpr int Signals[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGTRAP, SIGABRT};
@@ -101,6 +105,28 @@ void restoreFloatingPoint(const ucontext_t& thread) {
     asm volatile("fnclex\n fldcw %0" ::"m"(control));
 }
 
+// The thread may have stopped anywhere, holding any lock. Later faults leave the time limit alone: the handling of
+// the first one may have lifted it for the user to save the work.
+class FatalFault {
+public:
+    FatalFault() {
+        ++t_fatalFaults;
+        if (g_fatalFaults++ == 0) limitTime(true);
+    }
+    ~FatalFault() {
+        if (--g_fatalFaults == 0) limitTime(false);
+        --t_fatalFaults;
+    }
+
+private:
+    static void limitTime(bool on) {
+        if (const platform::FaultTimeLimit limit = g_timeLimit) return limit(on);
+        platform::endProcessWithin(on ? 20 : 0, [] { return 255; });
+    }
+
+    const platform::CrashHeapScope m_heap;
+};
+
 } // namespace
 
 namespace platform {
@@ -115,14 +141,24 @@ struct FaultSearch {
         ~Position() { t_innermost = innermost; }
     };
 
+    static bool hasTranslator() {
+        for (const FaultScope* scope = t_innermost; scope; scope = scope->m_outer)
+            if (scope->m_throws) return true;
+        return false;
+    }
+
     // False when the program is to go on where it was.
     bool run() const {
+        // Vectored handlers may repair a fault in the program's own code, as often as they like.
+        std::optional<FatalFault> fatal;
+        if (!translatable) fatal.emplace();
         VectoredHandler handlers[std::size(g_vectored)];
         std::unique_lock lock(g_vectoredLock);
         VectoredHandler* const end = std::copy_n(g_vectored, g_vectoredCount, handlers);
         lock.unlock();
         for (const VectoredHandler* handler = handlers; handler != end; ++handler)
             if (handler->function(fault) == EXCEPTION_CONTINUE_EXECUTION) return false;
+        if (!fatal && !hasTranslator()) fatal.emplace();
         const Position position;
         for (FaultScope* scope = t_innermost; scope; scope = scope->m_outer) {
             t_innermost = scope->m_outer;
@@ -133,7 +169,7 @@ struct FaultSearch {
         }
         const FaultFilter filter = g_filter;
         if (!filter) return true;
-        const CrashHeapScope heap;
+        if (!fatal) fatal.emplace();
         if (filter(fault) != EXCEPTION_EXECUTE_HANDLER) return true;
         if (isMainThread()) TerminateProcess(int(fault->ExceptionRecord->ExceptionCode));
         for (;;) pause();
@@ -375,10 +411,23 @@ void prepareThreadForFaults() {
 }
 
 void endProcessWithin(UINT seconds, int (*exitCode)()) {
+    static constinit std::atomic<bool> isRunning = false;
+    static struct sigaction before;
+    if (seconds == 0) {
+        if (!isRunning.exchange(false)) return;
+        alarm(0);
+        sigaction(SIGALRM, &before, nullptr);
+        return;
+    }
     g_lateExitCode = exitCode;
-    std::signal(SIGALRM, [](int) { _exit(exitStatus(g_lateExitCode.load()())); });
+    struct sigaction action = {};
+    action.sa_handler = [](int) { _exit(exitStatus(g_lateExitCode.load()())); };
+    if (!isRunning.exchange(true)) sigaction(SIGALRM, &action, &before);
     alarm(seconds);
 }
+
+void setFaultTimeLimit(FaultTimeLimit limit) { g_timeLimit = limit; }
+bool isHandlingFatalFault() { return t_fatalFaults > 0; }
 
 void reportInvalidParameter(const TCHAR* expression, const TCHAR* function, const TCHAR* file, UINT line) {
     if (const InvalidParameterHandler handler = g_invalidParameter)

@@ -107,6 +107,15 @@ void prepareThreadForFaults();
 // `exitCode` is called at that moment. 0 seconds cancels it.
 void endProcessWithin(UINT seconds, int (*exitCode)());
 
+// A fault that no translator takes is handled on the crash heap and under a time limit. The function switches
+// that limit on when the first such fault begins, and off should the program survive it. It must not allocate.
+// Null stands for a watchdog of 20 seconds.
+using FaultTimeLimit = void (*)(bool on);
+void setFaultTimeLimit(FaultTimeLimit limit);
+
+// Whether the calling thread is handling such a fault, or an exception that nobody catches.
+bool isHandlingFatalFault();
+
 // Called by DebugBreak(); a test may put its own in place.
 using BreakFunction = void (*)();
 extern BreakFunction debugBreak;

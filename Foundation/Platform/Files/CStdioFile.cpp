@@ -1,9 +1,11 @@
 #include "Platform/Files/CStdioFile.h"
 
 #include "Platform/Base/Utf8.h"
+#include "Platform/Files/Files.h"
 
 #include <algorithm>
 #include <utility>
+#include <fcntl.h>
 
 IMPLEMENT_DYNAMIC(CStdioFile, CFile)
 
@@ -102,6 +104,18 @@ void CStdioFile::WriteString(const TCHAR* text) {
     if (m_isBinary) return Write(text, UINT(wcslen(text) * sizeof(TCHAR)));
     const std::string bytes = platform::utf8(text);
     Write(bytes.data(), UINT(bytes.size()));
+}
+
+std::unique_ptr<CStdioFile> CStdioFile::openSecondStream() const {
+    auto second = std::make_unique<CStdioFile>();
+    const int descriptor = fcntl(platform::descriptorOf(m_hFile), F_DUPFD_CLOEXEC, 0);
+    if (descriptor < 0) return nullptr;
+    second->m_hFile = platform::handleOf(descriptor);
+    second->m_bCloseOnDelete = true;
+    second->m_strFileName = m_strFileName;
+    second->m_isText = m_isText;
+    second->m_isBinary = m_isBinary;
+    return second;
 }
 
 UInt64 CStdioFile::GetPosition() const {

@@ -3,6 +3,7 @@
 #include "Platform/Faults/FloatingPoint.h"
 #include "Platform/Threads/Tests/BeginThread.h"
 #include "Testing/DeliberateFaults.h"
+#include "Platform/Faults/CrashHeap.h"
 
 #include <gtest/gtest.h>
 
@@ -13,6 +14,7 @@
 #include <sys/mman.h>
 #include <sys/resource.h>
 #include <unistd.h>
+#include <malloc.h>
 
 namespace {
 
@@ -228,6 +230,39 @@ TEST_F(FaultsDeathTest, AFailureNeverReadsAsSuccessAndNothingHangs) {
     EXPECT_EXIT(ExitProcess(256), testing::ExitedWithCode(255), "");
     EXPECT_EXIT((platform::endProcessWithin(1, [] { return 106; }), pause()), testing::ExitedWithCode(106),
                 "");
+}
+
+TEST(Watchdog, LeavesTheAlarmSignalAsItFoundIt) {
+    std::signal(SIGALRM, SIG_IGN);
+    for (const UINT seconds : {100, 200, 0, 0}) platform::endProcessWithin(seconds, [] { return 106; });
+    EXPECT_EQ(std::signal(SIGALRM, SIG_DFL), SIG_IGN);
+}
+
+TEST(CrashHeap, ExchangesBlocksOfEveryKindWithTheOrdinaryOne) {
+    const auto makeBlocks = [] {
+        void* aligned = nullptr;
+        EXPECT_EQ(posix_memalign(&aligned, 256, 100), 0);
+        EXPECT_EQ(std::uintptr_t(aligned) % 256, 0u);
+        std::vector<void*> blocks{aligned, malloc(100), calloc(10, 10), aligned_alloc(64, 128), valloc(100)};
+        for (void* const block : blocks) std::memset(block, 'x', 100);
+        return blocks;
+    };
+    const auto growAndFree = [](const std::vector<void*>& blocks) {
+        for (void* const block : blocks) {
+            EXPECT_GE(malloc_usable_size(block), 100u);
+            char* const grown = static_cast<char*>(realloc(block, 5000));
+            EXPECT_EQ(std::string(grown, 100), std::string(100, 'x'));
+            free(grown);
+        }
+    };
+    std::vector<void*> blocks = makeBlocks();
+    {
+        const platform::CrashHeapScope heap;
+        growAndFree(blocks);
+        growAndFree(makeBlocks());
+        blocks = makeBlocks();
+    }
+    growAndFree(blocks);
 }
 
 TEST(FloatingPoint, WordsKeepTheirBitsAcrossTheProcessorsOwn) {
