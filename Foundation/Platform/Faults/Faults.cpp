@@ -17,13 +17,13 @@
 #include <link.h>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string_view>
 #include <sys/mman.h>
 #include <ucontext.h>
 #include <unistd.h>
 #include <utility>
 #include <xmmintrin.h>
-#include <optional>
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "Platform/Files/Files.h"
 
 #include <algorithm>
-#include <utility>
 #include <fcntl.h>
+#include <utility>
 
 IMPLEMENT_DYNAMIC(CStdioFile, CFile)
 

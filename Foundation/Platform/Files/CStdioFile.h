@@ -5,8 +5,8 @@
 
 #include "Platform/Files/CFile.h"
 
-#include <string>
 #include <memory>
+#include <string>
 
 class CStdioFile : public CFile {
     DECLARE_DYNAMIC(CStdioFile)

@@ -41,6 +41,11 @@ Err ManageDumpFiles::capturePrimaryMiniDumpUnlessExistsAlready(EXCEPTION_POINTER
     return result;
 }
 
+void ManageDumpFiles::captureMiniDumpOfHandledFailure(EXCEPTION_POINTERS* exception) {
+    AString path;
+    if (!m_hasDumpedHandledFailure.exchange(true)) createMiniDump(path, MiniDumpNormal, exception);
+}
+
 Err ManageDumpFiles::releasePrimaryMiniDump(EXCEPTION_POINTERS* exception) {
     std::unique_lock lock(m_mutex);
     const Err result = capturePrimaryMiniDumpUnlessExistsAlready(exception);

@@ -19,6 +19,8 @@ public:
     static Err createMiniDump(AString& path, DWORD type, EXCEPTION_POINTERS* exception);
 
     Err capturePrimaryMiniDumpUnlessExistsAlready(EXCEPTION_POINTERS* exception);
+    // For a failure that somebody will catch: the first one gets a dump, which is not the primary one.
+    void captureMiniDumpOfHandledFailure(EXCEPTION_POINTERS* exception);
     // Captures the primary dump if there is none yet, and sends it in an interactive run.
     Err releasePrimaryMiniDump(EXCEPTION_POINTERS* exception);
     Err cancelPrimaryMiniDump(); // deletes the file
@@ -35,6 +37,7 @@ public:
 private:
     std::recursive_mutex m_mutex; // one fault may hit several threads at once, and taking the dump may fail
     AString m_primaryPath;
+    std::atomic<bool> m_hasDumpedHandledFailure = false;
 };
 
 inline ManageDumpFiles& dumpFiles() { return ManageDumpFiles::singleton(); }

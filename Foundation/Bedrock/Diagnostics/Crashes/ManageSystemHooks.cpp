@@ -10,6 +10,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
+#include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Managers/Settings/Hook.h"
@@ -18,11 +19,14 @@
 #include "Bedrock/Tasks/Threads/TaskingServices.h"
 #include "Platform/Base/Exceptions.h"
 #include "Platform/Faults/CallStack.h"
+#include "Platform/Faults/CrashHeap.h"
 #include "Platform/Files/Registry.h"
 #include "Platform/Threads/Threads.h"
 
 #include <atomic>
 #include <optional>
+#include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -36,7 +40,7 @@ bool isActive() {
     return getManageUI().isUIPresent() || getJournalMgr()->filePlaying() || g_protectWithoutUI;
 }
 
-[[noreturn]] void endProcess() { TerminateProcess(SystemHooks::latchExitCode(SystemHooks::Crash)); }
+[[noreturn]] void endProcessAtOnce() { TerminateProcess(SystemHooks::latchExitCode(SystemHooks::Crash)); }
 
 void comment(const AString& text) { FYI::fyiComment(text, true); }
 
@@ -47,6 +51,20 @@ void limitTime(bool on) {
     platform::endProcessWithin(seconds, [] { return SystemHooks::latchExitCode(SystemHooks::Crash); });
 }
 
+// For a fault, before the crash sequence begins. Once that runs, the limit is its own.
+void limitTimeOfFault(bool on) {
+    if (!SystemHooks::inMiddleOfCrashProtection()) limitTime(on);
+}
+
+[[noreturn]] void endProcess() {
+    static constinit thread_local bool isEnding = false;
+    if (std::exchange(isEnding, true)) endProcessAtOnce();
+    limitTime(true);
+    const ActiveLog::CrashReport report;
+    report.finishJournal();
+    endProcessAtOnce();
+}
+
 // One crash is handled at a time. A thread that crashes meanwhile waits: the process most likely ends. A
 // crash of the handling itself ends it at once.
 class CrashSequence {
@@ -54,7 +72,7 @@ public:
     CrashSequence() {
         const DWORD self = GetCurrentThreadId();
         for (DWORD other = 0; !s_thread.compare_exchange_strong(other, self); other = 0) {
-            if (other == self) endProcess();
+            if (other == self) endProcessAtOnce();
             s_thread.wait(other);
         }
         limitTime(true);
@@ -98,6 +116,7 @@ void removeHandlers() {
     SetUnhandledExceptionFilter(nullptr);
     _set_purecall_handler(nullptr);
     _set_invalid_parameter_handler(nullptr);
+    platform::setFaultTimeLimit(nullptr);
 }
 
 // Carries a worker's crash on, on the main thread. The worker stays where it is, so the process cannot go on.
@@ -111,6 +130,7 @@ public:
     }
     void operator()() const override {
         SetEvent(arrival());
+        const ActiveLog::CrashReport report;
         FYI::fyiComment("Got a message. Go to the crash protection!");
         systemHooks().unhandledExceptionFilter(nullptr);
         endProcess();
@@ -134,12 +154,15 @@ LONG topLevelExceptionFilter(EXCEPTION_POINTERS* exception) noexcept {
 }
 
 void purecallHandler() {
+    const platform::CrashHeapScope heap; // the object has most likely been freed
+    const ActiveLog::CrashReport report;
     comment("Pure Virtual Function Call!!! Go to crash protection.");
     topLevelExceptionFilter(nullptr);
 }
 
 void invalidParameterHandler(const TCHAR* expression, const TCHAR* function, const TCHAR* file, UINT line,
                              std::uintptr_t) {
+    const ActiveLog::CrashReport report;
     const auto textOf = [](const TCHAR* text) { return text ? text : u""; };
     AString detail = "<Need debug version of CRT library for more information>";
     if (expression || function || file)
@@ -177,6 +200,7 @@ void ManageSystemHooks::hookUnhandledExceptions(bool install) {
     if (!install) return;
     SetUnhandledExceptionFilter(topLevelExceptionFilter);
     platform::lockUnhandledExceptionFilter(true);
+    platform::setFaultTimeLimit(limitTimeOfFault);
     _set_purecall_handler(purecallHandler);
     _set_invalid_parameter_handler(invalidParameterHandler);
 }
@@ -192,6 +216,7 @@ LONG ManageSystemHooks::unhandledExceptionFilter(EXCEPTION_POINTERS* exception) 
     if (!isActive()) return EXCEPTION_CONTINUE_SEARCH;
     const bool isInteractive = ManageDumpFiles::isInteractive();
     std::optional<CrashSequence> sequence(std::in_place);
+    const ActiveLog::CrashReport report;
 
     AString managedText;
     if (exception) {
@@ -240,6 +265,8 @@ int ManageSystemHooks::broadcastCrashStatus(CrashStatus status, CrashSeverity se
 }
 
 void ManageSystemHooks::doAbortProgramNotifications(RestrictedCleanup& cleanup) {
+    const ActiveLog::CrashReport report;
+    report.cutOffEntry();
     sendBroadcast(cleanup);
     broadcastCrashStatus(CrashStatus::CleanedUp, CrashSeverity::Plain);
 }
@@ -261,12 +288,16 @@ void ManageSystemHooks::doSoftExitHookNotifications() {
 
 void ManageSystemHooks::softexit(ExitCode code) {
     SystemHooks::inDbgCrash(true);
+    const ActiveLog::CrashReport report;
     code = SystemHooks::latchExitCode(code);
     RestrictedCleanup cleanup(code);
     doAbortProgramNotifications(cleanup);
     doSoftExitHookNotifications();
     maskGPFault();
-    if (DebugModes::ForceTerminateProcessOnSoftExit.isSet()) TerminateProcess(code);
+    const bool isForced = DebugModes::ForceTerminateProcessOnSoftExit.isSet();
+    // Only the main thread ends the process in order, which closes the journal.
+    if (isForced || gettid() != getpid()) report.finishJournal();
+    if (isForced) TerminateProcess(code);
     ExitProcess(code);
 }
 

@@ -2,6 +2,9 @@
 // journal and a dump file record what happened, the application's hooks are called, and the process ends with
 // a meaningful exit code. It is active in a run with a user interface, while a journal is played, and after
 // hookUnhandledExceptionsInUIless().
+//
+// Being active installs no handlers. With a user interface, call hookUnhandledExceptions(true) after
+// ManageUI::onApplicationOpen(true); until then a fault ends the process with its plain signal.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"

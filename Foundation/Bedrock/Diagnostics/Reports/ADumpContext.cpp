@@ -31,10 +31,16 @@ AString ADumpContext::indented(const AString& text) {
 template <class Use> void ADumpContext::useFile(const Use& use) {
     const std::lock_guard lock(m_lock);
     if (!m_ownedFile) return;
-    if (std::exchange(m_isLineTorn, true)) m_ownedFile->Write("\n", 1);
-    use(*m_ownedFile);
-    m_isLineTorn = false;
+    try {
+        if (std::exchange(m_isLineTorn, true)) m_ownedFile->Write("\n", 1);
+        use(*m_ownedFile);
+        m_isLineTorn = false;
+    } catch (CFileException* exception) {
+        const OwnedException owned(exception);
+    }
 }
+
+bool ADumpContext::isBusy() { return !std::unique_lock(m_lock, std::try_to_lock); }
 
 void ADumpContext::writeBytes(const std::string& bytes) {
     useFile([&](CStdioFile& file) { file.Write(bytes.data(), UINT(bytes.size())); });

@@ -1,5 +1,6 @@
 // Where objects and diagnostics write readable text: into a file of its own, and on demand also to the
-// debugger, the journal, a warning, the standard dump and the log file. Lines are indented.
+// debugger, the journal, a warning, the standard dump and the log file. Lines are indented. What a full disk
+// refuses is lost; the program goes on.
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"
@@ -23,6 +24,7 @@ public:
     }
     void print(const AString& text);
     void Flush() override;
+    bool isBusy(); // some thread, perhaps the calling one, is in the middle of printing
 
     // The previous value is restored when the returned guard is destroyed. Neither value falls below 0.
     [[nodiscard]] TemporaryValueSetter<int> addIndent(int delta) {

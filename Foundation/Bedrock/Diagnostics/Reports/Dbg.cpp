@@ -12,6 +12,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
 #include "Bedrock/Journal/Logs/DumpContexts.h"
+#include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/Debugger.h"
 #include "Platform/Threads/Messages.h"
@@ -109,9 +110,15 @@ void dbgWarn(const AString& message, DbgWarnSeverity severity, SourcePlace place
 void dbg::crash(const FormatText& format, FmtArgs args) {
     // What fails while a failure is being reported is not reported; another thread must still not go on.
     if (SystemHooks::isThisThreadInDbgCrash()) return;
-    if (SystemHooks::inDbgCrash()) throw DbgCrashException();
-    const InDbgCrash inDbgCrash;
+    const ActiveLog::CrashReport report;
     const AString message = format.narrow || format.wide ? AString(vformat(format, args)) : AString();
+    if (SystemHooks::inDbgCrash()) {
+        // This thread may end the process before the first one has said anything.
+        SystemHooks::latchExitCode(SystemHooks::FatalDiagnostic);
+        FYI::fyiWithThread(message);
+        throw DbgCrashException();
+    }
+    const InDbgCrash inDbgCrash;
     if (const CrashSink sink = g_crashSink) {
         sink(platform::utf8(message.astr()).c_str());
         throw DbgCrashException();

@@ -1,146 +1,108 @@
+// The journal is written through two logs, each with a lock of its own. The main one serves everybody. The spare
+// one leads to the same file, and serves a thread that reports a crash when the main one is not to be had: its
+// holder may be waiting for that very thread, or the crash may have hit inside it. Both write whole lines only,
+// so neither tears what the other writes.
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 
-#include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
 #include "Bedrock/Diagnostics/Measures/MemoryDeltas.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Journal/Writing/CommentLog.h"
 #include "Bedrock/Journal/Writing/JournalComment.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
-#include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Platform/Base/NeverDestroyed.h"
-#include "Platform/Values/Calendar.h"
 
 #include <chrono>
-#include <functional>
-#include <thread>
-#include <vector>
+
+// The lock outlives every log: a thread may wait for it while the log is replaced.
+struct ActiveLog::Channel {
+    std::timed_mutex lock;
+    CommentLog* log = nullptr;
+    std::atomic<bool> isStuck = false; // waiting has been in vain, and nobody has had the lock since
+    std::atomic<int> reportersWaiting = 0;
+
+    void acquire() {
+        // The lock is not fair: busy writers would keep it among themselves.
+        for (int waiting; (waiting = reportersWaiting) > 0;) reportersWaiting.wait(waiting);
+        lock.lock();
+        isStuck.store(false, std::memory_order_relaxed);
+    }
+
+    bool acquireInTime() {
+        const std::chrono::seconds patience(isStuck ? 0 : 1);
+        ++reportersWaiting;
+        const bool isLocked = lock.try_lock_until(std::chrono::system_clock::now() + patience);
+        --reportersWaiting;
+        reportersWaiting.notify_all();
+        isStuck = !isLocked;
+        return isLocked;
+    }
+};
 
 namespace {
 
-constexpr int s_ringSize = 5000; // comments written in a row, and comments kept after them
-constexpr int s_runawayCount = 100000;
+using ActiveLog::Channel;
 
-// The lock outlives every log: a thread may wait for it while the log is replaced.
-constinit std::recursive_mutex g_lock;
-constinit bool g_isEntryOpen = false; // the thread that holds the lock is writing one
-using Lock = std::unique_lock<std::recursive_mutex>;
+constinit Channel g_main;
+constinit Channel g_spare; // whoever holds it does not wait for the main one
+constinit thread_local ActiveLog::ThreadState t_state;
 
-// Whoever handles a crash does not wait for ever: the holder may be waiting for the very thread that crashed.
-Lock lockLog() {
-    if (!SystemHooks::inMiddleOfCrashProtection()) return Lock(g_lock);
-    static constinit std::atomic<int> triesLeft = 200;
-    Lock lock(g_lock, std::try_to_lock);
-    while (!lock && triesLeft-- > 0) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        static_cast<void>(lock.try_lock());
-    }
-    return lock;
+bool isReportingCrash() { return t_state.crashReports > 0; }
+
+CommentLog::Urgency urgency() {
+    return isReportingCrash() ? CommentLog::Urgency::AtOnce : CommentLog::Urgency::Throttled;
 }
 
-class Log {
+Channel* acquireChannel() {
+    if (!isReportingCrash()) {
+        g_main.acquire();
+        return &g_main;
+    }
+    for (Channel* const channel : {&g_main, &g_spare})
+        if (channel != t_state.interrupted && channel->acquireInTime()) return channel;
+    return nullptr;
+}
+
+CommentLog* currentLog() { return t_state.channel ? t_state.channel->log : nullptr; }
+
+// Holds nest, and share the channel of the outermost one.
+void beginHold() {
+    if (t_state.holds == 0) t_state.channel = acquireChannel();
+    ++t_state.holds;
+}
+
+void endHold() {
+    if (--t_state.holds > 0) return;
+    if (Channel* const channel = std::exchange(t_state.channel, nullptr)) channel->lock.unlock();
+}
+
+// Holds a log for a call of its functions.
+class LogAccess {
 public:
-    explicit Log(Owner<CStdioFile> file) : m_hasFile(file), m_archive(std::move(file)) {}
-    ~Log() { flushComments(); }
-
-    JournalFileArchive& archive() { return m_archive; }
-    // Reading the figures takes longer than writing a comment: once a millisecond is enough.
-    bool notesMemory() {
-        const DWORD now = GetTickCount();
-        return m_hasFile && m_buffered == 0 && now != std::exchange(m_memoryReadAt, now);
+    LogAccess() {
+        beginHold();
+        ++t_state.accesses;
     }
-
-    // True on the comment that shows a run to be out of hand.
-    bool write(const AString& text, bool bare, JournalCommentOutput output) {
-        if (text.isEmpty()) return false;
-        if (g_isEntryOpen) {
-            m_waiting.push_back([=, this] { write(text, bare, output); });
-            return false;
-        }
-        const int previous = m_consecutive++;
-        const bool keepsAll = Logging::keepsAllComments();
-        if (previous >= s_ringSize && !keepsAll) {
-            buffer(u"' " + Logging::formatCommentText(text, bare));
-        } else {
-            flushBuffered();
-            writeIfPossible([&] { Logging::writeCommentEntry(text, bare, output); });
-        }
-        return keepsAll && previous == s_runawayCount;
+    ~LogAccess() {
+        --t_state.accesses;
+        endHold();
     }
+    LogAccess(const LogAccess&) = delete;
+    LogAccess& operator=(const LogAccess&) = delete;
 
-    bool writeStamped(const AString& prefix, const AString& text, bool bare, JournalCommentOutput output) {
-        bool isRunaway = false;
-        if (includes(output, JournalCommentOutput::ToAttribute)) {
-            isRunaway = write(text, true, JournalCommentOutput::ToAttribute);
-            output = JournalCommentOutput(int(output) & ~int(JournalCommentOutput::ToAttribute));
-        }
-        AString line = prefix + u" " + Logging::getTimeStamp();
-        if (!bare) line += u" " + BlockTimerToJournal::formatNestingLevel();
-        if (!text.isEmpty()) line += u" " + text;
-        return write(line, true, output) || isRunaway;
-    }
-
-    void writeSpyMessage(const AString& line) {
-        if (g_isEntryOpen)
-            m_waiting.push_back([=, this] { writeLine(line); });
-        else
-            writeLine(line);
-    }
-
-    // What has waited for the end of an entry follows it.
-    void endEntry() {
-        for (const auto& writeOne : std::exchange(m_waiting, {})) writeOne();
-    }
-
-    void flushComments() {
-        // An entry that a crash has cut off is never ended by its writer.
-        if (std::exchange(g_isEntryOpen, false)) writeLine({});
-        endEntry();
-        flushBuffered();
-        m_consecutive = 0;
-    }
-
-private:
-    void writeLine(const AString& line) {
-        writeIfPossible([&] {
-            m_archive.jdcPrintf("%s\n", line);
-            m_archive.jdcFlush();
-        });
-    }
-
-    void buffer(const AString& line) {
-        if (m_ring.size() < s_ringSize)
-            m_ring.push_back(line);
-        else
-            m_ring[std::size_t(m_buffered % s_ringSize)] = line;
-        ++m_buffered;
-    }
-
-    void flushBuffered() {
-        if (m_buffered > s_ringSize)
-            writeLine(AString().format("' %d journal comments skipped for brevity", m_buffered - s_ringSize));
-        const std::vector<AString> ring = std::exchange(m_ring, {});
-        for (std::size_t i = 0, oldest = std::size_t(std::exchange(m_buffered, 0)); i < ring.size(); ++i)
-            writeLine(ring[(oldest + i) % ring.size()]);
-    }
-
-    bool m_hasFile;
-    DWORD m_memoryReadAt = 0;
-    JournalFileArchive m_archive;
-    int m_consecutive = 0;
-    int m_buffered = 0; // since the ring was last written, also those that it has lost
-    std::vector<AString> m_ring;
-    std::vector<std::function<void()>> m_waiting; // for the end of an entry
+    explicit operator bool() const { return currentLog(); }
+    CommentLog& operator*() const { return *currentLog(); }
+    CommentLog* operator->() const { return currentLog(); }
 };
 
-constinit Log* g_log = nullptr;
-
-JournalFileArchive& currentArchive() {
+JournalFileArchive& holdArchive() {
     static NeverDestroyed<JournalFileArchive> none(Owner<CStdioFile>{}); // outlives every writer
-    return g_log ? g_log->archive() : *none;
+    beginHold();
+    return currentLog() ? currentLog()->archive() : *none;
 }
 
 bool notesMemory() {
-    const Lock lock = lockLog();
-    return g_log && g_log->notesMemory();
+    const LogAccess log;
+    return log && log->notesMemory();
 }
 
 void warnOfRunaway() {
@@ -148,65 +110,102 @@ void warnOfRunaway() {
         AString().format("Tons (%d) of consecutive journal comments.  Developers may disable this warning in "
                          "their local workspace if they are confident there are no infinite loops that could "
                          "fill up their or a regression farm machine's hard drive (and hang the machine).",
-                         s_runawayCount));
+                         CommentLog::s_runawayCount));
+}
+
+// What led to a crash belongs before its notes.
+void copyHeldBackToSpare() {
+    if (t_state.channel != &g_spare) return;
+    for (const AString& line : g_main.log->takeHeldBack()) g_spare.log->writeLine(line);
 }
 
 // Notes and warnings come without the lock: whoever shows or measures may wait for a thread that comments.
 template <class Write> void writeToLog(const Write& write) {
-    if (notesMemory()) SysUtil::checkMemoryDeltas(false);
-    bool isRunaway;
-    {
-        const Lock lock = lockLog();
-        isRunaway = g_log && write(*g_log);
+    if (!isReportingCrash() && notesMemory()) SysUtil::checkMemoryDeltas(false);
+    bool isRunaway = false;
+    if (const LogAccess log; log) {
+        copyHeldBackToSpare();
+        isRunaway = write(*log);
     }
     if (isRunaway) warnOfRunaway();
+}
+
+void replaceLogs(Owner<CommentLog> main, Owner<CommentLog> spare) {
+    const LogAccess former;
+    if (t_state.channel != &g_main) return; // somebody else is in the middle of writing
+    if (former) former->cutOffEntry();
+    std::unique_lock lock(g_spare.lock);
+    const Owner<CommentLog> formerMain(std::exchange(g_main.log, main.relinquish()));
+    const Owner<CommentLog> formerSpare(std::exchange(g_spare.log, spare.relinquish()));
+    lock.unlock();
 }
 
 } // namespace
 
 void ActiveLog::writeComment(const AString& text, bool timeStamped, bool bare, JournalCommentOutput output) {
     if (timeStamped) return emitTimeStampComment(u"C", text, bare, output);
-    if (!text.isEmpty()) writeToLog([&](Log& log) { return log.write(text, bare, output); });
+    if (!text.isEmpty())
+        writeToLog([&](CommentLog& log) { return log.write(text, bare, output, urgency()); });
 }
 
 void ActiveLog::emitTimeStampComment(const AString& prefix, const AString& text, bool bare,
                                      JournalCommentOutput output) {
-    writeToLog([&](Log& log) { return log.writeStamped(prefix, text, bare, output); });
+    writeToLog([&](CommentLog& log) { return log.writeStamped(prefix, text, bare, output, urgency()); });
 }
 
 void ActiveLog::emitSpyMessage(const AString& text, bool timeStamped) {
-    const Lock lock = lockLog();
-    if (!g_log) return;
+    const LogAccess log;
+    if (!log) return;
     const AString stamp = timeStamped ? Logging::getTimeStamp() + u" " : AString();
-    g_log->writeSpyMessage(u"' " + stamp + Logging::formatCommentText(text, true));
+    log->writeLine(u"' " + stamp + Logging::formatCommentText(text, true));
 }
 
 void ActiveLog::flushComments() {
-    const Lock lock = lockLog();
-    if (g_log) g_log->flushComments();
+    if (const LogAccess log; log) log->flushComments();
 }
 
 void ActiveLog::replace(Owner<CStdioFile> file) {
-    auto log = makeOwner<Log>(std::move(file));
-    const Lock lock = lockLog();
-    const Owner<Log> former(std::exchange(g_log, log.relinquish()));
+    auto spare =
+        makeOwner<CommentLog>(Owner<CStdioFile>(file ? file->openSecondStream().release() : nullptr));
+    replaceLogs(makeOwner<CommentLog>(std::move(file)), std::move(spare));
 }
 
-void ActiveLog::close() {
-    const Lock lock = lockLog();
-    const Owner<Log> last(std::exchange(g_log, nullptr));
+void ActiveLog::close() { replaceLogs({}, {}); }
+
+ActiveLog::CrashReport::CrashReport() {
+    CommentLog* const log = currentLog();
+    m_hasInterrupted = log && (t_state.accesses > 0 || log->archive().jdc().isBusy());
+    if (m_hasInterrupted) {
+        m_before = t_state;
+        t_state = {.interrupted = m_before.channel};
+    }
+    ++t_state.crashReports;
+}
+
+ActiveLog::CrashReport::~CrashReport() {
+    --t_state.crashReports;
+    if (m_hasInterrupted) t_state = m_before;
+}
+
+void ActiveLog::CrashReport::cutOffEntry() const {
+    if (const LogAccess log; log) log->cutOffEntry();
+}
+
+void ActiveLog::CrashReport::finishJournal() const {
+    beginHold(); // for good: the end of the process must not cut another thread's line
+    cutOffEntry();
+    flushComments();
 }
 
 SafeArchiveScope::SafeArchiveScope()
-    : m_lock(lockLog()), m_archive(currentArchive()), m_isInner(std::exchange(g_isEntryOpen, true)) {}
+    : m_archive(holdArchive()), m_isInner(currentLog() && currentLog()->beginEntry()) {}
 
 SafeArchiveScope::~SafeArchiveScope() {
-    g_isEntryOpen = m_isInner;
-    if (!g_log || m_isInner) return;
     try {
-        g_log->endEntry();
+        if (const LogAccess log; log) log->endEntry(m_isInner);
     } catch (...) { // the application's usage data
     }
+    endHold();
 }
 
 void Logging::writeCommentEntry(const AString& text, bool bare, JournalCommentOutput output) {

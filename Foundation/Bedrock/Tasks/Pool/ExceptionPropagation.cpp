@@ -5,6 +5,7 @@
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
@@ -57,10 +58,14 @@ void ExceptionPropagation::clearExceptions() {
 Err ExceptionPropagation::structuredTry(const Work& work, const Work& onCrash, Err ifUnfinished) {
     const platform::FaultScope scope(
         [](void* context, EXCEPTION_POINTERS* fault) {
+            const ActiveLog::CrashReport report;
             if (const Work& told = *static_cast<const Work*>(context)) told();
             const DWORD code = fault && fault->ExceptionRecord ? fault->ExceptionRecord->ExceptionCode : 0;
             FYI::fyiWithThread(AString().format("captureTryCrash 0x%08x", code));
-            dumpFiles().capturePrimaryMiniDumpUnlessExistsAlready(fault);
+            if (platform::isHandlingFatalFault())
+                dumpFiles().capturePrimaryMiniDumpUnlessExistsAlready(fault);
+            else
+                dumpFiles().captureMiniDumpOfHandledFailure(fault);
         },
         const_cast<Work*>(&onCrash));
     return executeInTryBlock(work, ifUnfinished);

@@ -1,20 +1,20 @@
 #include "Platform/Faults/Faults.h"
 
+#include "Platform/Faults/CrashHeap.h"
 #include "Platform/Faults/FloatingPoint.h"
 #include "Platform/Threads/Tests/BeginThread.h"
 #include "Testing/DeliberateFaults.h"
-#include "Platform/Faults/CrashHeap.h"
 
 #include <gtest/gtest.h>
 
 #include <csignal>
 #include <cstring>
+#include <malloc.h>
 #include <stdexcept>
 #include <string>
 #include <sys/mman.h>
 #include <sys/resource.h>
 #include <unistd.h>
-#include <malloc.h>
 
 namespace {
 

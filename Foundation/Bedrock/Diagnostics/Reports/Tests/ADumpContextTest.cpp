@@ -2,6 +2,7 @@
 #include "Platform/Faults/Debugger.h"
 #include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
+#include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
@@ -55,4 +56,12 @@ TEST(ADumpContext, KeepsLinesWholeThatSeveralThreadsWrite) {
     const std::string text = contentOf(path);
     EXPECT_EQ(text.size(), 20'000u);
     for (std::size_t at = 4; at < text.size(); at += 5) ASSERT_EQ(text[at], '\n');
+}
+
+TEST(ADumpContext, GoesOnWhenTheDiskIsFull) {
+    ADumpContext dc(new CStdioFile(inTestFolder(u"dump.txt"), CFile::modeCreate | CFile::modeWrite));
+    const FullDisk disk(100);
+    EXPECT_NO_THROW(dc.print(AString(u'x', 40'000)));
+    dc.print("more");
+    EXPECT_NO_THROW(dc.Flush());
 }

@@ -80,7 +80,8 @@ TEST(ActiveLog, HoldsCommentsBackWhileAnEntryIsWritten) {
     const SafeArchiveScope archive;
     JournalEntryWrapper entry(archive(), InvolvementWaypoints::Command, true, false);
     comment("crash");
-    logging().flushComments(); // as the handling of a crash does
+    const ActiveLog::CrashReport report;
+    report.cutOffEntry();
     comment("notes");
     EXPECT_EQ(contentOf(inTestFolder(u"journal.txt")),
               "Jrn.Command , 1\n'during \n' spy\nJrn.Command , 2\n'during \n' spy\n'after \n"
@@ -153,15 +154,54 @@ TEST(ActiveLog, HoldsEveryLineOfEightThreadsWholeAndInOrder) {
     for (int thread = 0; thread < 8; ++thread) EXPECT_EQ(next[thread], count);
 }
 
-TEST(ActiveLog, GoesOnWhenTheDiskIsFull) {
+TEST(ActiveLog, FlushesCommentsBehindAnOpenEntry) {
+    logTo(u"journal.txt");
+    {
+        const SafeArchiveScope archive;
+        logging().flushComments();
+        JournalEntryWrapper entry(archive(), InvolvementWaypoints::Command, /*spaceAfter=*/true,
+                                  /*usage=*/false);
+        entry.addFormatting("a");
+        comment("during");
+        logging().flushComments();
+        entry.addFormatting("b");
+    }
+    EXPECT_EQ(journal(), "Jrn.Command ab\n'during \n");
+}
+
+TEST(ActiveLog, WritesACrashReportPastAWriterThatWaitsForIt) {
+    logTo(u"journal.txt");
+    for (int i = 0; i < 5000; ++i) comment("early");
+    comment("held back");
+    {
+        const SafeArchiveScope archive;
+        JournalEntryWrapper entry(archive(), InvolvementWaypoints::Command, /*spaceAfter=*/true,
+                                  /*usage=*/false);
+        entry.addFormatting("a");
+        std::thread([] {
+            const ActiveLog::CrashReport report;
+            comment("reason");
+        }).join();
+        entry.addFormatting("b");
+    }
+    EXPECT_THAT(journal(), testing::EndsWith("'early \n' held back\n'reason \nJrn.Command ab\n"));
+}
+
+TEST(ActiveLog, MarksTheGapThatAFullDiskLeaves) {
     logTo(u"journal.txt");
     comment("first");
     {
         const FullDisk disk(12);
-        comment("second");
+        const SafeArchiveScope archive;
+        JournalEntryWrapper(archive(), InvolvementWaypoints::Command, /*spaceAfter=*/true, /*usage=*/false)
+            .addFormatting(std::string(40'000, 'x').c_str());
+    }
+    {
+        const FullDisk disk(12);
         for (int i = 0; i < 6000; ++i) comment("lost");
         logging().flushComments();
     }
-    comment("third");
-    EXPECT_EQ(journal(), "'first \n'sec\n'third \n");
+    comment("last");
+    EXPECT_EQ(journal(),
+              "'first \n' Part of this journal is missing here: it could not be written.\n'last \n");
 }
