@@ -165,10 +165,14 @@ template <class T> struct DDImpl::ClassAccess {
 
 private:
     static std::ptrdiff_t baseOffset() {
-        if constexpr (std::is_void_v<Base>)
+        if constexpr (std::is_void_v<Base>) {
             return 0;
-        else // converting a pointer to a member adds the offset of the base class
-            return std::bit_cast<std::ptrdiff_t>(
-                static_cast<char T::*>(std::bit_cast<char Base::*>(std::ptrdiff_t(0))));
+        } else {
+            static_assert(
+                requires(Base * base) { static_cast<T*>(base); }, "the base class must not be virtual");
+            constexpr std::ptrdiff_t anyAddress = 0x10000; // the conversion reads no memory
+            return std::bit_cast<std::ptrdiff_t>(static_cast<Base*>(std::bit_cast<T*>(anyAddress))) -
+                   anyAddress;
+        }
     }
 };
