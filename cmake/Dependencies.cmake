@@ -9,6 +9,8 @@ find_package(LibXslt REQUIRED)
 find_package(SQLite3 REQUIRED)
 find_package(Imath CONFIG REQUIRED)
 find_package(TBB CONFIG REQUIRED)
+# Only the headers of these are used: the libraries are loaded when first needed (Platform/Base/LazyLibrary.h).
+find_package(CURL REQUIRED)
 if(BEDROCK_TESTS)
     find_package(GTest REQUIRED)
 endif()

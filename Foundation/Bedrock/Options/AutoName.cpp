@@ -100,7 +100,8 @@ AString AutoName::newFile(const AString& folder, const AString& name, const AStr
         number = 1;
         for (const AString& file : files) {
             int taken = 0, first = 0;
-            if (FileUtil::splitNumberedFileName(file, name, ending, &taken, &first) && first < 0)
+            if (FileUtil::splitNumberedFileName(file, name, ending, &taken, &first) && first < 0 &&
+                taken < INT32_MAX)
                 number = std::max(number, taken + 1);
         }
     }

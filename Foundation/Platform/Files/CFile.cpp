@@ -20,7 +20,7 @@ namespace {
 
 // The check whether a file exists refuses such a path, so it must not be opened, and perhaps emptied, either.
 bool refusesAsTooLong(const TCHAR* path) {
-    constexpr std::size_t longestPath = 259;
+    constexpr std::size_t longestPath = MAX_PATH - 1;
     if (!path || wcslen(path) <= longestPath) return false;
     SetLastError(ERROR_FILENAME_EXCED_RANGE);
     return true;

@@ -57,6 +57,26 @@ bool makeFolders(const std::string& path, mode_t mode) {
     return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
 }
 
+// Fixed names are written there, so it must not be one that other users share.
+std::string makePrivateTemporaryFolder() {
+    const std::string path = "/tmp/ostin-" + std::to_string(geteuid());
+    mkdir(path.c_str(), 0700);
+    struct stat status;
+    if (lstat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
+        !(status.st_mode & 077))
+        return path;
+    const std::string substitute = platform::stateFolder() + "/Temp";
+    makeFolders(substitute, 0700);
+    return substitute;
+}
+
+const char* temporaryFolder() {
+    for (const char* const name : {"TMP", "TEMP", "TMPDIR"})
+        if (const char* const chosen = getenv(name); chosen && *chosen) return chosen;
+    static const NeverDestroyed<std::string> folder(makePrivateTemporaryFolder());
+    return folder->c_str();
+}
+
 } // namespace
 
 BOOL GetEnvironmentVariableW(const TCHAR* name, CString& value) {
@@ -64,8 +84,7 @@ BOOL GetEnvironmentVariableW(const TCHAR* name, CString& value) {
     const std::string spelled = spelledName(name);
     const bool isTemporary = _wcsicmp(name, u"TEMP") == 0 || _wcsicmp(name, u"TMP") == 0;
     const char* found = getenv(spelled.c_str());
-    if (!found && isTemporary) found = getenv("TMPDIR");
-    if (!found && isTemporary) found = "/tmp";
+    if (isTemporary && (!found || !*found)) found = temporaryFolder();
     if (!found) return false;
     if (spelled == "PATH")
         value = convertList(std::string(found), ':', u';', platform::fromNative);

@@ -3,6 +3,7 @@
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/FileHold.h"
 #include "Platform/Files/Paths.h"
+#include "Platform/Threads/Threads.h"
 #include "Platform/Values/Calendar.h"
 
 #include <algorithm>
@@ -159,6 +160,7 @@ BOOL ReadFile(HANDLE file, void* buffer, DWORD count, OVERLAPPED& request) {
                         }));
     if (isRead && count > 0 && request.transferred == 0) SetLastError(ERROR_HANDLE_EOF);
     request.error = isRead && (count == 0 || request.transferred > 0) ? ERROR_SUCCESS : GetLastError();
+    if (request.hEvent) SetEvent(request.hEvent);
     return request.error == ERROR_SUCCESS;
 }
 
@@ -169,6 +171,7 @@ BOOL WriteFile(HANDLE file, const void* data, DWORD count, OVERLAPPED& request) 
                                              off_t(request.offset + done));
                            }));
     request.error = isWritten ? ERROR_SUCCESS : GetLastError();
+    if (request.hEvent) SetEvent(request.hEvent);
     return isWritten;
 }
 

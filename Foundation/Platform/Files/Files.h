@@ -49,6 +49,7 @@ struct OVERLAPPED {
     DWORD error = ERROR_SUCCESS;
     DWORD transferred = 0;
     UInt64 offset = 0;
+    HANDLE hEvent = nullptr; // set when the request is done
 };
 
 // INVALID_HANDLE_VALUE, with the last error set, on failure. After CREATE_ALWAYS and OPEN_ALWAYS the last
@@ -66,6 +67,7 @@ BOOL WriteFile(HANDLE file, const void* data, DWORD count, DWORD* written);
 BOOL ReadFile(HANDLE file, void* buffer, DWORD count, OVERLAPPED& request);
 BOOL WriteFile(HANDLE file, const void* data, DWORD count, OVERLAPPED& request);
 BOOL GetOverlappedResult(const OVERLAPPED& request, DWORD* transferred);
+inline BOOL CancelIo(HANDLE) { return true; } // no request is ever pending
 
 BOOL SetFilePointerEx(HANDLE file, Int64 distance, Int64* position, DWORD from);
 BOOL SetEndOfFile(HANDLE file); // at the current position

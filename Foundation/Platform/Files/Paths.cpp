@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
 #include <memory>
@@ -172,5 +173,22 @@ CString GetTempFileNameW(const TCHAR* folder, const TCHAR* prefix, UINT number) 
         if (errno == EEXIST) continue;
         SetLastError(platform::errorFromErrno(errno));
         return {};
+    }
+}
+
+TCHAR* _wtempnam(const TCHAR* folder, const TCHAR* prefix) {
+    // Other processes count from other numbers.
+    static const UINT s_first = arc4random();
+    static constinit std::atomic<UINT> s_next = 0;
+    if (access((platform::toNative(folder) + "/").c_str(), F_OK) != 0) {
+        SetLastError(ERROR_PATH_NOT_FOUND);
+        return nullptr;
+    }
+    for (;;) {
+        const UINT number = s_first + s_next++;
+        if (number == 0) continue;
+        const CString path = GetTempFileNameW(folder, prefix, number);
+        if (faccessat(AT_FDCWD, platform::toNative(path).c_str(), F_OK, AT_SYMLINK_NOFOLLOW) != 0)
+            return _wcsdup(path);
     }
 }

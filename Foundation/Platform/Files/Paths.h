@@ -8,6 +8,8 @@
 
 #include <string>
 
+inline constexpr int MAX_PATH = 260; // with the terminating zero
+
 namespace platform {
 
 // An existing path is found in any letter case; of one that does not exist yet, the folders that do. Empty
@@ -29,10 +31,15 @@ CString GetFullPathNameW(const TCHAR* path);
 CString GetCurrentDirectoryW();
 BOOL SetCurrentDirectoryW(const TCHAR* folder);
 
-// The folder for temporary files, with a trailing '\'.
+// The folder for temporary files, with a trailing '\': that of TMP, TEMP or TMPDIR, else one that only this user
+// can enter.
 CString GetTempPathW();
 
 // A file name in the folder that begins with the whole prefix. With the number 0 a free one is picked and the
 // empty file made; any other number only becomes part of the name. Empty, with the last error set, when the
 // folder takes no file.
 CString GetTempFileNameW(const TCHAR* folder, const TCHAR* prefix, UINT number);
+
+// A path in the folder whose name begins with the whole prefix, that no file has and that this process has not
+// returned before. Nothing is created. Freed with free(); null, with the last error set, without such a folder.
+TCHAR* _wtempnam(const TCHAR* folder, const TCHAR* prefix);

@@ -47,7 +47,7 @@ int findModule(dl_phdr_info*, std::size_t, void* context) {
 // would start anew whatever the library needs and has already ended, or take away the code of a destructor
 // that runs.
 constinit std::recursive_mutex g_loading;
-constinit int g_loadingDepth = 0; // guarded by g_loading; initialisers may load further libraries
+constinit thread_local int g_loadingDepth = 0; // initialisers may load further libraries
 constinit std::atomic<pthread_t> g_endingThread = 0;
 
 // The calling thread's turn to load or free.
@@ -206,6 +206,8 @@ void platform::endLoading() {
     g_endingThread.compare_exchange_strong(nobody, pthread_self());
     const std::lock_guard lastTurn(g_loading);
 }
+
+bool platform::isLoadingModule() { return g_loadingDepth > 0; }
 
 bool platform::isLoadingOver() {
     const pthread_t ending = g_endingThread;

@@ -32,6 +32,9 @@ void keepLoaded(HMODULE module);
 void endLoading();
 bool isLoadingOver(); // for the calling thread
 
+// Whether the calling thread is inside LoadLibraryW or FreeLibrary, where it must not wait for another.
+bool isLoadingModule();
+
 // The arguments, the program first. Known before `main` runs; a test may put a function of its own in place.
 using CommandLine = std::vector<CString> (*)();
 extern CommandLine commandLine;

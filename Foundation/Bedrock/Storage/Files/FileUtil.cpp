@@ -3,143 +3,119 @@
 #include "Bedrock/Diagnostics/Measures/Samples.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
+#include "Bedrock/Tasks/Pool/TaskFileExists.h"
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
+#include "Platform/System/Modules.h"
 
 #include <algorithm>
-#include <string_view>
+#include <filesystem>
+#include <vector>
 
 namespace {
 
-constexpr int longestCheckedPath = 259;
+// Does not create the pool: the bootstrap looks for files before any manager exists.
+bool isPoolOpen() {
+    const ManageThreadPool* const pool = ManageThreadPool::singletonIfExists();
+    return pool && pool->isOpen();
+}
 
-bool isSeparator(TCHAR unit) { return unit == u'\\' || unit == u'/'; }
+bool isDotName(const AString& name) { return name == u"." || name == u".."; }
 
-AString toText(std::u16string_view part) { return CString(part.data(), int(part.size())); }
-
-// Cuts ".0003" off the name; -1 when there is no number of that many digits.
-int cutNumber(AString& name, int digits) {
-    const int dot = name.reverseFind(u'.');
-    const AString text = dot < 0 ? AString() : name.mid(dot + 1);
-    const int length = text.getLength();
-    if (length == 0 || (digits < 0 ? length < -digits : length != digits)) return -1;
-    Int64 number = 0;
-    for (const TCHAR* digit = text; *digit; ++digit) {
-        if (!iswdigit(*digit)) return -1;
-        number = std::min<Int64>(number * 10 + (*digit - u'0'), INT32_MAX - 1); // there is always a next one
+// The names of the files, or of the sub-folders, that match.
+enum class EntryKind { File, Folder };
+Arr<AString> entriesOf(const AString& folder, const AString& pattern, EntryKind kind) {
+    Arr<AString> names, entries;
+    Arr<DWORD> attributes;
+    FileUtil::listFileNames(folder, pattern, names, &attributes);
+    for (int i = 0; i < names.size(); ++i) {
+        const bool isFolder = attributes[i] & FILE_ATTRIBUTE_DIRECTORY;
+        if (!isDotName(names[i]) && isFolder == (kind == EntryKind::Folder)) entries.appendOne(names[i]);
     }
-    name = name.left(dot);
-    return int(number);
+    return entries;
+}
+
+void listTree(const AString& folder, const AString& pattern, Arr<AString>& paths,
+              std::vector<std::filesystem::path>& wayDown) {
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::canonical(platform::toNative(folder), error);
+    if (error || std::ranges::find(wayDown, real) != wayDown.end()) return;
+    wayDown.push_back(real);
+    FileUtil::listFiles(folder, pattern, paths);
+    for (const AString& name : entriesOf(folder, u"*.*", EntryKind::Folder))
+        listTree(folder + u"\\" + name, pattern, paths, wayDown);
+    wayDown.pop_back();
 }
 
 } // namespace
-
-FileUtil::Split::Split(const AString& path, bool asFolder, bool parseNumbers, int digits) {
-    std::u16string_view rest(path, std::size_t(path.getLength()));
-    if (rest.size() >= 2 && rest[1] == u':') {
-        drive = toText(rest.substr(0, 2));
-        rest.remove_prefix(2);
-    }
-    const std::size_t nameStart = rest.find_last_of(u"\\/") + 1;
-    folder = toText(rest.substr(0, nameStart));
-    const std::u16string_view file = rest.substr(nameStart);
-    if (asFolder) {
-        if (!file.empty()) folder.append(toText(file)).append(u"\\");
-    } else {
-        const std::size_t dot = std::min(file.rfind(u'.'), file.size());
-        name = toText(file.substr(0, dot));
-        extension = toText(file.substr(dot));
-    }
-    if (parseNumbers) {
-        number = cutNumber(name, digits);
-        if (number >= 0) previousNumber = cutNumber(name, digits);
-    }
-    const std::u16string_view whole(folder, std::size_t(folder.getLength()));
-    for (std::size_t start = 0; start < whole.size();) {
-        const std::size_t end = whole.find_first_of(u"\\/", start);
-        if (end > start) folders.appendOne(toText(whole.substr(start, end - start)));
-        start = end + 1;
-    }
-}
-
-bool FileUtil::Split::isRelative() const { return drive.isEmpty() && !isSeparator(folder[0]); }
-
-bool FileUtil::Split::isUNC() const {
-    return drive.isEmpty() && folder.getLength() >= 3 && isSeparator(folder[0]) && isSeparator(folder[1]);
-}
-
-AString FileUtil::Split::unsplit() const {
-    return FileUtil::unsplit(drive + folder, name, extension, number, previousNumber);
-}
-
-AString FileUtil::unsplit(const AString& folder, const AString& name, const AString& extension, int number,
-                          int previousNumber) {
-    AString path = folder;
-    path.trimRight(u'\\');
-    if (!path.isEmpty()) path += u"\\";
-    path += name;
-    if (number >= 0 && previousNumber >= 0) path += AString().format(".%04d", previousNumber);
-    if (number >= 0) path += AString().format(".%04d", number);
-    if (!extension.isEmpty()) path += u"." + AString(extension).trimLeft(u'.');
-    return path;
-}
-
-bool FileUtil::splitNumberedFileName(const AString& fileName, const AString& prefix, const AString& extension,
-                                     int* number, int* previousNumber) {
-    const AString suffix = extension.isEmpty() ? AString() : u"." + extension;
-    AString name = fileName.left(fileName.getLength() - suffix.getLength());
-    if (fileName.mid(name.getLength()).compareNoCase(suffix) != 0) return false;
-    const int last = cutNumber(name, -4);
-    if (last < 0) return false;
-    const int previous = name.compareNoCase(prefix) == 0 ? -1 : cutNumber(name, -4);
-    if (name.compareNoCase(prefix) != 0) return false;
-    if (number) *number = last;
-    if (previousNumber) *previousNumber = previous;
-    return true;
-}
-
-AString FileUtil::unrelativizePath(const AString& path, const AString& base) {
-    const Split parts(path);
-    if (!parts.isRelative()) return path;
-    const Split baseParts(base, true);
-    AString result = baseParts.drive + baseParts.folder;
-    AString folder = parts.folder;
-    while (folder.left(3) == u"..\\" && result.find(u'\\') >= 0 &&
-           result.find(u'\\') < result.getLength() - 1) {
-        folder = folder.mid(3);
-        result = result.left(result.getLength() - 1);
-        result = result.left(result.reverseFind(u'\\') + 1);
-    }
-    return result + folder + parts.name + parts.extension;
-}
-
-AString FileUtil::directoryFromFile(const AString& path) {
-    const Split parts(unrelativizePath(path, currentDirectory()));
-    return parts.drive + parts.folder;
-}
 
 bool FileUtil::fileExists(const AString& path, CFileStatus* status, bool* isFolder) {
     const ModelIOTimer timer(ModelIOTimer::TestPathExists);
     const ClockSample start;
     CFileStatus own;
     CFileStatus& found = status ? *status : own;
-    bool exists = false;
-    if (path.getLength() > longestCheckedPath)
-        dbgWarn(AString().format("Invalid path detected in file exists task: %s", path),
-                DbgWarnSeverity::Info);
-    else
-        exists = CFile::GetStatus(path, found);
+    const bool isEnabled = isPoolOpen();
+    bool exists = false, isThreaded = false;
+    // A worker may need the linker, which is locked while a module is loaded.
+    if (isEnabled && !platform::isLoadingModule()) {
+        TaskFileExists task(path, found);
+        task.launchAnywhere();
+        task.awaitResults();
+        exists = task.exists();
+        isThreaded = task.allowDiffThread();
+    } else {
+        exists = TaskFileExists::readStatus(path, found);
+    }
     const bool isDirectory = exists && (found.m_attribute & CFile::directory);
     if (isFolder) *isFolder = isDirectory;
     if (const double seconds = start.measureElapsed(ClockSample()); seconds >= 2)
-        FYI::fyiComment(
-            AString().format("Threaded version of fileExists is not enabled. %.3f seconds elapsed "
-                             "for unthreaded fileExists %s",
-                             seconds, path));
+        FYI::fyiComment(AString().format(
+            "Threaded version of fileExists is %s. %.3f seconds elapsed for %s fileExists %s",
+            isEnabled ? "enabled" : "not enabled", seconds, isThreaded ? "threaded" : "unthreaded", path));
     return exists && !isDirectory;
 }
+
+bool FileUtil::fileIsMarkedReadOnly(const AString& path) {
+    CFileStatus status;
+    return CFile::GetStatus(path, status) && (status.m_attribute & CFile::readOnly);
+}
+
+void FileUtil::markFileReadOnly(const AString& path, bool readOnly) {
+    if (!SetFileAttributesW(path, readOnly ? FILE_ATTRIBUTE_READONLY : FILE_ATTRIBUTE_NORMAL))
+        CFileException::ThrowOsError(LONG(GetLastError()), path);
+}
+
+bool FileUtil::fileIsWritable(const AString& path) {
+    return CFile().Open(path, CFile::modeWrite | CFile::shareDenyWrite);
+}
+
+bool FileUtil::getUTCFileTime(const AString& path, Int64* created, Int64* accessed, Int64* written) {
+    CFile file;
+    FILETIME creation, access, write;
+    if (!file.Open(path, CFile::modeRead | CFile::shareDenyWrite) ||
+        !GetFileTime(file.m_hFile, &creation, &access, &write)) {
+        const DWORD error = GetLastError();
+        dbgWarn(AString().format("Couldn't obtain time/date stamp for %s so that cannot correct file "
+                                 "create/access/modify time!, the GetLastError is %ld",
+                                 path, error));
+        return false;
+    }
+    if (created) *created = platform::ticksOf(creation);
+    if (accessed) *accessed = platform::ticksOf(access);
+    if (written) *written = platform::ticksOf(write);
+    return true;
+}
+
+void FileUtil::rename(const AString& from, const AString& to) { CFile::Rename(from, to); }
+
+Err FileUtil::renameGentle(const AString& from, const AString& to) {
+    return MoveFileW(from, to) ? Err::Success : Err::Failure;
+}
+
+AString FileUtil::formatSysError(DWORD error) { return systemMessage(error); }
 
 bool FileUtil::dirExists(const AString& path) {
     const ModelIOTimer timer(ModelIOTimer::TestPathExists);
@@ -147,14 +123,27 @@ bool FileUtil::dirExists(const AString& path) {
     return attributes != INVALID_FILE_ATTRIBUTES && (attributes & FILE_ATTRIBUTE_DIRECTORY);
 }
 
+bool FileUtil::dirIsEmpty(const AString& path) {
+    Arr<AString> names;
+    listFileNames(path, u"*.*", names);
+    return std::ranges::all_of(names, isDotName);
+}
+
+bool FileUtil::driveExists(const AString& path) {
+    const AString drive = AString(path).trimRight(u"\\/");
+    Arr<AString> names;
+    if (drive.getLength() == 2 && iswalpha(drive[0]) && drive[1] == u':') listFileNames(drive, u"*", names);
+    return !names.empty();
+}
+
 void FileUtil::createDirectory(const AString& path) {
-    const AString folder = AString(path).trimRight(u'\\');
+    const AString folder = path == u"/" ? path : AString(path).trimRight(u"\\/");
     for (bool hasParent : {false, true}) {
         if (CreateDirectoryW(folder)) return;
         const DWORD error = GetLastError();
-        if (dirExists(folder)) return; // asked last: another session may create it just now
+        if (dirExists(folder)) return; // asked last: another process may create it just now
         if (error != ERROR_PATH_NOT_FOUND || hasParent) CFileException::ThrowOsError(LONG(error), path);
-        const int separator = folder.reverseFind(u'\\');
+        const int separator = std::max(folder.reverseFind(u'\\'), folder.reverseFind(u'/'));
         if (separator < 0) CFileException::ThrowOsError(-1, path);
         createDirectory(folder.left(separator));
     }
@@ -164,35 +153,53 @@ bool FileUtil::createDirectoryIfPossible(const AString& path) {
     try {
         createDirectory(path);
         return true;
-    } catch (CFileException* exception) {
-        const OwnedException owned(exception);
-        const bool isTooLong = exception->m_lOsError == ERROR_FILENAME_EXCED_RANGE;
-        if (isTooLong) dbgWarn(AString().format("The path name - %s - is too long.", path));
+    } catch (CFileException* failure) {
+        const OwnedException owned(failure);
+        if (failure->m_lOsError == ERROR_FILENAME_EXCED_RANGE)
+            dbgWarn(AString().format("The path name - %s - is too long.", path));
         return false;
     }
 }
 
-bool FileUtil::listFileNames(const AString& folder, const AString& pattern, Arr<AString>& names) {
+bool FileUtil::dirDeleteFilesIn(const AString& folder, const TCHAR* pattern) {
+    if (!dirExists(folder)) return false;
+    bool areAllDeleted = true;
+    for (const AString& name : entriesOf(folder, pattern ? pattern : u"*.*", EntryKind::File))
+        if (!DeleteFileW(folder + u"\\" + name)) areAllDeleted = false;
+    return areAllDeleted;
+}
+
+bool FileUtil::listFileNames(const AString& folder, const AString& pattern, Arr<AString>& names,
+                             Arr<DWORD>* attributes) {
     WIN32_FIND_DATAW found;
     const HANDLE search = FindFirstFileW(folder + u"\\" + pattern, &found);
     if (search == INVALID_HANDLE_VALUE) return GetLastError() != ERROR_ACCESS_DENIED;
-    do names.appendOne(found.cFileName);
-    while (FindNextFileW(search, &found));
+    do {
+        names.appendOne(found.cFileName);
+        if (attributes) attributes->appendOne(found.dwFileAttributes);
+    } while (FindNextFileW(search, &found));
     FindClose(search);
     return true;
 }
 
-bool FileUtil::listFiles(const AString& folder, const AString& pattern, Arr<AString>& paths) {
+bool FileUtil::listFiles(const AString& folder, const AString& pattern, Arr<AString>& paths,
+                         Arr<DWORD>* attributes) {
     Arr<AString> names;
-    if (!listFileNames(folder, pattern, names)) return false;
+    if (!listFileNames(folder, pattern, names, attributes)) return false;
     for (const AString& name : names) paths.appendOne(folder + u"\\" + name);
     return true;
+}
+
+void FileUtil::listFilesRecursively(const AString& folder, const AString& pattern, Arr<AString>& paths) {
+    std::vector<std::filesystem::path> wayDown;
+    listTree(folder, pattern, paths, wayDown);
 }
 
 AString FileUtil::currentDirectory() { return GetCurrentDirectoryW(); }
 void FileUtil::currentDirectory(const AString& folder) { SetCurrentDirectoryW(folder); }
 void FileUtil::currentDirectoryFromFile(const AString& path) { currentDirectory(directoryFromFile(path)); }
 
-int FileUtil::getDeviceNumber(const AString& path) {
-    return Split(path).drive.isEmpty() ? -1 : platform::diskNumber(path);
+AString FileUtil::directoryFromFile(const AString& path) {
+    const Split parts(unrelativizePath(path, currentDirectory()));
+    return parts.drive + parts.folder;
 }

@@ -1,5 +1,6 @@
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Text/StringUtil.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Files/CFile.h"
@@ -30,14 +31,23 @@ bool isJournal(const AString& path) {
            first == '\'';
 }
 
-// The folder of the first argument, when that is a file with this ending.
-AString folderOfArgument(const TCHAR* ending, bool (*accepts)(const AString&)) {
+bool isAnyFile(const AString&) { return true; }
+
+// Copies the folder of a file that has this ending and an accepted content.
+bool copyFolderOf(const TCHAR* file, const TCHAR* ending, bool (*accepts)(const AString&), TCHAR* folder,
+                  DWORD size) {
+    const AString path = GetFullPathNameW(file);
+    const FileUtil::Split parts(path);
+    if (DWORD(path.getLength()) >= size || parts.extension != ending || !accepts(path)) return false;
+    return wcscpy_s(folder, size, parts.drive + parts.folder) == 0;
+}
+
+AString folderOfFirstArgument(bool (*getFolder)(const TCHAR*, TCHAR*, DWORD)) {
     const std::vector<CString> arguments = platform::commandLine();
     if (arguments.size() < 2 || arguments[1].GetLength() > longestArgument) return {};
-    const AString path = GetFullPathNameW(arguments[1]);
-    const FileUtil::Split parts(path);
-    if (parts.extension != ending || !accepts(path)) return {};
-    return (parts.drive + parts.folder).trimRight(u"\\/");
+    TCHAR folder[longestArgument + 1];
+    if (!getFolder(arguments[1], folder, std::size(folder))) return {};
+    return AString(folder).trimRight(u"\\/");
 }
 
 } // namespace
@@ -49,10 +59,17 @@ AString FileUtil::determineInstallationFolder(HMODULE module, bool wholePath) {
 
 HMODULE FileUtil::getBootstrapHandle() { return GetModuleHandleW(u"Bedrock"); }
 
+AString FileUtil::getPathKindPathPure(PathKind kind) {
+    if (kind == PathKind::Temporary) return tempDirectory();
+    if (kind == PathKind::Installation) return bootstrapInfo().installedDirectory;
+    dbgCrash("invalid PathKind for pure version");
+    return {};
+}
+
 bool FileUtil::findLibrary(const AString& name, AString& path) {
     CFileStatus status;
     const Split parts(name);
-    if (!parts.drive.isEmpty() || parts.isUNC()) {
+    if (!parts.isRelative()) {
         if (!fileExists(name, &status)) return false;
         path = status.m_szFullName;
         return true;
@@ -82,8 +99,18 @@ void FileUtil::evaluateCommandLinePaths(bool& hasLocalBasePath, bool& isProduct,
     }
 }
 
-AString FileUtil::getJournalFolderFromCommandLine() { return folderOfArgument(u".txt", isJournal); }
+bool FileUtil::getFolderContainingJournalFileIfAnyW(const TCHAR* argument, TCHAR* folder, DWORD size) {
+    return copyFolderOf(argument, u".txt", isJournal, folder, size);
+}
+
+bool FileUtil::getFolderContainingTestConfigFileIfAnyW(const TCHAR* argument, TCHAR* folder, DWORD size) {
+    return copyFolderOf(argument, u".testconfig", isAnyFile, folder, size);
+}
+
+AString FileUtil::getJournalFolderFromCommandLine() {
+    return folderOfFirstArgument(getFolderContainingJournalFileIfAnyW);
+}
 
 AString FileUtil::getTestConfigFolderFromCommandLine() {
-    return folderOfArgument(u".testconfig", [](const AString&) { return true; });
+    return folderOfFirstArgument(getFolderContainingTestConfigFileIfAnyW);
 }

@@ -16,6 +16,9 @@ public:
 
     bool exists() const { return m_exists; } // files and folders
 
+    // Does the work on the calling thread. Returns whether there is a file or a folder.
+    static bool readStatus(const AString& path, CFileStatus& status);
+
 private:
     const AString& m_path;
     CFileStatus& m_status;

@@ -1,6 +1,11 @@
 #include "Bedrock/Storage/Files/FileUtil.h"
 
+#include "Bedrock/Storage/Files/AutoCleanTempFolder.h"
+#include "Bedrock/Storage/Files/CurrentDirectoryScope.h"
+#include "Bedrock/Storage/Files/FileValidation.h"
+#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
+#include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Values/Calendar.h"
 #include "Testing/CommentRecorder.h"
@@ -19,7 +24,7 @@ TEST(FileUtil, SplitsPathsAndJoinsThemAgain) {
         {u"C:\\m\\plan.0012.0003.ext", u"C:", u"\\m\\", u"plan", u".ext", 3, 12, 1},
         {u"plan.123.ext", u"", u"", u"plan.123", u".ext", -1, -1, 0},
         {u"\\\\srv\\share\\a\\", u"", u"\\\\srv\\share\\a\\", u"", u"", -1, -1, 3},
-        {u"C:\\n.99999999999.e", u"C:", u"\\", u"n", u".e", 2147483646, -1, 0},
+        {u"C:\\n.20250314093000.e", u"C:", u"\\", u"n.20250314093000", u".e", -1, -1, 0},
     };
     for (const auto& [path, drive, folder, name, extension, number, previousNumber, folders] : cases) {
         const FileUtil::Split parts(path, false, true);
@@ -131,4 +136,87 @@ TEST(FileUtil, ListsAMissingFolderAsEmptyAndReportsAClosedOne) {
     ASSERT_EQ(chmod(platform::toNative(folder).c_str(), 0300), 0);
     EXPECT_FALSE(FileUtil::listFiles(folder, u"*", paths));
     chmod(platform::toNative(folder).c_str(), 0700); // so that it can be removed
+}
+
+TEST(FileUtil, MakesPathsRelativeWhereTheyCanBe) {
+    const struct {
+        const TCHAR *path, *base, *relative;
+    } cases[] = {
+        {u"C:\\a\\b\\f.txt", u"c:\\A\\c", u"..\\b\\f.txt"},
+        {u"C:\\a\\f.txt", u"C:\\a\\", u"f.txt"},
+        {u"C:\\a\\b\\f.txt", u"D:\\a", u"C:\\a\\b\\f.txt"},
+        {u"\\\\srv\\share\\f.txt", u"\\\\srv\\share", u"\\\\srv\\share\\f.txt"},
+        {u"\\\\srv\\share\\a\\b\\f", u"\\\\srv\\share\\a", u"b\\f"},
+    };
+    for (const auto& [path, base, relative] : cases)
+        EXPECT_EQ(FileUtil::relativizePath(path, base), relative);
+    EXPECT_EQ(FileUtil::reinterpretRelativePath(u"..\\b\\f", u"C:\\a\\c", u"C:\\a"), u"b\\f");
+    EXPECT_EQ(FileUtil::unrelativizePath(u"..\\b\\f", u"/a/c"), u"\\a\\b\\f");
+}
+
+TEST(FileUtil, ValidatesOnlyTheNameOfAPath) {
+    EXPECT_FALSE(FileValidation::isValidFileName(u"C:\\dir\\na*me.txt"));
+    EXPECT_TRUE(FileValidation::isValidFileName(u"C:\\d*r\\name.txt"));
+    EXPECT_TRUE(FileUtil::isValidLTFileName(u"C:\\house_lt.ozn"));
+    EXPECT_TRUE(FileUtil::driveExists(u"C:\\"));
+    EXPECT_FALSE(FileUtil::driveExists(u"C:\\tmp") || FileUtil::driveExists(u"D:"));
+}
+
+TEST(FileUtil, LooksForFilesOnAWorkerOnceThePoolIsOpen) {
+    ManageThreadPool::singleton().onApplicationOpen();
+    platform::steadyTime = [] {
+        static std::atomic<Int64> now = 0;
+        return now += 2 * platform::ticksPerSecond;
+    };
+    const CommentRecorder journal;
+    writeContent(inTestFolder(u"there"), "12345");
+    CFileStatus status;
+    EXPECT_TRUE(FileUtil::fileExists(inTestFolder(u"there"), &status));
+    EXPECT_EQ(status.m_size, 5);
+    EXPECT_GT(journal.comments.back().find(u"seconds elapsed for threaded fileExists"), 0);
+}
+
+TEST(FileUtil, DeletesTheFilesThatItMayAndNothingOutsideTheFolder) {
+    const AString folder = inTestFolder(u"full");
+    EXPECT_FALSE(FileUtil::dirDeleteFilesIn(folder));
+    FileUtil::createDirectory(CString(platform::toNative(folder).c_str()) + u"/sub/deep");
+    for (const TCHAR* name : {u"\\a", u"\\locked", u"\\z", u"\\sub\\deep\\kept", u"\\..\\victim"})
+        writeContent(folder + name, "");
+    std::ofstream(platform::toNative(folder) + "/..\\victim");
+    std::filesystem::create_directory_symlink("..", platform::toNative(folder + u"\\sub\\up"));
+    FileUtil::markFileReadOnly(folder + u"\\locked", true);
+    EXPECT_TRUE(FileUtil::fileIsMarkedReadOnly(folder + u"\\locked"));
+    EXPECT_FALSE(FileUtil::dirDeleteFilesIn(folder));
+    EXPECT_TRUE(FileUtil::fileExists(inTestFolder(u"victim")));
+    EXPECT_FALSE(FileUtil::fileExists(folder + u"\\z"));
+
+    Arr<AString> paths;
+    FileUtil::listFilesRecursively(folder, u"*k*", paths);
+    EXPECT_EQ(paths, (Arr<AString>{folder + u"\\locked", folder + u"\\sub\\deep\\kept"}));
+    EXPECT_EQ(FileUtil::renameGentle(paths[1], paths[0]), Err::Failure);
+}
+
+TEST(FileUtil, ScopesRestoreTheCurrentFolderAndRemoveTheirTemporaryOne) {
+    const AString start = FileUtil::currentDirectory();
+    AString temporary;
+    {
+        FileUtil::AutoCleanTempFolder folder;
+        temporary = folder.getPath();
+        const FileUtil::CurrentDirectoryScope outer(temporary);
+        { const FileUtil::CurrentDirectoryScope inner(u"C:\\"); }
+        EXPECT_TRUE(FileUtil::isCurrentDirectoryScope() && FileUtil::dirIsEmpty(temporary));
+        writeContent(u"file", "");
+        EXPECT_FALSE(FileUtil::dirIsEmpty(temporary));
+    }
+    EXPECT_FALSE(FileUtil::isCurrentDirectoryScope() || FileUtil::dirExists(temporary));
+    EXPECT_EQ(FileUtil::currentDirectory(), start);
+}
+
+TEST(FileUtil, TemporaryNamesDifferAndLieInAPrivateFolder) {
+    for (const char* name : {"TMP", "TEMP", "TMPDIR"}) unsetenv(name);
+    const AString first = FileUtil::tempFileName();
+    EXPECT_NE(first, FileUtil::tempFileName());
+    EXPECT_EQ(first.find(FileUtil::tempDirectory() + u"Ostin"), 0);
+    EXPECT_FALSE(FileUtil::fileExists(first));
+    EXPECT_TRUE(isPrivate(FileUtil::tempDirectory()));
 }

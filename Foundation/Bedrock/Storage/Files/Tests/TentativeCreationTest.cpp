@@ -1,0 +1,91 @@
+#include "Bedrock/Storage/Files/TentativeCreation.h"
+
+#include "Bedrock/Storage/Files/FileUtil.h"
+#include "Platform/Files/FileSystem.h"
+#include "Testing/FileContent.h"
+#include "Testing/FullDisk.h"
+#include "Testing/PrintText.h"
+#include "Testing/ThrownCause.h"
+
+namespace {
+
+int countFiles(const AString& folder) {
+    Arr<AString> names;
+    FileUtil::listFileNames(folder, u"*", names);
+    return names.size() - 2;
+}
+
+TEST(TentativeDirectoryCreation, RemovesOnlyTheFolderThatItMadeAndStillOwns) {
+    const AString made = inTestFolder(u"made"), other = inTestFolder(u"other");
+    {
+        TentativeDirectoryCreation heir(other);
+        {
+            const TentativeDirectoryCreation first(made);
+            EXPECT_TRUE(first.isNewDirectory());
+            EXPECT_FALSE(TentativeDirectoryCreation(made).isNewDirectory());
+            heir = first;
+        }
+        heir = *&heir;
+        EXPECT_TRUE(FileUtil::dirExists(made));
+        EXPECT_FALSE(FileUtil::dirExists(other));
+    }
+    EXPECT_FALSE(FileUtil::dirExists(made));
+
+    DWORD error = 1;
+    EXPECT_FALSE(TentativeDirectoryCreation(made + u"\\child").done(&error));
+    EXPECT_EQ(error, ERROR_PATH_NOT_FOUND);
+    writeContent(other, "");
+    EXPECT_FALSE(TentativeDirectoryCreation(other).done(&error));
+    EXPECT_EQ(error, 0u);
+}
+
+TEST(TentativeFileCreation, UndoingOnAFullDiskBringsTheOldFileBack) {
+    const CString folder = inTestFolder(u"model"), path = folder + u"\\contents.dat";
+    FileUtil::createDirectory(folder);
+    writeContent(path, "old content");
+    platform::makePrivate(path);
+    {
+        const FullDisk disk(2);
+        TentativeFileCreation file(path);
+        EXPECT_EQ(thrownCause<CFileException>([&] { file.getFile()->Write("new", 3); }),
+                  CFileException::diskFull);
+    }
+    EXPECT_EQ(contentOf(path), "old content");
+    {
+        const CFile held(path, CFile::modeRead | CFile::shareDenyWrite);
+        EXPECT_FALSE(TentativeFileCreation(path).ok());
+    }
+    {
+        TentativeFileCreation file(path);
+        file.getFile()->Write("new", 3);
+        file.commitCreation();
+    }
+    EXPECT_EQ(contentOf(path), "new");
+    EXPECT_TRUE(isPrivate(path));
+    EXPECT_EQ(countFiles(folder), 1);
+}
+
+TEST(TentativeStreamCreation, TheOwnerDecidesWhichFilesStay) {
+    const AString folder = inTestFolder(u"model\\");
+    {
+        OwnerArr<TentativeFileCreation> files;
+        TentativeStreamCreation streams(folder, files);
+        EXPECT_EQ(thrownCause<CArchiveException>([&] { streams.createOne(u"a"); }),
+                  CArchiveException::genericException);
+        EXPECT_TRUE(files.empty());
+        FileUtil::createDirectory(folder);
+        writeContent(folder + u"twice", "old");
+        for (const TCHAR* name : {u"kept", u"twice", u"undone", u"twice"})
+            streams.createOne(name)->Write("new", 3);
+        TentativeStreamCreation moved(std::move(streams));
+        EXPECT_FALSE(streams.getLastFile());
+        moved.commitAllContents();
+        EXPECT_FALSE(moved.getLastFile());
+        files[0]->commitCreation();
+    }
+    EXPECT_EQ(contentOf(folder + u"kept"), "new");
+    EXPECT_EQ(contentOf(folder + u"twice"), "old");
+    EXPECT_EQ(countFiles(folder), 2);
+}
+
+} // namespace
