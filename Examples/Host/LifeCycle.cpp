@@ -72,8 +72,8 @@ bool deleteDoor(bool isFireDoor) {
 void startApplication() {
     ManageSchedules::singleton();
     InitBedrockDLL(); // the library's resources can be found
-    ManageThreadPool::singleton()
-        .onApplicationOpen();       // tasks run on workers; before the managers, which look for them
+    // First: managers start tasks on its workers.
+    ManageThreadPool::singleton().onApplicationOpen();
     manageManagers().initAll();     // managers start, oldest first; events reach their observers
     manageManagers().initDesktop(); // the user interface is there
 }

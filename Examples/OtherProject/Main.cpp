@@ -39,9 +39,9 @@ bool moduleRefusesToMoveTheWall() {
 int main() {
     InitBedrockDLL();
     openJournal();
+    ManageThreadPool::singleton().onApplicationOpen(); // first: managers start tasks on its workers
     manageManagers().initAll();
     manageManagers().initDesktop();
-    ManageThreadPool::singleton().onApplicationOpen(); // until then tasks run on the calling thread
 
     const bool worked = moduleRefusesToMoveTheWall() && pictureComesBack();
     if (!worked) dbgWarn("The example did not work");

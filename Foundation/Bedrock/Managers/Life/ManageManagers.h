@@ -2,9 +2,9 @@
 // application makes these calls on its main thread:
 //
 //     InitBedrockDLL();
+//     ManageThreadPool::singleton().onApplicationOpen(); // first: managers start tasks on its workers
 //     manageManagers().initAll();
 //     manageManagers().initDesktop();
-//     ManageThreadPool::singleton().onApplicationOpen(); // until then tasks run on the calling thread
 //     runApplication();
 //     manageManagers().exitAll();
 //     manageManagers().afterExitAll();
