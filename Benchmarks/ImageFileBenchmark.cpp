@@ -59,7 +59,7 @@ public:
         m_folder = std::filesystem::temp_directory_path() / "ImageFileBenchmark.XXXXXX";
         if (!mkdtemp(m_folder.data())) std::abort();
         PICTORSession* const session = initializeSession(specifier("paging"), 0);
-        session->setPagingMode(2); // read files whole, not on demand
+        session->setPagingMode(PagingMode::ReadWhole);
         for (int i = 0; i < registerCodecs(); ++i)
             if (ImageFormatCodec* const codec = enabledCodec(i)) session->registerCodec(codec);
         for (const auto& [kind, name] :

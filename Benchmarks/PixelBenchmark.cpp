@@ -80,7 +80,7 @@ bool isConvertible(const DataModel& from, const DataModel& to) {
     static const RgbPaletteModel palette(256);
     static const RgbGrayModel gray8;
     static const BitonalModel bits;
-    static const RgbModel5b rgb5(1, ChannelOrder::RedFirst, 1);
+    static const RgbModel5b rgb5(1, ChannelOrder::RedFirst, PackedLayout::Rgb555);
     static const RgbModel10 rgb10(1, ChannelOrder::RedFirst);
     static const RgbModel16i rgb16i, bgr16i(1, ChannelOrder::BlueFirst);
     static const RgbModel16f rgb16f;
