@@ -1,7 +1,7 @@
 // Reading an image file into a tiled image, beside what its bytes cost alone: for PNG the decoder of the
 // system, for BMP reading the file into fresh memory.
-#include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Codecs/CodecTable.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Files/FileWriteDescriptor.h"
 #include "Pictor/Images/Image.h"

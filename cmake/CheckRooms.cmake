@@ -3,13 +3,14 @@
 # - A header includes only rooms that are listed before its own.
 # - A source includes no layer after its own. A layer is a library or, in Bedrock, a top-level room with its sub-rooms.
 #   All rooms before Archive are one layer, the ground; so are Geometry and Numerics together.
+# - A line ".../" stands for all folders of its room that are not listed; they may include each other.
 # - The sources directly in Bedrock/ wire the rooms together and may include any.
 
 set(root ${CMAKE_CURRENT_LIST_DIR}/..)
 set(place 0)
-file(STRINGS ${root}/ARCHITECTURE.md lines REGEX "^  +[A-Z][A-Za-z]*/( |$)")
+file(STRINGS ${root}/ARCHITECTURE.md lines REGEX "^  +([A-Z][A-Za-z]*|\\.\\.\\.)/( |$)")
 foreach(line IN LISTS lines)
-    string(REGEX MATCH "^( +)([A-Za-z]+)" _ "${line}")
+    string(REGEX MATCH "^( +)([A-Za-z.]+)" _ "${line}")
     string(LENGTH "${CMAKE_MATCH_1}" indent)
     set(room_at_${indent} ${CMAKE_MATCH_2})
     math(EXPR outer "${indent} - 2")
@@ -24,6 +25,10 @@ endforeach()
 function(find_room file room place)
     while(file MATCHES "/")
         get_filename_component(file "${file}" DIRECTORY)
+        get_filename_component(outer "${file}" DIRECTORY)
+        if(NOT DEFINED place_of_${file} AND DEFINED place_of_${outer}/...)
+            set(file ${outer}/...)
+        endif()
         if(DEFINED place_of_${file})
             set(${room} ${file} PARENT_SCOPE)
             set(${place} ${place_of_${file}} PARENT_SCOPE)

@@ -1,99 +1,64 @@
-// A picture is recognised, held in tiles, changed, and saved in another format.
+// A picture of any format is recognised, described, held in tiles, and saved as a PNG with its placement.
 #include "Host.h"
+#include "PictureFacts.h"
 
-#include "Pictor/Codecs/CodecInterfaces.h"
 #include "Pictor/Codecs/CodecTable.h"
-#include "Pictor/Codecs/CommonProperties.h"
-#include "Pictor/Files/FileReadDescriptor.h"
+#include "Pictor/Codecs/Georeference/Correlation.h"
+#include "Pictor/Codecs/Streams/CodecPaths.h"
 #include "Pictor/Files/FileWriteDescriptor.h"
 #include "Pictor/Images/Image.h"
-#include "Pictor/Images/ImageRep.h"
 #include "Pictor/Pixels/ColorModels.h"
 #include "Pictor/Pixels/DataBuffer.h"
 #include "Pictor/Session/Exceptions.h"
-#include "Pictor/Session/Session.h"
+#include "Platform/Files/Paths.h"
 
 #include <cstdio>
-#include <filesystem>
+#include <cstring>
+#include <unistd.h>
 
 using namespace Pictor;
 namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* formatNames[codecKindCount] = {"JPEG", "PNG", "TIFF", "BMP"};
-
-FileSpecifier specifier(const fs::path& path) { return FileSpecifier(StringBuffer(path.u16string())); }
-
-CodecKind kindOf(const ImageFormatCodec* codec) {
-    int kind = 0;
-    while (kind < codecKindCount && codecByKind(CodecKind(kind)) != codec) ++kind;
-    return CodecKind(kind);
+// Also takes a name that is not UTF-8.
+FileSpecifier specifier(const fs::path& path) {
+    return FileSpecifier(StringBuffer(platform::fromNative(fs::absolute(path)).GetString()));
 }
 
 RowProviderPtr allRows(const Image& picture) { return picture.rep()->read(picture.rep()->size(), {0, 0}); }
 
-// Writes beside the old file and renames: a full disk leaves the old file as it was.
-void save(const Image& picture, const fs::path& path, CodecKind kind) {
-    RowProviderPtr rows = allRows(picture);
-    if (!FileWriteDescriptor::canWrite(codecByKind(kind), *rows->dataModel(), rows->size()))
-        insertConversion(rows, RgbModel(24));
-
-    fs::path fresh = path;
-    fresh += ".new";
-    fs::remove(fresh);
+// Writes beside the old file and renames: a full disk leaves the old file as it was. The format keeps what it
+// can of the properties.
+bool save(RowProviderPtr rows, FormatCodecPropertySetIterator& properties, const FileSpecifier& file,
+          CodecKind kind) {
+    const FileSpecifier fresh = companionPath(file, u"new");
     FileWriteDescriptor writer(codecByKind(kind));
-    writer.setFileSpecifier(specifier(fresh));
+    writer.setFileSpecifier(fresh);
+    writer.setFinalFileSpecifier(file);
     writer.createImageFrame(*rows->dataModel(), rows->size());
-    if (const FileReadDescriptor* const source = picture.rep()->sourceDescriptor())
-        for (const auto properties = source->properties(); !properties->isDone(); properties->next())
-            writer.setProperty(*properties->current()); // the format keeps what it can
-    if (writer.writeRows(std::move(rows)) < 1)
-        throw new FileIOException("The format cannot hold this picture", FileIOFailure::WriteFailed);
-    writer.close();
-    fs::rename(fresh, path);
+    for (properties.start(); !properties.isDone(); properties.next())
+        writer.setProperty(*properties.current());
+    return check(writer.writeRows(std::move(rows)) > 0, "the format cannot hold this picture") &&
+           check(std::rename(nativePathOf(fresh).c_str(), nativePathOf(file).c_str()) == 0,
+                 "cannot rename the picture");
 }
 
-void describe(const FileReadDescriptor& file, const fs::path& path) {
-    const Size2i size = file.size();
-    std::printf("%s is %s, %d x %d pixels of %d bits\n", path.c_str(), formatNames[int(kindOf(file.codec()))],
-                size.width, size.height, file.dataModel()->bitsPerPixel());
-    const auto properties = file.properties();
-    for (; !properties->isDone(); properties->next()) {
-        const FormatCodecPropertyInterface* const property = properties->current();
-        StringBuffer text;
-        if (const auto* const density = dynamic_cast<const FormatCodecDensity*>(property)) {
-            double x, y;
-            DensityUnits units;
-            density->getDensity(x, y);
-            density->getUnits(units);
-            std::printf("  %g x %g pixels %s\n", x, y,
-                        units == DensityUnits::PerCentimetre ? "a centimetre"
-                        : units == DensityUnits::PerInch     ? "an inch"
-                                                             : "");
-        } else if (const auto* const note = dynamic_cast<const FormatCodecStringProperty*>(property)) {
-            note->getValue(text);
-            std::printf("  \"%s\"\n", text.utf8().c_str());
-        } else if (property->propertyId() == PropertyId::Transparency) {
-            std::puts("  parts of it are transparent");
-        }
+// Whether both look the same in red, green and blue.
+bool areEqual(RowProviderPtr a, RowProviderPtr b) {
+    if (a->size() != b->size()) return false;
+    insertConversion(a, RgbModel(24));
+    insertConversion(b, RgbModel(24));
+    DataBuffer rowOfA(int(a->rowBytes())), rowOfB(int(b->rowBytes()));
+    while (a->rowsLeft() > 0) {
+        a->nextRow(rowOfA);
+        b->nextRow(rowOfB);
+        const std::uint32_t* const pixels = rowOfA.as<std::uint32_t>();
+        if (!std::equal(pixels, pixels + a->size().width, rowOfB.as<std::uint32_t>(),
+                        [](std::uint32_t x, std::uint32_t y) { return (x ^ y) << 8 == 0; }))
+            return false;
     }
-}
-
-// Pixels that differ, both seen as red, green and blue.
-int differences(const Image& a, const Image& b) {
-    RowProviderPtr rowsOfA = allRows(a), rowsOfB = allRows(b);
-    insertConversion(rowsOfA, RgbModel(24));
-    insertConversion(rowsOfB, RgbModel(24));
-    DataBuffer rowOfA(int(rowsOfA->rowBytes())), rowOfB(int(rowsOfB->rowBytes()));
-    int count = 0;
-    while (rowsOfA->rowsLeft() > 0) {
-        rowsOfA->nextRow(rowOfA);
-        rowsOfB->nextRow(rowOfB);
-        for (int x = 0; x < rowsOfA->size().width; ++x)
-            count += (rowOfA.as<std::uint32_t>()[x] ^ rowOfB.as<std::uint32_t>()[x]) << 8 != 0;
-    }
-    return count;
+    return true;
 }
 
 ImagePixel color(std::uint8_t red, std::uint8_t green, std::uint8_t blue) {
@@ -102,42 +67,68 @@ ImagePixel color(std::uint8_t red, std::uint8_t green, std::uint8_t blue) {
     return pixel;
 }
 
-// Blue stripes and a green square pasted on red.
+// Blue stripes and a green square pasted on red, saved as a bitmap with a world file.
 fs::path makePicture() {
     Image picture({320, 200}, RgbModel(24), color(200, 30, 30));
-    const Image stripe({20, 200}, RgbModel(24), color(30, 30, 200)),
-        square({80, 80}, RgbModel(24), color(30, 160, 60));
-    for (int x = 0; x < 320; x += 40) picture.paste(allRows(stripe), {x, 0}, false);
-    picture.paste(allRows(square), {120, 60}, false);
-    const fs::path path = hostFile("picture.png");
-    save(picture, path, CodecKind::Png);
+    const Image stripe({20, 200}, RgbModel(24), color(30, 30, 200));
+    const Image square({80, 80}, RgbModel(24), color(30, 160, 60));
+    for (int x = 0; x < 320; x += 40) picture.paste(allRows(stripe), {x, 0}, /*transparent=*/false);
+    picture.paste(allRows(square), {120, 60}, /*transparent=*/false);
+
+    FormatCodecCorrelation placement;
+    placement.setOrigin({500000, 4200000, 0});
+    placement.setSecondVector({0.25, 0.25});
+    FormatCodecPropertySetIterator properties;
+    properties.add(placement);
+    const fs::path path = hostFile("picture.bmp");
+    save(allRows(picture), properties, specifier(path), CodecKind::Bmp);
     return path;
 }
 
-void copyPicture(const fs::path& path) {
+// Empty when the file can be read.
+std::string obstacleTo(const fs::path& path) {
+    if (access(path.c_str(), R_OK) != 0) return std::strerror(errno);
+    if (fs::is_directory(path)) return "it is a folder; name a file in it";
+    if (!fs::is_regular_file(path)) return "it is not a regular file";
     ImageFormatCodec* codec;
-    if (const int test = FileReadDescriptor::testFile(specifier(path), &codec)) {
-        std::printf("%s %s\n", path.c_str(),
-                    test == FileTruncated             ? "is damaged"
-                    : test == FileEncodingUnsupported ? "is encoded in a way that cannot be read"
-                                                      : "is no picture of a known format");
-        return;
-    }
+    const FileTest test = FileReadDescriptor::testFile(specifier(path), &codec);
+    const std::string format = formatName(codec);
+    if (test == FileTruncated) return "it is " + format + ", but damaged or cut off";
+    if (test == FileEncodingUnsupported) return "it is " + format + ", in an encoding that cannot be read";
+    return test == FileReadable ? "" : "it is no picture of a known format";
+}
+
+// What is still true of the picture when its pixels have been converted.
+FormatCodecPropertySetIterator lastingProperties(const FileReadDescriptor& file) {
+    FormatCodecPropertySetIterator list;
+    for (const int id : {PropertyId::Correlation, PropertyId::Density}) list.add(file.property(id).get());
+    return list;
+}
+
+void copyPicture(const fs::path& path) {
+    const std::string obstacle = obstacleTo(path);
+    if (!check(obstacle.empty(), (path.string() + ": " + obstacle).c_str())) return;
     const FileReadDescriptor file(specifier(path));
-    describe(file, path);
+    describePicture(file, path.c_str());
+
     const Image picture(file);
+    const ValueRange range = rangeOf(file, allRows(picture));
+    if (!range.isEmpty()) std::printf("  values from %.9g to %.9g\n", range.lowest, range.highest);
+    if (range.noData)
+        std::printf("  %.9g means no data%s\n", *range.noData, range.isEmpty() ? "; there is none" : "");
 
-    const bool wasPng = kindOf(file.codec()) == CodecKind::Png;
-    const fs::path copy = hostFile((path.stem().string() + (wasPng ? ".copy.bmp" : ".copy.png")).c_str());
-    save(picture, copy, wasPng ? CodecKind::Bmp : CodecKind::Png);
+    RowProviderPtr rows = visible(allRows(picture), range);
+    const bool isConverted = rows->dataModel()->kind() != file.dataModel()->kind();
+    FormatCodecPropertySetIterator properties = isConverted ? lastingProperties(file) : *file.properties();
+    const FileSpecifier copy = specifier(hostFile((path.stem().string() + ".copy.png").c_str()));
+    if (!save(std::move(rows), properties, copy, CodecKind::Png)) return;
 
-    const FileReadDescriptor copiedFile(specifier(copy));
-    describe(copiedFile, copy);
-    const int changed = differences(picture, Image(copiedFile));
-    if (changed == 0)
-        std::puts("  equal pixel for pixel");
-    else
-        std::printf("  %d pixels differ: the format holds less than the picture\n", changed);
+    const FileReadDescriptor copiedFile(copy);
+    describePicture(copiedFile, nativePathOf(copy).c_str());
+    // Some codecs deliver the rows that a damaged file lacks as empty ones, and report nothing.
+    if (check(areEqual(visible(allRows(picture), range), copiedFile.createRowProvider()), "the copy differs"))
+        std::puts(isConverted ? "  it shows what could be read, in 8 bits"
+                              : "  it equals what could be read");
 }
 
 } // namespace
@@ -146,9 +137,9 @@ void showPictures(const std::string& path) {
     registerCodecsWith(*initializeSession(specifier(hostFile("pages")), 0));
     try {
         copyPicture(path.empty() ? makePicture() : fs::path(path));
-    } catch (PICTORException* failure) {
-        std::printf("%s: %s\n", path.c_str(), failure->message().utf8().c_str());
-        const OwnedPictorException owned(failure);
+    } catch (PICTORException* exception) {
+        const OwnedPictorException owned(exception);
+        check(false, (path + " cannot be read or copied: " + exception->message().utf8()).c_str());
     }
     destroySession();
 }

@@ -1,7 +1,7 @@
 #include "Pictor/Codecs/CodecTable.h"
 
-#include "Pictor/Codecs/Bmp/BmpCodec.h"
-#include "Pictor/Codecs/Png/PngCodec.h"
+#include "Pictor/Codecs/Framework/CodecFactories.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Session/Session.h"
 
 #include <algorithm>
@@ -11,17 +11,70 @@ namespace Pictor {
 
 namespace {
 
-// Formats with a clear signature that people use most come first.
-constexpr std::array<CodecKind, codecKindCount> tableOrder = {
-    CodecKind::Bmp,     CodecKind::Tiff, CodecKind::Cals,  CodecKind::Geospot, CodecKind::Ig4,
-    CodecKind::Pict,    CodecKind::Rlc,  CodecKind::Targa, CodecKind::Png,     CodecKind::Jfif,
-    CodecKind::Pcx,     CodecKind::Flic, CodecKind::Gif,   CodecKind::QBTiff,  CodecKind::AAIGrid,
-    CodecKind::BAIGrid, CodecKind::Dds,  CodecKind::Dem,   CodecKind::Doq,     CodecKind::Dted,
-    CodecKind::Ecw,     CodecKind::Exr,  CodecKind::Fast,  CodecKind::Hdr,     CodecKind::Jpeg2000,
-    CodecKind::Nitf,    CodecKind::Psd,
+struct Entry {
+    CodecKind kind;
+    CodecFactory* create;
 };
 
-constinit std::array<std::unique_ptr<ImageFormatCodec>, tableOrder.size()> g_codecs;
+// In the order in which files are tested: formats with a clear signature that people use most come first.
+constexpr Entry entries[codecKindCount] = {
+    // Windows bitmap
+    {CodecKind::Bmp, createBmpCodec},
+    // TIFF and GeoTIFF
+    {CodecKind::Tiff, nullptr},
+    // CALS raster
+    {CodecKind::Cals, nullptr},
+    // band-interleaved raster
+    {CodecKind::Geospot, nullptr},
+    // IG4
+    {CodecKind::Ig4, nullptr},
+    // PICT
+    {CodecKind::Pict, nullptr},
+    // RLC
+    {CodecKind::Rlc, nullptr},
+    // Targa
+    {CodecKind::Targa, nullptr},
+    // PNG
+    {CodecKind::Png, createPngCodec},
+    // JPEG
+    {CodecKind::Jfif, nullptr},
+    // PCX
+    {CodecKind::Pcx, nullptr},
+    // FLIC animation
+    {CodecKind::Flic, nullptr},
+    // GIF
+    {CodecKind::Gif, nullptr},
+    // QB TIFF
+    {CodecKind::QBTiff, nullptr},
+    // ASCII grid
+    {CodecKind::AAIGrid, nullptr},
+    // binary grid
+    {CodecKind::BAIGrid, nullptr},
+    // DDS texture
+    {CodecKind::Dds, nullptr},
+    // USGS DEM
+    {CodecKind::Dem, nullptr},
+    // USGS DOQ
+    {CodecKind::Doq, nullptr},
+    // DTED
+    {CodecKind::Dted, nullptr},
+    // ECW
+    {CodecKind::Ecw, nullptr},
+    // OpenEXR
+    {CodecKind::Exr, nullptr},
+    // FAST-L7A
+    {CodecKind::Fast, nullptr},
+    // Radiance HDR
+    {CodecKind::Hdr, nullptr},
+    // JPEG 2000
+    {CodecKind::Jpeg2000, nullptr},
+    // NITF
+    {CodecKind::Nitf, nullptr},
+    // PSD
+    {CodecKind::Psd, nullptr},
+};
+
+constinit std::array<std::unique_ptr<ImageFormatCodec>, codecKindCount> g_codecs;
 constinit bool g_isBuilt = false;
 
 class CodecApiVersion : public FormatCodecApiVersionInterface {
@@ -35,18 +88,12 @@ bool isEntry(int index) { return g_isBuilt && index >= 0 && index < int(g_codecs
 } // namespace
 
 std::unique_ptr<ImageFormatCodec> createCodec(CodecKind kind) {
-    switch (kind) {
-    case CodecKind::Bmp:
-        return std::make_unique<BmpFormatCodec>();
-    case CodecKind::Png:
-        return std::make_unique<PngFormatCodec>();
-    default:
-        return nullptr;
-    }
+    const Entry* const entry = std::ranges::find(entries, kind, &Entry::kind);
+    return entry != std::end(entries) && entry->create ? entry->create() : nullptr;
 }
 
 int registerCodecs() {
-    if (!g_isBuilt) std::transform(tableOrder.begin(), tableOrder.end(), g_codecs.begin(), createCodec);
+    if (!g_isBuilt) std::ranges::transform(entries, g_codecs.begin(), createCodec, &Entry::kind);
     g_isBuilt = true;
     return int(g_codecs.size());
 }
@@ -61,7 +108,7 @@ int registerCodecsWith(PICTORSession& session) {
 ImageFormatCodec* enabledCodec(int index) {
     if (!isEntry(index)) return nullptr;
     std::unique_ptr<ImageFormatCodec>& codec = g_codecs[std::size_t(index)];
-    if (!codec) codec = createCodec(tableOrder[std::size_t(index)]);
+    if (!codec) codec = createCodec(entries[index].kind);
     return codec.get();
 }
 
@@ -71,8 +118,7 @@ const FormatCodecApiVersionInterface* codecApiVersion(int index) {
 }
 
 ImageFormatCodec* codecByKind(CodecKind kind) {
-    const auto entry = std::find(tableOrder.begin(), tableOrder.end(), kind);
-    return entry == tableOrder.end() ? nullptr : enabledCodec(int(entry - tableOrder.begin()));
+    return enabledCodec(int(std::ranges::find(entries, kind, &Entry::kind) - entries));
 }
 
 void unregisterCodecs(int index) {

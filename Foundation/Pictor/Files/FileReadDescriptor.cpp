@@ -1,14 +1,14 @@
 #include "Pictor/Files/FileReadDescriptor.h"
 
-#include "Pictor/Codecs/BoundedReader.h"
-#include "Pictor/Codecs/CodecInterfaces.h"
-#include "Pictor/Codecs/CommonProperties.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
+#include "Pictor/Codecs/Framework/RowConversions.h"
+#include "Pictor/Codecs/Properties/CommonProperties.h"
+#include "Pictor/Codecs/Streams/BoundedReader.h"
 #include "Pictor/Pipeline/FilterFactory.h"
 #include "Pictor/Pipeline/Orient.h"
 #include "Pictor/Pipeline/Rounding.h"
 #include "Pictor/Pixels/ColorModels.h"
 #include "Pictor/Pixels/DataBuffer.h"
-#include "Pictor/Rows/BitRuns.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/Session.h"
 
@@ -36,8 +36,6 @@ struct Target {
     FileSpecifier file;
     unsigned frame = 0;
 };
-
-ReadArgument* sessionArgument() { return PICTORSession::instance().readArgument(); }
 
 // The colours of a frame as opaque pixels of an RgbModel.
 std::vector<std::uint32_t> paletteOf(const ReadImageFileFrameInterface& frame) {
@@ -148,7 +146,7 @@ public:
         }
         // The bits behind the last pixel are 0: filters look at whole bytes, writers save them.
         if (m_model->hasPixelSizeCode(PixelSize::Bits1))
-            setBitRun(row.data(), 0, m_size.width, -m_size.width & 7);
+            clearTrailingBits(row.data(), std::size_t(m_size.width));
         if (--m_rowsLeft > 0) m_rows->nextRow();
     }
     int rowsLeft() const override { return m_rowsLeft; }
@@ -169,25 +167,30 @@ private:
 
 } // namespace
 
-FileReadDescriptor::FileReadDescriptor(const FileSpecifier& file, ReadArgument* argument) : m_file(file) {
+FileReadDescriptor::FileReadDescriptor(const FileSpecifier& file, ReadArgument* argument)
+    : m_file(file), m_argument(argument) {
     ImageFormatCodec* codec = nullptr;
     if (!file.path().isEmpty()) PICTORSession::instance().findCodec(Target(file).file, codec);
     if (!codec) refuse(DescriptorFailure::NoCodec);
     m_codec = codec;
-    openFile(argument);
+    openFile();
 }
 
 FileReadDescriptor::FileReadDescriptor(const FileSpecifier& file, const ImageFormatCodec* codec,
                                        ReadArgument* argument)
-    : m_file(file), m_codec(codec) {
+    : m_file(file), m_codec(codec), m_argument(argument) {
     if (file.path().isEmpty()) refuse(DescriptorFailure::NoCodec);
     if (!codec) refuse(DescriptorFailure::CannotOpen);
-    openFile(argument);
+    openFile();
 }
 
-void FileReadDescriptor::openFile(ReadArgument* argument) {
+ReadArgument* FileReadDescriptor::readArgument() const {
+    return m_argument ? m_argument : PICTORSession::instance().readArgument();
+}
+
+void FileReadDescriptor::openFile() {
     const Target target(m_file);
-    m_readFile = m_codec->openRead(target.file, argument ? argument : sessionArgument());
+    m_readFile = m_codec->openRead(target.file, readArgument());
     if (!m_readFile || !selectFrame(int(target.frame))) refuse(DescriptorFailure::CannotOpen);
 }
 
@@ -202,10 +205,10 @@ FileReadDescriptor::FileReadDescriptor(DataStreamInterface* stream, const ImageF
 }
 
 FileReadDescriptor::FileReadDescriptor(const FileReadDescriptor& other)
-    : m_file(other.m_file), m_codec(other.m_codec) {
+    : m_file(other.m_file), m_codec(other.m_codec), m_argument(other.m_argument) {
     if (other.m_stream) refuse(DescriptorFailure::InvalidFrame);
     if (!other.m_readFile) return; // a closed file stays closed, without a frame
-    m_readFile = m_codec->reopenRead(*other.m_readFile, sessionArgument());
+    m_readFile = m_codec->reopenRead(*other.m_readFile, readArgument());
     if (!m_readFile || !selectFrame(other.m_frameIndex)) refuse(DescriptorFailure::CannotOpen);
 }
 
@@ -234,7 +237,7 @@ FileSpecifier FileReadDescriptor::fileSpecifierOfFile() const {
 }
 
 ReadImageFileFrameInterface* FileReadDescriptor::openFrame() const {
-    if (!m_readFile) m_readFile = m_codec->openRead(Target(m_file).file, sessionArgument());
+    if (!m_readFile) m_readFile = m_codec->openRead(Target(m_file).file, readArgument());
     if (m_readFile && !m_frame && m_frameIndex >= 0) m_frame = m_readFile->frame(m_frameIndex);
     return m_frame.get();
 }

@@ -33,7 +33,8 @@ class FileReadDescriptor {
 public:
     // Each throws FileDescriptorException when the file cannot be read: NoCodec when no codec knows it,
     // CannotOpen when its codec cannot open it, NoStreams when the codec does not read streams. Without a
-    // read argument the session's is used.
+    // read argument the session's is used;
+    // one that is given must outlive the descriptor, its copies and the images made of it.
     explicit FileReadDescriptor(const FileSpecifier& file, ReadArgument* argument = nullptr);
     FileReadDescriptor(const FileSpecifier& file, const ImageFormatCodec* codec,
                        ReadArgument* argument = nullptr);
@@ -94,7 +95,8 @@ public:
     void close();
 
 private:
-    void openFile(ReadArgument* argument);
+    ReadArgument* readArgument() const;
+    void openFile();
     ReadImageFileFrameInterface* openFrame() const;
     RowProviderPtr provideRows(std::unique_ptr<RowIteratorInterface> rows) const;
     template <class Iterator, class Prepare>
@@ -102,6 +104,7 @@ private:
 
     FileSpecifier m_file;
     const ImageFormatCodec* m_codec = nullptr;
+    ReadArgument* m_argument = nullptr;
     bool m_stream = false;
     int m_frameIndex = -1;
     std::unique_ptr<DataModel> m_model;

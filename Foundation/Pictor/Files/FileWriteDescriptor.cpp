@@ -1,17 +1,16 @@
 #include "Pictor/Files/FileWriteDescriptor.h"
 
-#include "Pictor/Codecs/CodecInterfaces.h"
-#include "Pictor/Codecs/CodecProperties.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
+#include "Pictor/Codecs/Framework/RowConversions.h"
+#include "Pictor/Codecs/Properties/CodecProperties.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Pixels/ColorModels.h"
 #include "Pictor/Pixels/DataBuffer.h"
-#include "Pictor/Rows/BitRuns.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/Session.h"
 
 #include <algorithm>
 #include <cstring>
-#include <functional>
 #include <vector>
 
 namespace Pictor {
@@ -30,12 +29,10 @@ public:
 
     int rowBytes() const override { return m_rowBytes; }
     void copyRow(DataBuffer& row) override {
-        if (!m_isInverted) {
-            std::memcpy(row.data(), m_row.constData(), std::size_t(m_rowBytes));
-            return;
-        }
-        std::transform(m_row.constData(), m_row.constData() + m_rowBytes, row.data(), std::bit_not<>());
-        setBitRun(row.data(), 0, m_size.width, -m_size.width & 7);
+        std::memcpy(row.data(), m_row.constData(), std::size_t(m_rowBytes));
+        if (!m_isInverted) return;
+        complementBits(row.data(), std::size_t(m_rowBytes));
+        clearTrailingBits(row.data(), std::size_t(m_size.width));
     }
     bool nextRow() override {
         ++m_done;
@@ -68,8 +65,6 @@ private:
 };
 
 constexpr std::uint32_t opaqueBlack = 0xFF000000;
-
-bool isBlack(std::uint32_t color) { return (color | opaqueBlack) == opaqueBlack; }
 
 // Empty for a model without colours of its own.
 std::vector<std::uint32_t> paletteOf(const DataModel& model) {
@@ -107,6 +102,8 @@ bool FileWriteDescriptor::setFileSpecifier(const FileSpecifier& file) {
     return true;
 }
 
+void FileWriteDescriptor::setFinalFileSpecifier(const FileSpecifier& file) { m_finalTarget = file; }
+
 void FileWriteDescriptor::setOutputStream(DataStreamInterface* stream) {
     const auto* const streaming = m_codec && m_codec->supportsFeature(StreamingFeature)
                                       ? dynamic_cast<const ImageFormatCodecStreamingInterface*>(m_codec)
@@ -123,6 +120,7 @@ void FileWriteDescriptor::createImageFrame(const DataModel& model, const Size2i&
     m_isInverted = false;
     if (!m_file && canWriteFiles(m_codec)) m_file = m_codec->createWriteFile();
     if (!m_file || !m_codec->canWrite(model, size)) return;
+    m_file->setFinalFileSpecifier(m_finalTarget);
     m_frame = m_file->createFrame();
     if (!m_frame)
         throw new FileDescriptorException(
@@ -137,8 +135,8 @@ void FileWriteDescriptor::createImageFrame(const DataModel& model, const Size2i&
     if (model.kind() == ModelKind::Palette && model.bitsUsed() < 8) m_frame->setBitsPerPixel(8);
     std::vector<std::uint32_t> palette = paletteOf(model);
     if (palette.empty()) return;
-    // A set bit is black for the codecs.
-    m_isInverted = model.kind() == ModelKind::Bitonal && isBlack(palette[0]);
+    // A set bit is the darker color for the codecs.
+    m_isInverted = model.kind() == ModelKind::Bitonal && brightnessOf(palette[0]) < brightnessOf(palette[1]);
     if (m_isInverted) std::swap(palette[0], palette[1]);
     std::vector<std::uint8_t> colors;
     for (const std::uint32_t entry : palette)

@@ -32,6 +32,9 @@ public:
     // The file must not exist yet: write under a new name, then rename. False when the codec refuses the
     // target.
     bool setFileSpecifier(const FileSpecifier& file);
+    // The name that the file will be renamed to. Side-cars are written under that name at once. Call it before
+    // `createImageFrame`.
+    void setFinalFileSpecifier(const FileSpecifier& file);
     // The stream stays the caller's. Throws FileDescriptorException* (NoCodec) when the codec does not write
     // streams.
     void setOutputStream(DataStreamInterface* stream);
@@ -43,6 +46,7 @@ public:
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const;
     std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const;
     std::unique_ptr<FormatCodecPropertyInterface> property(int id) const;
+    // Returns false when the format cannot store it. A placement that the file cannot hold goes to a side-car.
     bool setProperty(const FormatCodecPropertyInterface& property);
     // All or none: false when the frame refuses one of them.
     bool copyProperties(const FileReadDescriptor& source);
@@ -55,6 +59,7 @@ public:
 private:
     const ImageFormatCodec* m_codec;
     FileSpecifier m_target;
+    FileSpecifier m_finalTarget;
     std::unique_ptr<WriteImageFileInterface> m_file;
     std::unique_ptr<WriteImageFileFrameInterface> m_frame;
     bool m_isInverted = false; // bits have to be complemented

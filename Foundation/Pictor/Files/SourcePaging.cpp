@@ -1,6 +1,6 @@
 #include "Pictor/Files/SourcePaging.h"
 
-#include "Pictor/Codecs/CodecInterfaces.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Pixels/DataBuffer.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/PagingManager.h"

@@ -15,26 +15,45 @@ class ImageContext;
 
 class Image {
 public:
-    // Nothing yet: answers are empty, pixels cannot be pasted.
+    // Not constructed: it has no size, and pixels cannot be pasted into it.
     Image();
-    explicit Image(const FileReadDescriptor&, TilingPolicy tilingPolicy = TilingPolicy::Choose);
-    // The colour has the model's data type.
-    Image(const Size2i&, const DataModel&, const ImagePixel& clearColor,
+
+    // The next four throw ImageConstructionException* for a size, tiling or buffer that will not do, and
+    // SystemException* when the paging files are full.
+
+    // The descriptor's frame, turned upright. A large file that can deliver tiles or regions is read as its
+    // pixels are needed, so it must not be changed meanwhile (see PICTORSession::refreshSharedImages). The
+    // descriptor is not needed afterwards. An image so thin that its tiles would waste far more memory than
+    // its pixels need is refused with InvalidSize. Passes on what the codec throws.
+    explicit Image(const FileReadDescriptor& file, TilingPolicy tilingPolicy = TilingPolicy::Choose);
+    // Every pixel is `clearColor`, which has the model's `dataType`. Takes no memory for pixels yet.
+    Image(const Size2i& size, const DataModel& model, const ImagePixel& clearColor,
           TilingPolicy tilingPolicy = TilingPolicy::Choose);
-    explicit Image(RowProviderPtr, TilingPolicy tilingPolicy = TilingPolicy::Choose);
-    // The buffer stays the caller's and must outlive the image.
-    Image(void* buffer, std::int64_t bufferBytes, int rowStride, const Size2i&, const DataModel&);
-    Image(const Image&);
+    // Pulls all rows now; the image has their size and model.
+    explicit Image(RowProviderPtr rows, TilingPolicy tilingPolicy = TilingPolicy::Choose);
+    // Works on the caller's buffer, which must outlive the image. `rowStride` is in bytes.
+    Image(void* buffer, std::int64_t bufferBytes, int rowStride, const Size2i& size, const DataModel& model);
+
+    // Shares the tiles until either image is written. The pixels of a caller's buffer are copied into tiles.
+    Image(const Image& other);
     Image& operator=(const Image&) = delete;
     ~Image();
 
-    static std::unique_ptr<Image> createForLod(RowProviderPtr, TilingPolicy tilingPolicy);
+    // A reduced level of another image; the same as the constructor from rows.
+    static std::unique_ptr<Image> createForLod(RowProviderPtr rows, TilingPolicy tilingPolicy);
 
+    // Size, model, reading and the rest. Never null; it belongs to the image. Several threads may read and
+    // write a tiled image at once, each with providers and contexts of its own.
     ImageRep* rep() const;
+    // Opens a region for pixel access; `size` and `origin` are in pixels. Keeps up to `cacheTiles` tiles in
+    // memory. Throws ImageException* if the region leaves the image; returns null for an image not constructed.
     std::unique_ptr<ImageContext> createContext(ContextAccess access, const Size2i& size,
                                                 const Size2i& origin, unsigned cacheTiles) const;
-    // On an image never constructed it throws and leaves the provider with the caller.
-    void paste(RowProviderPtr&&, const Size2i& position, bool transparent);
+    // Converts the rows to the image's model and puts their top-left pixel at `position`; what lies outside is
+    // dropped. With `transparent`, pixels that the rows' model marks as transparent leave the image as it is.
+    // Throws ImageException* when there is no conversion. On an image never constructed it throws too, and
+    // leaves the provider with the caller.
+    void paste(RowProviderPtr&& rows, const Size2i& position, bool transparent);
     // Pastes into an image over a bottom-up bitmap: `position` counts from the top of the picture, which is the
     // last row of the buffer. Does nothing for any other image, or for rows that are null or not valid.
     void drawFrom(RowProviderPtr rows, const Size2i& position, bool transparent);

@@ -1,5 +1,7 @@
 #include "Pictor/Images/PasteSource.h"
 
+#include "Pictor/Codecs/Framework/RowConversions.h"
+#include "Pictor/Pixels/ConversionFilter.h"
 #include "Pictor/Pixels/DisplayFilters.h"
 #include "Pictor/Rows/TileBand.h"
 #include "Pictor/Session/Exceptions.h"
@@ -10,9 +12,24 @@ namespace Pictor {
 
 namespace {
 
+bool isSetBitDarker(const BitonalModel& model) {
+    const auto [clear, set] = coloursOf(model);
+    return brightnessOf(set) < brightnessOf(clear);
+}
+
 RowProviderPtr converted(RowProviderPtr rows, const DataModel& imageModel, const char* failure) {
     if (!insertConversion(rows, imageModel)) throw new ImageException(failure, ImageFailure::WrongModel);
-    return rows;
+    // All bitonal models are equal, though a set bit is black in some and white in others.
+    const auto* const source = dynamic_cast<const BitonalModel*>(rows->dataModel());
+    const auto* const target = dynamic_cast<const BitonalModel*>(&imageModel);
+    if (!source || !target || isSetBitDarker(*source) == isSetBitDarker(*target)) return rows;
+    return convertRows(std::move(rows), *target, {PixelType::Bitonal},
+                       [](const std::byte* from, std::byte* to, int width) {
+                           const auto bytes = std::size_t(width + 7) / 8;
+                           std::memcpy(to, from, bytes);
+                           complementBits(to, bytes);
+                           clearTrailingBits(to, std::size_t(width));
+                       });
 }
 
 } // namespace

@@ -13,7 +13,7 @@ struct PasteSource {
     bool transparent = false;
     ImagePixel key;
 
-    // Throws ImageException*, code 1, with this text when the rows cannot be converted.
+    // Throws ImageException* (WrongModel) with this text when the rows cannot be converted.
     PasteSource(RowProviderPtr, const Size2i& position, const DataModel& imageModel, const Size2i& imageSize,
                 const char* failure, Orientation orientation = Orientation::TopLeft);
     void makeTransparent();

@@ -1,6 +1,6 @@
 #include "Pictor/Images/TiledImage.h"
 
-#include "Pictor/Codecs/CodecInterfaces.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Files/SourcePaging.h"
 #include "Pictor/Images/ImageContext.h"
@@ -34,6 +34,17 @@ TilingPolicy checkedPolicy(TilingPolicy policy, const Size2i& size, const DataMo
     if (std::int64_t(tilesFor(size.height, side)) * tilesFor(size.width, side) > largestTileCount)
         throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);
     return policy;
+}
+
+// Memory and paging file are taken in whole tiles, so a tiny file of a very thin image could take gigabytes.
+bool wastesItsTiles(const Size2i& size, const DataModel& model, TilingPolicy policy) {
+    constexpr std::int64_t harmlessBytes = 256 << 20;
+    constexpr std::int64_t worstRatio = 16;
+    const std::int64_t side = sideOf(policy);
+    const std::int64_t tilePixels =
+        side * tilesFor(size.width, int(side)) * side * tilesFor(size.height, int(side));
+    return tilePixels / 8 * model.bitsPerPixel() > harmlessBytes &&
+           tilePixels > worstRatio * size.width * size.height;
 }
 
 bool keepsSource(const FileReadDescriptor& source) {
@@ -146,6 +157,8 @@ void TiledImage::constructFromDescriptor(const FileReadDescriptor& descriptor, T
     if (size.width > largestSide || size.height > largestSide)
         throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);
     tilingPolicy = checkedPolicy(tilingPolicy, size, *model, file.supportsAccess(FrameAccess::SubSampling));
+    if (wastesItsTiles(size, *model, tilingPolicy))
+        throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);
 
     // Such files deliver a region faster than its tiles, except those whose tiles are the image's own.
     m_readsRegionsFromFile =

@@ -1,5 +1,5 @@
 // How rows get into a tiled image and out of it.
-#include "Pictor/Codecs/CodecInterfaces.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Files/SourcePaging.h"
 #include "Pictor/Images/Image.h"

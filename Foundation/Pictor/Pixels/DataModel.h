@@ -87,6 +87,11 @@ constexpr ChannelOrder otherOrder(ChannelOrder order) {
     return order == ChannelOrder::RedFirst ? ChannelOrder::BlueFirst : ChannelOrder::RedFirst;
 }
 
+// Tells the darker of two colors, each with red in its lowest byte; opacity does not count.
+constexpr std::uint32_t brightnessOf(std::uint32_t color) {
+    return 299 * (color & 255) + 587 * (color >> 8 & 255) + 114 * (color >> 16 & 255);
+}
+
 // Bits of a pixel size code; 8 for an unknown code.
 int pixelSizeToBits(PixelSize pixelSize);
 

@@ -1,6 +1,6 @@
 // Which codec reads a file: first those that know its extension, then by content.
-#include "Pictor/Codecs/CodecInterfaces.h"
-#include "Pictor/Codecs/CodecPaths.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
+#include "Pictor/Codecs/Streams/CodecPaths.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/Session.h"
 #include "Platform/Base/Text.h"

@@ -1,6 +1,6 @@
 #include "Pictor/Session/Session.h"
 
-#include "Pictor/Codecs/CodecInterfaces.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Files/SourcePaging.h"
 #include "Pictor/Images/ImageRep.h"
 #include "Pictor/Session/Exceptions.h"

@@ -1,7 +1,7 @@
 #include "Pictor/Codecs/Bmp/BmpCodec.h"
 
-#include "Pictor/Codecs/BoundedReader.h"
-#include "Pictor/Codecs/CodecProperties.h"
+#include "Pictor/Codecs/Properties/CodecProperties.h"
+#include "Pictor/Codecs/Streams/BoundedReader.h"
 #include "Pictor/Pixels/Geometry.h"
 
 #include <algorithm>
@@ -25,14 +25,12 @@ constexpr CodecFacts facts = {
 
 } // namespace
 
+std::unique_ptr<ImageFormatCodec> createBmpCodec() { return std::make_unique<BmpFormatCodec>(); }
+
 BmpFormatCodec::BmpFormatCodec() : StreamingCodec(facts) {}
 
-FileTest BmpFormatCodec::testFile(const FileSpecifier& file, ReadArgument*) const {
-    if (file.kind() != FileSpecifier::file) return FileOfOtherFormat;
-    const auto stream = std::dynamic_pointer_cast<SeekableDataStreamInterface>(ReadSource(file).open());
-    if (!stream) return FileOfOtherFormat;
-    BoundedReader reader(*stream);
-    return BmpHeader().read(reader);
+FileTest BmpFormatCodec::testContent(const BoundedReader& file, const ReadSource&) const {
+    return BmpHeader().read(file);
 }
 
 bool BmpFormatCodec::canWrite(const DataModel& model, const Size2i& size) const {
@@ -42,8 +40,10 @@ bool BmpFormatCodec::canWrite(const DataModel& model, const Size2i& size) const 
     };
     // The file's own size field has 32 bits.
     constexpr std::uint64_t maxPixelBytes = 0xFFFFFFFF - 2048;
-    const std::uint64_t pixels = imageBytes(size.width, size.height, 1);
-    if (pixels == 0 || 3 * pixels + 3 * std::uint64_t(size.height) > maxPixelBytes) return false;
+    const int storedBits = model.kind() == ModelKind::Rgb ? 24 : model.bitsPerPixel();
+    if (imageBytes(size.width, size.height, 1) == 0 ||
+        Bmp::stride(size.width, storedBits) * std::uint64_t(size.height) > maxPixelBytes)
+        return false;
     switch (model.kind()) {
     case ModelKind::Rgb:
         return isStored(PixelSize::Bits32, {24, 32});

@@ -3,14 +3,17 @@
 
 #include "Pictor/Codecs/Bmp/BmpReader.h"
 #include "Pictor/Codecs/Bmp/BmpWriter.h"
+#include "Pictor/Codecs/Framework/CodecBase.h"
 
 namespace Pictor {
 
 class BmpFormatCodec : public StreamingCodec<BmpReadFile, BmpWriteFile> {
 public:
     BmpFormatCodec();
-    FileTest testFile(const FileSpecifier& file, ReadArgument* argument) const override;
     bool canWrite(const DataModel& model, const Size2i& size) const override;
+
+private:
+    FileTest testContent(const BoundedReader& file, const ReadSource& source) const override;
 };
 
 } // namespace Pictor

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Pictor/Codecs/CommonProperties.h"
-#include "Pictor/Codecs/LocalizedText.h"
+#include "Pictor/Codecs/Properties/CommonProperties.h"
+#include "Pictor/Codecs/Properties/LocalizedText.h"
 
 namespace Pictor {
 

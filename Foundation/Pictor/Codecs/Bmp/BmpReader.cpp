@@ -2,18 +2,14 @@
 
 #include "Pictor/Codecs/Bmp/BmpProperties.h"
 #include "Pictor/Codecs/Bmp/BmpRows.h"
-#include "Pictor/Pixels/DataModel.h"
 
 #include <algorithm>
 
 namespace Pictor {
 
-namespace {
+using namespace Bmp;
 
-constexpr int fileHeaderBytes = 14;
-constexpr std::uint32_t coreHeaderBytes = 12;
-constexpr std::uint32_t infoHeaderBytes = 40;
-constexpr std::uint32_t bitFields = 3;
+namespace {
 
 // A blank row takes two bytes however long it is, so a run-length encoded file may be far smaller than its
 // image. Above these limits it is taken for a trap.
@@ -22,86 +18,97 @@ constexpr std::uint64_t maxPixelsPerByte = 1 << 14;
 
 } // namespace
 
-FileTest BmpHeader::read(BoundedReader& file) {
-    std::uint8_t bytes[fileHeaderBytes + 4];
-    if (!file.read(0, sizeof bytes, bytes) || bytes[0] != 'B' || bytes[1] != 'M') return FileOfOtherFormat;
-    dataOffset = littleEndian<std::uint32_t>(bytes + 10);
-    const std::uint32_t headerSize = littleEndian<std::uint32_t>(bytes + 14);
-    FileTest test = headerSize == coreHeaderBytes   ? readCoreHeader(file)
-                    : headerSize >= infoHeaderBytes ? readInfoHeader(file, headerSize)
-                                                    : FileOfOtherFormat;
+FileTest BmpHeader::read(const BoundedReader& file) {
+    std::uint8_t bytes[fileHeaderBytes + sizeof(std::uint32_t)];
+    if (!file.read(0, sizeof bytes, bytes) ||
+        littleEndian<std::uint16_t>(bytes + FileField::Signature) != signature)
+        return FileOfOtherFormat;
+    dataOffset = littleEndian<std::uint32_t>(bytes + FileField::DataOffset);
+    const auto headerSize = littleEndian<std::uint32_t>(bytes + fileHeaderBytes + InfoField::HeaderSize);
+    if (headerSize != coreHeaderBytes && headerSize < infoHeaderBytes) return FileOfOtherFormat;
+    FileTest test = headerSize == coreHeaderBytes ? readCoreHeader(file) : readInfoHeader(file, headerSize);
     if (test == FileReadable) test = chooseModel();
     if (test != FileReadable) return test;
 
+    index = 1;
     if (isRunLengthEncoded() || isTopDown) orientation = Orientation::BottomLeft;
+    if (densityX > 0 && densityY > 0)
+        sideCars = {.pixelSize = {1 / densityX, 1 / densityY}, .units = GroundUnits::Metre};
     const std::uint64_t pixels = imageBytes(width, height, 1);
     if (pixels == 0) return FileEncodingUnsupported;
     const std::uint64_t dataBytes = file.size() - std::min<std::uint64_t>(file.size(), dataOffset);
     const bool isComplete = isRunLengthEncoded()
                                 ? pixels <= std::max(maxBlankPixels, dataBytes * maxPixelsPerByte)
-                                : std::uint64_t(stride()) * std::uint64_t(height) <= dataBytes;
+                                : stride() * std::uint64_t(height) <= dataBytes;
     return isComplete ? FileReadable : FileTruncated;
 }
 
-FileTest BmpHeader::readCoreHeader(BoundedReader& file) {
+FileTest BmpHeader::readCoreHeader(const BoundedReader& file) {
     std::uint8_t bytes[coreHeaderBytes];
     if (!file.read(fileHeaderBytes, sizeof bytes, bytes)) return FileOfOtherFormat;
-    width = littleEndian<std::uint16_t>(bytes + 4);
-    height = littleEndian<std::uint16_t>(bytes + 6);
-    bitCount = littleEndian<std::uint16_t>(bytes + 10);
+    width = littleEndian<std::uint16_t>(bytes + CoreField::Width);
+    height = littleEndian<std::uint16_t>(bytes + CoreField::Height);
+    bitCount = littleEndian<std::uint16_t>(bytes + CoreField::BitCount);
     const bool isKnownDepth = bitCount == 1 || bitCount == 4 || bitCount == 8 || bitCount == 24;
-    if (width == 0 || height == 0 || littleEndian<std::uint16_t>(bytes + 8) != 1 || !isKnownDepth)
+    if (width == 0 || height == 0 || littleEndian<std::uint16_t>(bytes + CoreField::Planes) != 1 ||
+        !isKnownDepth)
         return FileOfOtherFormat;
-    readPalette(file, fileHeaderBytes + coreHeaderBytes, 3, 0);
+    readPalette(file, fileHeaderBytes + coreHeaderBytes, /*entryBytes=*/3, /*colorsUsed=*/0);
     return FileReadable;
 }
 
-FileTest BmpHeader::readInfoHeader(BoundedReader& file, std::uint32_t headerSize) {
+FileTest BmpHeader::readInfoHeader(const BoundedReader& file, std::uint32_t headerSize) {
     std::uint8_t bytes[infoHeaderBytes];
     if (!file.read(fileHeaderBytes, sizeof bytes, bytes)) return FileOfOtherFormat;
-    const std::int64_t signedHeight = littleEndian<std::int32_t>(bytes + 8);
-    width = littleEndian<std::int32_t>(bytes + 4);
+    const auto signedHeight = littleEndian<std::int32_t>(bytes + InfoField::Height);
+    width = littleEndian<std::int32_t>(bytes + InfoField::Width);
     if (width < 1 || signedHeight == 0 || signedHeight == INT32_MIN ||
-        littleEndian<std::uint16_t>(bytes + 12) != 1)
+        littleEndian<std::uint16_t>(bytes + InfoField::Planes) != 1)
         return FileOfOtherFormat;
     isTopDown = signedHeight < 0;
-    height = int(isTopDown ? -signedHeight : signedHeight);
-    bitCount = littleEndian<std::uint16_t>(bytes + 14);
-    compression = littleEndian<std::uint32_t>(bytes + 16);
-    const std::int32_t perMetreX = littleEndian<std::int32_t>(bytes + 24);
-    const std::int32_t perMetreY = littleEndian<std::int32_t>(bytes + 28);
-    if (perMetreX > 0) densityX = perMetreX, densityY = perMetreY;
+    height = std::abs(signedHeight);
+    bitCount = littleEndian<std::uint16_t>(bytes + InfoField::BitCount);
+    compression = littleEndian<Compression>(bytes + InfoField::Compression);
+    if (const auto perMetre = littleEndian<std::int32_t>(bytes + InfoField::PerMetreX); perMetre > 0) {
+        densityX = perMetre;
+        densityY = littleEndian<std::int32_t>(bytes + InfoField::PerMetreY);
+    }
+    if (!isEncodingSupported()) return FileEncodingUnsupported;
 
-    const bool isSupported = compression == 0 ? std::ranges::count(std::array{1, 4, 8, 16, 24, 32}, bitCount)
-                             : compression == 1         ? bitCount == 8 && !isTopDown
-                             : compression == 2         ? bitCount == 4 && !isTopDown
-                             : compression == bitFields ? bitCount == 16 || bitCount == 32
-                                                        : false;
-    if (!isSupported) return FileEncodingUnsupported;
-
-    readPalette(file, std::uint64_t(fileHeaderBytes) + headerSize, 4,
-                littleEndian<std::uint32_t>(bytes + 32));
-    if (bitCount == 16) masks = {0x7C00, 0x3E0, 0x1F};
-    // The masks follow the 40 bytes, whether or not the header counts them as its own.
-    std::uint8_t stored[12];
-    constexpr std::uint32_t masksOffset = fileHeaderBytes + infoHeaderBytes;
-    if (compression == bitFields && (headerSize >= infoHeaderBytes + 12 || dataOffset >= masksOffset + 12) &&
-        file.read(masksOffset, sizeof stored, stored))
-        for (int i = 0; i < 3; ++i) masks[std::size_t(i)] = littleEndian<std::uint32_t>(stored + 4 * i);
+    readPalette(file, fileHeaderBytes + headerSize, /*entryBytes=*/4,
+                littleEndian<std::uint32_t>(bytes + InfoField::ColorsUsed));
+    if (bitCount == 16) masks = masks555;
+    constexpr std::size_t masksEnd = InfoField::Masks + sizeof masks;
+    const bool hasMasks = compression == Compression::BitFields &&
+                          (headerSize >= masksEnd || dataOffset >= fileHeaderBytes + masksEnd);
+    if (Masks stored; hasMasks && file.read(fileHeaderBytes + InfoField::Masks, sizeof stored, stored.data()))
+        masks = stored;
     return FileReadable;
 }
 
-void BmpHeader::readPalette(BoundedReader& file, std::uint64_t offset, int entryBytes,
+bool BmpHeader::isEncodingSupported() const {
+    switch (compression) {
+    case Compression::None:
+        return std::ranges::count(std::array{1, 4, 8, 16, 24, 32}, bitCount) > 0;
+    case Compression::Rle8:
+        return bitCount == 8 && !isTopDown;
+    case Compression::Rle4:
+        return bitCount == 4 && !isTopDown;
+    case Compression::BitFields:
+        return bitCount == 16 || bitCount == 32;
+    }
+    return false;
+}
+
+void BmpHeader::readPalette(const BoundedReader& file, std::uint64_t offset, int entryBytes,
                             std::uint32_t colorsUsed) {
     if (bitCount > 8) return;
     int count = 1 << bitCount;
     if (bitCount > 1 && colorsUsed != 0) count = int(std::min(std::uint32_t(count), colorsUsed));
-    std::uint8_t entries[256 * 4];
     // Entries beyond the file, or where the pixels already begin, are black.
+    std::uint8_t entries[256 * 4] = {};
     const std::uint64_t room = dataOffset > offset ? dataOffset - offset : sizeof entries;
-    const int bytes = int(std::min<std::uint64_t>(room, std::uint64_t(count * entryBytes)));
-    std::memset(entries, 0, sizeof entries);
-    file.readPadded(offset, bytes, entries);
+    file.readSome(offset, std::min(room, std::uint64_t(count * entryBytes)), entries);
     for (int i = 0; i < count; ++i)
         for (int channel : {2, 1, 0}) palette.push_back(entries[i * entryBytes + channel]);
 }
@@ -113,49 +120,30 @@ bool BmpHeader::isGrayRamp(int step) const {
 }
 
 FileTest BmpHeader::chooseModel() {
-    bitsPerPixel = std::uint32_t(bitCount);
-    switch (bitCount) {
-    case 1:
-        modelKind = ModelKind::Bitonal;
-        pixelSizeCode = PixelSize::Bits1;
-        isInverted = putBlackSecond();
-        break;
-    case 4:
-    case 8: {
+    if (bitCount == 1) {
+        setModel(ModelKind::Bitonal);
+        isInverted = putDarkerSecond();
+    } else if (bitCount <= 8) {
         // Four-bit gray is also written with the levels 0 to 15 as they are, and means the full range then
         // too.
         const bool isGray = isGrayRamp(bitCount == 4 ? 17 : 1) || (palette.size() == 3 * 16 && isGrayRamp(1));
-        modelKind = isGray ? ModelKind::Gray : ModelKind::Palette;
-        pixelSizeCode = PixelSize::Bits8;
-        break;
+        setModel(isGray ? ModelKind::Gray : ModelKind::Palette);
+    } else if (bitCount == 16) {
+        if (masks != masks555 && masks != masks565) return FileEncodingUnsupported;
+        setModel(ModelKind::Rgb5);
+        if (masks == masks565) modelVariant = PackedLayout::Rgb565;
+    } else {
+        setModel(ModelKind::Rgb);
     }
-    case 16:
-        modelKind = ModelKind::Rgb5;
-        pixelSizeCode = PixelSize::Bits16;
-        dataType = SampleFormat::Packed;
-        if (masks == std::array<std::uint32_t, 3>{0x7C00, 0x3E0, 0x1F}) {
-            modelVariant = PackedLayout::Rgb555;
-            bitsPerPixel = 15;
-        } else if (masks == std::array<std::uint32_t, 3>{0xF800, 0x7E0, 0x1F}) {
-            modelVariant = PackedLayout::Rgb565;
-        } else {
-            return FileEncodingUnsupported;
-        }
-        break;
-    default: // 24 and 32
-        modelKind = ModelKind::Rgb;
-        pixelSizeCode = PixelSize::Bits32;
-    }
+    if (modelVariant != PackedLayout::Rgb555) bitsPerPixel = std::uint32_t(bitCount);
     return FileReadable;
 }
 
 std::unique_ptr<ReadImageFileFrameInterface> BmpReadFile::frame(int) {
-    auto stream = std::dynamic_pointer_cast<SeekableDataStreamInterface>(m_source.open());
-    if (!stream) return nullptr;
-    BoundedReader reader(*stream);
+    const BoundedReader file = m_source.open();
     BmpHeader header;
-    if (header.read(reader) != FileReadable) return nullptr;
-    return std::make_unique<BmpReadFileFrame>(header, std::move(stream));
+    if (header.read(file) != FileReadable) return nullptr;
+    return std::make_unique<BmpReadFileFrame>(m_source, header, file);
 }
 
 bool BmpReadFileFrame::supportsAccess(FrameAccess access) const {
@@ -164,19 +152,13 @@ bool BmpReadFileFrame::supportsAccess(FrameAccess access) const {
 }
 
 std::unique_ptr<RowIteratorInterface> BmpReadFileFrame::createRowIterator() {
-    if (m_header.isRunLengthEncoded()) return std::make_unique<BmpRLERowIterator>(m_header, *m_stream);
-    return std::make_unique<BmpRowIterator>(m_header, *m_stream);
+    if (m_header.isRunLengthEncoded()) return std::make_unique<BmpRLERowIterator>(m_header, m_file);
+    return std::make_unique<BmpRowIterator>(m_header, m_file);
 }
 
-std::unique_ptr<FormatCodecPropertySetIterator> BmpReadFileFrame::properties() const {
-    auto list = std::make_unique<FormatCodecPropertySetIterator>();
-    if (m_header.densityX > 0) {
-        const BmpDensityProperty density(m_header.densityX / 100, m_header.densityY / 100);
-        list->add(&density);
-    }
-    const BmpChannelOrderProperty order(m_header.modelVariant != PackedLayout::None);
-    list->add(&order);
-    return list;
+void BmpReadFileFrame::addProperties(FormatCodecPropertySetIterator& list) const {
+    if (m_header.densityX > 0) list.add(BmpDensityProperty(m_header.densityX / 100, m_header.densityY / 100));
+    list.add(BmpChannelOrderProperty(m_header.modelVariant != PackedLayout::None));
 }
 
 } // namespace Pictor

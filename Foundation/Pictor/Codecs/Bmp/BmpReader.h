@@ -1,34 +1,36 @@
 #pragma once
 
-#include "Pictor/Codecs/CodecBase.h"
-
-#include <array>
+#include "Pictor/Codecs/Bmp/BmpFormat.h"
+#include "Pictor/Codecs/Framework/ReadFileBase.h"
 
 namespace Pictor {
-
-class BoundedReader;
 
 // What the headers of a bitmap say, once they have proved to fit the file.
 struct BmpHeader : FrameDescription {
     // Anything but FileReadable means that the file must not be opened.
-    FileTest read(BoundedReader& file);
+    FileTest read(const BoundedReader& file);
 
-    // Bytes of a stored row.
-    std::int64_t stride() const { return (std::int64_t(width) * bitCount + 31) / 32 * 4; }
-    bool isRunLengthEncoded() const { return compression == 1 || compression == 2; }
+    std::uint64_t stride() const { return Bmp::stride(width, bitCount); }
+    bool isRunLengthEncoded() const {
+        return compression == Bmp::Compression::Rle8 || compression == Bmp::Compression::Rle4;
+    }
+    // What turns a stored index into the delivered byte.
+    int indexScale() const { return bitCount == 4 && modelKind == ModelKind::Gray ? 17 : 1; }
 
     bool isTopDown = false;
     int bitCount = 0;
-    std::uint32_t compression = 0;
+    Bmp::Compression compression = Bmp::Compression::None;
     std::uint32_t dataOffset = 0;
-    std::array<std::uint32_t, 3> masks = {0xFF0000, 0xFF00, 0xFF}; // red, green, blue
-    double densityX = 0, densityY = 0;                             // per metre, 0 when the file has none
-    bool isInverted = false;                                       // bits have to be complemented
+    Bmp::Masks masks = Bmp::masks888;
+    double densityX = 0, densityY = 0; // per metre, 0 when the file has none
+    bool isInverted = false;           // bits have to be complemented
 
 private:
-    FileTest readCoreHeader(BoundedReader& file);
-    FileTest readInfoHeader(BoundedReader& file, std::uint32_t headerSize);
-    void readPalette(BoundedReader& file, std::uint64_t offset, int entryBytes, std::uint32_t colorsUsed);
+    FileTest readCoreHeader(const BoundedReader& file);
+    FileTest readInfoHeader(const BoundedReader& file, std::uint32_t headerSize);
+    bool isEncodingSupported() const;
+    void readPalette(const BoundedReader& file, std::uint64_t offset, int entryBytes,
+                     std::uint32_t colorsUsed);
     FileTest chooseModel();
     bool isGrayRamp(int step) const;
 };
@@ -41,17 +43,17 @@ public:
 
 class BmpReadFileFrame : public ReadFrameBase {
 public:
-    BmpReadFileFrame(const BmpHeader& header, std::shared_ptr<SeekableDataStreamInterface> stream)
-        : ReadFrameBase(header), m_header(header), m_stream(std::move(stream)) {}
+    BmpReadFileFrame(const ReadSource& source, const BmpHeader& header, BoundedReader file)
+        : ReadFrameBase(source, header), m_header(header), m_file(std::move(file)) {}
 
     bool supportsAccess(FrameAccess access) const override;
-    int frameIndex() const override { return 1; }
     std::unique_ptr<RowIteratorInterface> createRowIterator() override;
-    std::unique_ptr<FormatCodecPropertySetIterator> properties() const override;
 
 private:
+    void addProperties(FormatCodecPropertySetIterator& list) const override;
+
     const BmpHeader m_header;
-    const std::shared_ptr<SeekableDataStreamInterface> m_stream;
+    const BoundedReader m_file;
 };
 
 } // namespace Pictor

@@ -1,35 +1,22 @@
 #include "Pictor/Codecs/Bmp/BmpWriter.h"
 
+#include "Pictor/Codecs/Bmp/BmpFormat.h"
 #include "Pictor/Codecs/Bmp/BmpProperties.h"
-#include "Pictor/Pixels/DataBuffer.h"
-#include "Pictor/Pixels/DataModel.h"
+#include "Pictor/Codecs/Framework/RowConversions.h"
+#include "Pictor/Codecs/Streams/ByteOrder.h"
 #include "Pictor/Session/Exceptions.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <vector>
 
 namespace Pictor {
 
+using namespace Bmp;
+
 namespace {
 
-constexpr int headerBytes = 14 + 40;
-
-[[noreturn]] void refuseDepth() {
-    throw new FormatCodecException("Invalid Bits Per Pixel", CodecFailure::InvalidBitsPerPixel);
-}
-
-// The bytes of a header, put together field by field.
-struct HeaderBytes {
-    template <class Number> HeaderBytes& operator<<(Number number) {
-        std::memcpy(bytes + size, &number, sizeof number);
-        size += int(sizeof number);
-        return *this;
-    }
-    std::uint8_t bytes[headerBytes];
-    int size = 0;
-};
+[[noreturn]] void refuseDepth() { throwCodecFailure(CodecFailure::InvalidBitsPerPixel); }
 
 } // namespace
 
@@ -38,17 +25,17 @@ void BmpWriteFileFrame::setModelKind(ModelKind kind) {
     m_palette.clear();
     switch (kind) {
     case ModelKind::Rgb:
-        if (m_bitCount == 0 || m_bitCount == 32) m_bitCount = 24;
+        if (m_bitsPerPixel == 0 || m_bitsPerPixel == 32) m_bitsPerPixel = 24;
         return;
     case ModelKind::Palette:
     case ModelKind::Gray:
-        if (m_bitCount == 0) m_bitCount = 8;
-        if (m_bitCount != 2 && m_bitCount != 4 && m_bitCount != 8) refuseDepth();
+        if (m_bitsPerPixel == 0) m_bitsPerPixel = 8;
+        if (m_bitsPerPixel != 2 && m_bitsPerPixel != 4 && m_bitsPerPixel != 8) refuseDepth();
         if (kind == ModelKind::Gray) setGrayPalette();
         return;
     case ModelKind::Bitonal: {
         constexpr std::uint8_t whiteAndBlack[] = {255, 255, 255, 0, 0, 0};
-        m_bitCount = 1;
+        m_bitsPerPixel = 1;
         setPaletteSize(2);
         setPalette(whiteAndBlack);
         return;
@@ -63,16 +50,16 @@ void BmpWriteFileFrame::setBitsPerPixel(int bits) {
     switch (m_modelKind) {
     case ModelKind::Plain:
         if (bits == 16) refuseDepth();
-        m_bitCount = bits;
+        m_bitsPerPixel = bits;
         return;
     case ModelKind::Rgb:
         if (bits != 24 && bits != 32) refuseDepth();
-        m_bitCount = 24;
+        m_bitsPerPixel = 24;
         return;
     case ModelKind::Palette:
     case ModelKind::Gray:
         if (!isIndexDepth) refuseDepth();
-        m_bitCount = bits;
+        m_bitsPerPixel = bits;
         if (m_modelKind == ModelKind::Gray) setGrayPalette();
         return;
     default:
@@ -87,16 +74,18 @@ void BmpWriteFileFrame::setGrayPalette() {
         m_palette.insert(m_palette.end(), 3, std::uint8_t(i * 255 / (levels - 1)));
 }
 
-std::unique_ptr<FormatCodecPropertySetIterator> BmpWriteFileFrame::properties() const {
-    auto list = std::make_unique<FormatCodecPropertySetIterator>();
-    const BmpDensityProperty density(m_perMetreX / 100.0, m_perMetreY / 100.0);
-    list->add(&density);
-    return list;
+void BmpWriteFileFrame::addProperties(FormatCodecPropertySetIterator& list) const {
+    list.add(BmpDensityProperty(m_perMetreX / 100.0, m_perMetreY / 100.0));
+}
+
+void BmpWriteFileFrame::resetProperties() {
+    WriteFrameBase::resetProperties();
+    m_perMetreX = m_perMetreY = 0;
 }
 
 bool BmpWriteFileFrame::setProperty(const FormatCodecPropertyInterface& property) {
     const auto* const density = dynamic_cast<const FormatCodecDensity*>(&property);
-    if (!density) return false;
+    if (!density) return WriteFrameBase::setProperty(property);
     double x, y;
     DensityUnits units;
     density->getDensity(x, y);
@@ -113,85 +102,89 @@ bool BmpWriteFileFrame::setProperty(const FormatCodecPropertyInterface& property
 bool BmpWriteFileFrame::isConsistent() const {
     switch (m_modelKind) {
     case ModelKind::Rgb:
-        return m_bitCount == 24 && m_palette.empty();
+        return m_bitsPerPixel == 24 && m_palette.empty();
     case ModelKind::Palette:
-        return m_bitCount != 1 && paletteSize() <= 1 << m_bitCount;
+        return m_bitsPerPixel != 1 && paletteSize() <= 1 << m_bitsPerPixel;
     case ModelKind::Gray:
-        return m_bitCount != 1;
+        return m_bitsPerPixel != 1;
     case ModelKind::Bitonal:
-        return m_bitCount == 1 && paletteSize() == 2;
+        return m_bitsPerPixel == 1 && paletteSize() == 2;
     default:
         return false;
     }
 }
 
-void BmpWriteFileFrame::packRow(const std::uint8_t* pixels, std::uint8_t* stored) const {
-    switch (m_bitCount) {
-    case 1:
-        std::copy_n(pixels, (m_width + 7) / 8, stored);
-        if (m_width & 7) stored[m_width / 8] &= std::uint8_t(0xFF << (8 - (m_width & 7)));
-        return;
-    case 2:
-    case 4: {
-        // A gray of 2 bits becomes the same gray of 4.
-        const int scale = m_bitCount == 2 && m_modelKind == ModelKind::Gray ? 5 : 1;
-        for (int x = 0; x < m_width; ++x) {
-            const int index = pixels[x] * scale & 15;
-            stored[x / 2] = std::uint8_t(x & 1 ? stored[x / 2] | index : index << 4);
-        }
-        return;
-    }
-    case 8:
-        std::copy_n(pixels, m_width, stored);
-        return;
-    default:
-        for (int x = 0; x < m_width; ++x, pixels += 4, stored += 3) {
-            stored[0] = pixels[2];
-            stored[1] = pixels[1];
-            stored[2] = pixels[0];
-        }
+std::uint64_t BmpWriteFileFrame::stride() const { return Bmp::stride(m_width, storedBits()); }
+
+std::uint64_t BmpWriteFileFrame::dataOffset() const {
+    return fileHeaderBytes + infoHeaderBytes + 4 * std::uint64_t(paletteSize());
+}
+
+void BmpWriteFileFrame::writeHeaders(WriteTarget& target) const {
+    std::uint8_t file[fileHeaderBytes] = {};
+    putLittleEndian<std::uint16_t>(file + FileField::Signature, signature);
+    putLittleEndian<std::uint32_t>(file + FileField::FileSize, std::uint32_t(fileBytes()));
+    putLittleEndian<std::uint32_t>(file + FileField::DataOffset, std::uint32_t(dataOffset()));
+    target.write(sizeof file, file);
+
+    std::uint8_t info[infoHeaderBytes] = {};
+    putLittleEndian<std::uint32_t>(info + InfoField::HeaderSize, infoHeaderBytes);
+    putLittleEndian<std::int32_t>(info + InfoField::Width, m_width);
+    putLittleEndian<std::int32_t>(info + InfoField::Height, m_height);
+    putLittleEndian<std::uint16_t>(info + InfoField::Planes, 1);
+    putLittleEndian<std::uint16_t>(info + InfoField::BitCount, std::uint16_t(storedBits()));
+    putLittleEndian<Compression>(info + InfoField::Compression, Compression::None);
+    putLittleEndian<std::uint32_t>(info + InfoField::ImageSize, std::uint32_t(fileBytes() - dataOffset()));
+    putLittleEndian<std::int32_t>(info + InfoField::PerMetreX, m_perMetreX);
+    putLittleEndian<std::int32_t>(info + InfoField::PerMetreY, m_perMetreY);
+    putLittleEndian<std::int32_t>(info + InfoField::ColorsUsed, paletteSize());
+    target.write(sizeof info, info);
+
+    for (auto color = m_palette.begin(); color != m_palette.end(); color += 3) {
+        const std::uint8_t entry[] = {color[2], color[1], color[0], 255};
+        target.write(sizeof entry, entry);
     }
 }
 
-std::unique_ptr<WriteImageFileFrameInterface> BmpWriteFile::createFrame() {
-    return std::make_unique<BmpWriteFileFrame>();
+void BmpWriteFileFrame::packRow(const std::uint8_t* pixels, std::uint8_t* stored) const {
+    const auto width = std::size_t(m_width);
+    switch (m_bitsPerPixel) {
+    case 1:
+        std::copy_n(pixels, (width + 7) / 8, stored);
+        clearTrailingBits(stored, width);
+        return;
+    case 2: // a gray of 2 bits becomes the same gray of 4
+        packSamples(pixels, storedBits(), width, stored, m_modelKind == ModelKind::Gray ? 5 : 1);
+        return;
+    case 4:
+        packSamples(pixels, storedBits(), width, stored);
+        return;
+    case 8:
+        std::copy_n(pixels, width, stored);
+        return;
+    default:
+        narrowFromRgba(pixels, StoredOrder::Bgr, width, stored);
+    }
 }
+
+std::unique_ptr<WriteFrameBase> BmpWriteFile::makeFrame() { return std::make_unique<BmpWriteFileFrame>(); }
 
 int BmpWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIteratorInterface* rows) {
     const auto& frame = checkedFrame<BmpWriteFileFrame>(anyFrame, rows, "BMP");
-    const int width = rows->width();
-    const int height = rows->height();
-    const std::int64_t stride = (std::int64_t(width) * frame.storedBits() + 31) / 32 * 4;
-    const std::int64_t dataOffset = headerBytes + 4 * frame.paletteSize();
-    const std::int64_t fileBytes = dataOffset + stride * height;
-    if (fileBytes > UINT32_MAX)
-        throw new FormatCodecException("Parameters Set mismatch", CodecFailure::ParametersMismatch);
-
+    if (frame.fileBytes() > UINT32_MAX) throwCodecFailure(CodecFailure::ParametersMismatch);
     const std::unique_ptr<WriteTarget> target = openTarget();
-    SeekableDataStreamInterface* const stream = target->seekable();
-    if (!target->isOpen() || !stream) return 0;
+    if (!target->isOpen() || !target->seekable()) return 0;
 
-    HeaderBytes header;
-    header << 'B' << 'M' << std::uint32_t(fileBytes) << std::uint32_t(0) << std::uint32_t(dataOffset);
-    header << std::uint32_t(40) << width << height << std::uint16_t(1) << std::uint16_t(frame.storedBits());
-    header << std::uint32_t(0) << std::uint32_t(stride * height) << frame.m_perMetreX << frame.m_perMetreY;
-    header << std::uint32_t(frame.paletteSize()) << std::uint32_t(0);
-    target->write(header.size, header.bytes);
-    for (auto color = frame.m_palette.begin(); color != frame.m_palette.end(); color += 3) {
-        const std::uint8_t entry[] = {color[2], color[1], color[0], 255};
-        target->write(sizeof entry, entry);
-    }
-
-    std::vector<std::uint8_t> stored(std::size_t(stride), 0);
+    frame.writeHeaders(*target);
+    std::vector<std::uint8_t> stored(frame.stride());
     const bool isWhole = writeRows(*rows, [&](int y, const std::uint8_t* row) {
         frame.packRow(row, stored.data());
-        stream->seek(fileBytes - stride * (y + 1), SeekOrigin::Start);
-        target->write(int(stride), stored.data());
+        const std::uint64_t offset = frame.fileBytes() - stored.size() * std::uint64_t(y + 1);
+        target->writeAt(std::int64_t(offset), stored.size(), stored.data());
     });
     if (!isWhole) return 0; // the target goes away with the unfinished file
     target->finish();
-    m_isWritten = true;
-    return 1;
+    return frameWritten(frame);
 }
 
 } // namespace Pictor

@@ -1,8 +1,7 @@
 #include "Pictor/Codecs/Png/PngCodec.h"
 
-#include "Pictor/Codecs/BoundedReader.h"
-#include "Pictor/Codecs/LocalizedText.h"
 #include "Pictor/Codecs/Png/PngProperties.h"
+#include "Pictor/Codecs/Streams/BoundedReader.h"
 #include "Pictor/Pixels/Geometry.h"
 #include "Pictor/Session/Exceptions.h"
 
@@ -23,44 +22,26 @@ constexpr CodecFacts facts = {
     .nameText = 11100,
     .descriptionText = 11101,
     .extensionTexts = extensionTexts,
+    .propertyNameTexts = pngPropertyNameTexts,
     .fileExtensions = extensions,
 };
 
 } // namespace
 
-PngFormatCodec::PngFormatCodec() : StreamingCodec(facts) {}
+std::unique_ptr<ImageFormatCodec> createPngCodec() { return std::make_unique<PngFormatCodec>(); }
 
-bool PngFormatCodec::supportsProperty(int id, const StringBuffer* name) const {
-    if (id != PropertyId::CodecSpecific) return CodecBase::supportsProperty(id, name);
-    if (!name || name->isEmpty()) return false;
-    StringBuffer own;
-    for (unsigned index = 0; propertyName(index, own); ++index)
-        if (equalsText(own, *name)) return true;
-    return false;
-}
+PngFormatCodec::PngFormatCodec() : StreamingCodec(facts) {}
 
 void PngFormatCodec::creditsText(StringBuffer& text) const {
     text = AsciiStringBuffer(png_get_copyright(nullptr));
 }
 
-bool PngFormatCodec::hasPropertyIndex(unsigned index) const { return index < PngPropertyIndex::Count; }
-
-bool PngFormatCodec::propertyName(unsigned index, StringBuffer& text) const {
-    if (!hasPropertyIndex(index)) return false;
-    text = pngPropertyName(index);
-    return true;
-}
-
-FileTest PngFormatCodec::testFile(const FileSpecifier& file, ReadArgument*) const {
-    if (file.kind() != FileSpecifier::file) return FileOfOtherFormat;
-    const ReadSource source(file);
+FileTest PngFormatCodec::testContent(const BoundedReader& file, const ReadSource&) const {
     std::uint8_t signature[8];
-    int delivered = 0;
-    if (const auto stream = source.open()) stream->read(sizeof signature, signature, delivered);
-    if (delivered != sizeof signature || png_sig_cmp(signature, 0, sizeof signature) != 0)
+    if (!file.read(0, sizeof signature, signature) || png_sig_cmp(signature, 0, sizeof signature) != 0)
         return FileOfOtherFormat;
     try {
-        PngReader reader(source.open());
+        PngReader reader(file);
         return FileReadable;
     } catch (FormatCodecException* exception) {
         const OwnedPictorException owned(exception);

@@ -1,59 +1,25 @@
 #include "Pictor/Codecs/Png/PngProperties.h"
 
-#include "Pictor/Codecs/LocalizedText.h"
 #include "Pictor/Codecs/Png/PngReader.h"
+#include "Pictor/Codecs/Properties/NamedProperties.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <png.h>
+#include <span>
 #include <string>
 
 namespace Pictor {
 
 namespace {
 
-constexpr int nameTexts[PngPropertyIndex::Count] = {
-    11105, 11111, 11123, 11137, 11167, 11169, 11139, 11141, 11143,
-    11145, 11147, 11149, 11151, 11153, 11155, 11157, 11185,
-};
 constexpr const char* textKeywords[] = {
     "Author",     "Description", "Copyright", "Creation Time", "Software",
     "Disclaimer", "Warning",     "Source",    "Comment",       "Title",
 };
 
 constexpr double largestNumber = std::numeric_limits<double>::max();
-
-// The description of a property is the text after its name.
-void giveName(FormatCodecPropertyInterface& property, int nameText, std::uint8_t flagB = 0,
-              int usage = PropertyUsage::Ordinary) {
-    property.describe(localizedText(nameText), localizedText(nameText + 1), usage, 0, flagB);
-}
-
-template <class Property>
-Property named(Property property, int nameText, int usage = PropertyUsage::Ordinary) {
-    giveName(property, nameText, 0, usage);
-    return property;
-}
-
-class PngVoidProperty : public ClonedProperty<PngVoidProperty> {
-public:
-    PngVoidProperty() : ClonedProperty(PropertyId::CodecSpecific, PropertyValue::Choice) {}
-};
-
-void addChoices(FormatCodecExclusivePropertySetInterface& set, std::initializer_list<int> nameTexts,
-                int selection) {
-    for (int text : nameTexts) {
-        const auto choice = named(PngVoidProperty(), text, PropertyUsage::Choice);
-        set.add(&choice);
-    }
-    set.setSelection(selection);
-}
-
-template <class Property>
-void addMember(FormatCodecInclusivePropertySetInterface& set, int nameText, const Property& property) {
-    const Property member = named(property, nameText);
-    set.add(&member);
-}
 
 FormatCodecExclusivePropertySetInterface unitChoice(std::initializer_list<int> nameTexts, int unit) {
     FormatCodecExclusivePropertySetInterface choice;
@@ -212,9 +178,11 @@ void writeDensity(const FormatCodecDensity& density, png_structp png, png_infop 
     if (!(x > 0 && y > 0)) return;
     int pngUnit = PNG_RESOLUTION_METER;
     if (units == DensityUnits::PerInch) {
-        x /= 0.0254, y /= 0.0254;
+        x /= 0.0254;
+        y /= 0.0254;
     } else if (units == DensityUnits::PerCentimetre) {
-        x *= 100, y *= 100;
+        x *= 100;
+        y *= 100;
     } else {
         pngUnit = PNG_RESOLUTION_UNKNOWN;
         while (x < 1000) x *= 10;
@@ -285,36 +253,34 @@ void writeBackground(const FormatCodecColorProperty& background, png_structp png
 
 } // namespace
 
-StringBuffer pngPropertyName(unsigned index) {
-    return index < PngPropertyIndex::Count ? localizedText(nameTexts[index]) : StringBuffer();
-}
-
 PngGamma::PngGamma(double gamma)
     : ClonedProperty(1e-7, largestNumber, gamma), PngCustomProperty(PngPropertyIndex::Gamma, 1) {
-    giveName(*this, nameTexts[PngPropertyIndex::Gamma], 1);
+    giveName(*this, {.name = pngPropertyNameTexts[PngPropertyIndex::Gamma], .flagB = 1});
 }
 
 void PngGamma::writeToPng(png_structp png, png_infop info) const { png_set_gAMA(png, info, valueOf(*this)); }
 
 PngScale::PngScale(double width, double height, int unit) : PngCustomProperty(PngPropertyIndex::Scale, 0) {
-    giveName(*this, nameTexts[PngPropertyIndex::Scale]);
-    addMember(*this, 11113, FormatCodecDoubleProperty(1e-6, largestNumber, width));
-    addMember(*this, 11115, FormatCodecDoubleProperty(1e-6, largestNumber, height));
-    addMember(*this, 11121, unitChoice({11171, 11117, 11119}, unit));
+    giveName(*this, {.name = pngPropertyNameTexts[PngPropertyIndex::Scale]});
+    addMember(*this, {.name = 11113}, FormatCodecDoubleProperty(1e-6, largestNumber, width));
+    addMember(*this, {.name = 11115}, FormatCodecDoubleProperty(1e-6, largestNumber, height));
+    addMember(*this, {.name = 11121}, unitChoice({11171, 11117, 11119}, unit));
 }
 
 void PngScale::writeToPng(png_structp png, png_infop info) const {
     double width, height;
     int unit;
     getMembers<FormatCodecDoubleProperty>(*this, width, height, unit);
-    if (unit != 0) png_set_sCAL(png, info, unit, width, height);
+    // A file may bring a number that libpng reads as infinite, and then refuses to write.
+    if (unit != 0 && std::isfinite(width) && std::isfinite(height))
+        png_set_sCAL(png, info, unit, width, height);
 }
 
 PngPageOffset::PngPageOffset(int x, int y, int unit) : PngCustomProperty(PngPropertyIndex::PageOffset, 0) {
-    giveName(*this, nameTexts[PngPropertyIndex::PageOffset]);
-    addMember(*this, 11125, FormatCodecIntProperty(0, INT32_MAX, x));
-    addMember(*this, 11127, FormatCodecIntProperty(0, INT32_MAX, y));
-    addMember(*this, 11129, unitChoice({11131, 11133}, unit));
+    giveName(*this, {.name = pngPropertyNameTexts[PngPropertyIndex::PageOffset]});
+    addMember(*this, {.name = 11125}, FormatCodecIntProperty(0, INT32_MAX, x));
+    addMember(*this, {.name = 11127}, FormatCodecIntProperty(0, INT32_MAX, y));
+    addMember(*this, {.name = 11129}, unitChoice({11131, 11133}, unit));
 }
 
 void PngPageOffset::writeToPng(png_structp png, png_infop info) const {
@@ -324,7 +290,7 @@ void PngPageOffset::writeToPng(png_structp png, png_infop info) const {
 }
 
 PngSRGB::PngSRGB(int intent) : PngCustomProperty(PngPropertyIndex::SRgb, 1) {
-    giveName(*this, nameTexts[PngPropertyIndex::SRgb], 1);
+    giveName(*this, {.name = pngPropertyNameTexts[PngPropertyIndex::SRgb], .flagB = 1});
     addChoices(*this, {11159, 11161, 11163, 11165}, intent);
 }
 
@@ -335,12 +301,12 @@ void PngSRGB::writeToPng(png_structp png, png_infop info) const {
 PngHistogram::PngHistogram()
     : ClonedProperty(PropertyId::CodecSpecific, PropertyValue::None),
       PngCustomProperty(PngPropertyIndex::Histogram, 0) {
-    giveName(*this, nameTexts[PngPropertyIndex::Histogram], 1);
+    giveName(*this, {.name = pngPropertyNameTexts[PngPropertyIndex::Histogram], .flagB = 1});
 }
 
 PngGraySignificantBits::PngGraySignificantBits(int bits)
     : ClonedProperty(0, 16, bits), PngCustomProperty(PngPropertyIndex::GraySignificantBits, 1) {
-    giveName(*this, nameTexts[PngPropertyIndex::GraySignificantBits], 1);
+    giveName(*this, {.name = pngPropertyNameTexts[PngPropertyIndex::GraySignificantBits], .flagB = 1});
 }
 
 void PngGraySignificantBits::writeToPng(png_structp png, png_infop info) const {
@@ -351,7 +317,7 @@ void PngGraySignificantBits::writeToPng(png_structp png, png_infop info) const {
 
 PngText::PngText(unsigned index, const StringBuffer& text)
     : ClonedProperty(text, 4096), PngCustomProperty(index, 0) {
-    giveName(*this, nameTexts[index]);
+    giveName(*this, {.name = pngPropertyNameTexts[index]});
 }
 
 void PngText::writeToPng(png_structp png, png_infop info) const {
@@ -372,7 +338,7 @@ void PngText::writeToPng(png_structp png, png_infop info) const {
 
 PngInterlacing::PngInterlacing(bool isOn)
     : ClonedProperty(isOn), PngCustomProperty(PngPropertyIndex::Interlacing, 0) {
-    giveName(*this, nameTexts[PngPropertyIndex::Interlacing], 1);
+    giveName(*this, {.name = pngPropertyNameTexts[PngPropertyIndex::Interlacing], .flagB = 1});
 }
 
 void PngInterlacing::writeToPng(png_structp png, png_infop info) const {
@@ -383,10 +349,12 @@ void PngInterlacing::writeToPng(png_structp png, png_infop info) const {
 }
 
 PngDensity::PngDensity(double x, double y, DensityUnits units) : ClonedProperty(x, y, units) {
-    giveName(*this, 11107);
+    giveName(*this, {.name = 11107});
 }
 
-PngTransparency::PngTransparency(TransparencyKind kind) : ClonedProperty(kind) { giveName(*this, 11103, 1); }
+PngTransparency::PngTransparency(TransparencyKind kind) : ClonedProperty(kind) {
+    giveName(*this, {.name = 11103, .flagB = 1});
+}
 
 TransparencyKind PngTransparency::kindOf(int colorType) {
     switch (colorType) {
@@ -401,15 +369,17 @@ TransparencyKind PngTransparency::kindOf(int colorType) {
     }
 }
 
-PngBackground::PngBackground() : ClonedProperty(ColorCode::Background) { giveName(*this, 11135, 1); }
+PngBackground::PngBackground() : ClonedProperty(ColorCode::Background) {
+    giveName(*this, {.name = 11135, .flagB = 1});
+}
 
 PngCompressionType::PngCompressionType(int level, int nameText)
     : ClonedProperty(PropertyId::CodecSpecific, PropertyValue::Choice), m_level(level) {
-    giveName(*this, nameText, 0, PropertyUsage::Encoding);
+    giveName(*this, {.name = nameText, .usage = PropertyUsage::Encoding});
 }
 
 PngCompression::PngCompression(int level) : ClonedProperty(PropertyId::Compression) {
-    giveName(*this, 11173, 0, PropertyUsage::Encoding);
+    giveName(*this, {.name = 11173, .usage = PropertyUsage::Encoding});
     int nameText = 11175;
     for (int choice : {0, 1, 3, 6, 9}) {
         const PngCompressionType type(choice, nameText);
@@ -432,56 +402,50 @@ int PngCompression::level() const {
     return type ? type->level() : 6;
 }
 
-std::unique_ptr<FormatCodecPropertySetIterator> pngFileProperties(const PngReader& reader, PngTexts texts) {
+void pngFileProperties(FormatCodecPropertySetIterator& list, const PngReader& reader, PngTexts texts) {
     png_structp const png = reader.png();
     png_infop const info = reader.info();
     const int colorType = png_get_color_type(png, info);
     const int bitDepth = png_get_bit_depth(png, info);
     const auto has = [&](png_uint_32 chunk) { return png_get_valid(png, info, chunk) != 0; };
-    auto list = std::make_unique<FormatCodecPropertySetIterator>();
-    const auto add = [&](const FormatCodecPropertyInterface& property) { list->add(&property); };
 
-    if (colorType & PNG_COLOR_MASK_ALPHA || has(PNG_INFO_tRNS)) add(transparencyOf(png, info));
-    if (double gamma; png_get_gAMA(png, info, &gamma)) add(PngGamma(gamma));
+    if (colorType & PNG_COLOR_MASK_ALPHA || has(PNG_INFO_tRNS)) list.add(transparencyOf(png, info));
+    if (double gamma; png_get_gAMA(png, info, &gamma)) list.add(PngGamma(gamma));
     if (has(PNG_INFO_pHYs)) {
         const PngDensity density = densityOf(png, info);
         double x, y;
         density.getDensity(x, y);
-        if (x > 0 && y > 0) add(density);
+        if (x > 0 && y > 0) list.add(density);
     }
-    if (has(PNG_INFO_bKGD)) add(backgroundOf(png, info));
-    if (int intent; png_get_sRGB(png, info, &intent)) add(PngSRGB(intent));
+    if (has(PNG_INFO_bKGD)) list.add(backgroundOf(png, info));
+    if (int intent; png_get_sRGB(png, info, &intent)) list.add(PngSRGB(intent));
     int unit;
     if (double width, height; png_get_sCAL(png, info, &unit, &width, &height))
-        add(PngScale(width, height, unit));
-    if (png_int_32 x, y; png_get_oFFs(png, info, &x, &y, &unit)) add(PngPageOffset(x, y, unit));
-    if (has(PNG_INFO_hIST)) add(PngHistogram());
+        list.add(PngScale(width, height, unit));
+    if (png_int_32 x, y; png_get_oFFs(png, info, &x, &y, &unit)) list.add(PngPageOffset(x, y, unit));
+    if (has(PNG_INFO_hIST)) list.add(PngHistogram());
     if (!(colorType & PNG_COLOR_MASK_COLOR) && (has(PNG_INFO_sBIT) || bitDepth < 8)) {
         png_color_8p bits = nullptr;
-        add(PngGraySignificantBits(png_get_sBIT(png, info, &bits) ? bits->gray : bitDepth));
+        list.add(PngGraySignificantBits(png_get_sBIT(png, info, &bits) ? bits->gray : bitDepth));
     }
-    if (png_get_interlace_type(png, info) != PNG_INTERLACE_NONE) add(PngInterlacing(true));
-    addTexts(*list, png, info, texts);
-    return list;
+    if (png_get_interlace_type(png, info) != PNG_INTERLACE_NONE) list.add(PngInterlacing(true));
+    addTexts(list, png, info, texts);
 }
 
-std::unique_ptr<FormatCodecPropertySetIterator> pngWritableProperties(int colorType) {
-    auto list = std::make_unique<FormatCodecPropertySetIterator>();
-    const auto add = [&](const FormatCodecPropertyInterface& property) { list->add(&property); };
-    add(PngTransparency(PngTransparency::kindOf(colorType)));
-    add(PngCompression());
-    add(PngGamma());
-    add(PngDensity());
-    add(PngScale());
-    add(PngPageOffset());
-    add(PngText(PngPropertyIndex::LastText, AsciiStringBuffer()));
+void pngWritableProperties(FormatCodecPropertySetIterator& list, int colorType) {
+    list.add(PngTransparency(PngTransparency::kindOf(colorType)));
+    list.add(PngCompression());
+    list.add(PngGamma());
+    list.add(PngDensity());
+    list.add(PngScale());
+    list.add(PngPageOffset());
+    list.add(PngText(PngPropertyIndex::LastText, AsciiStringBuffer()));
     for (unsigned index = PngPropertyIndex::FirstText; index < PngPropertyIndex::LastText; ++index)
-        add(PngText(index, AsciiStringBuffer()));
-    add(PngBackground());
-    add(PngSRGB());
-    if (colorType == PNG_COLOR_TYPE_GRAY) add(PngGraySignificantBits());
-    add(PngInterlacing());
-    return list;
+        list.add(PngText(index, AsciiStringBuffer()));
+    list.add(PngBackground());
+    list.add(PngSRGB());
+    if (colorType == PNG_COLOR_TYPE_GRAY) list.add(PngGraySignificantBits());
+    list.add(PngInterlacing());
 }
 
 void pngWriteProperty(const FormatCodecPropertyInterface& property, png_structp png, png_infop info) {

@@ -1,7 +1,7 @@
 // What a PNG file tells besides its pixels, and what can be told to one.
 #pragma once
 
-#include "Pictor/Codecs/CommonProperties.h"
+#include "Pictor/Codecs/Properties/CommonProperties.h"
 
 #include <limits>
 
@@ -27,7 +27,10 @@ enum : unsigned {
 };
 }
 
-StringBuffer pngPropertyName(unsigned index);
+inline constexpr int pngPropertyNameTexts[PngPropertyIndex::Count] = {
+    11105, 11111, 11123, 11137, 11167, 11169, 11139, 11141, 11143,
+    11145, 11147, 11149, 11151, 11153, 11155, 11157, 11185,
+};
 
 // The second base of the properties that only this format has. They put themselves into the file.
 class PngCustomProperty {
@@ -142,10 +145,11 @@ enum class PngTexts {
     Listed,    // the plain texts; those of unknown keywords count as titles
     ByKeyword, // the texts of known keywords, international ones too
 };
-std::unique_ptr<FormatCodecPropertySetIterator> pngFileProperties(const PngReader& reader, PngTexts texts);
+// Appends the properties that a file holds.
+void pngFileProperties(FormatCodecPropertySetIterator& list, const PngReader& reader, PngTexts texts);
 
-// What can be set on a new file of that colour type, with the defaults.
-std::unique_ptr<FormatCodecPropertySetIterator> pngWritableProperties(int colorType);
+// Appends what can be set on a new file of that colour type, with the defaults.
+void pngWritableProperties(FormatCodecPropertySetIterator& list, int colorType);
 
 // Puts any property that the format can hold into a file whose header is set.
 void pngWriteProperty(const FormatCodecPropertyInterface& property, png_struct_def* png, png_info_def* info);

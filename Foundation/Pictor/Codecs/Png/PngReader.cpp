@@ -1,14 +1,15 @@
 #include "Pictor/Codecs/Png/PngReader.h"
 
-#include "Pictor/Codecs/BoundedReader.h"
 #include "Pictor/Codecs/Png/PngProperties.h"
 #include "Pictor/Codecs/Png/PngRows.h"
+#include "Pictor/Codecs/Streams/BoundedReader.h"
 #include "Pictor/Pixels/DataModel.h"
 #include "Pictor/Session/Exceptions.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <png.h>
+#include <span>
 #include <string>
 
 namespace Pictor {
@@ -24,9 +25,7 @@ namespace {
 void pngIgnoreWarning(png_structp, png_const_charp) {}
 
 void pngStreamRead(png_structp png, png_bytep bytes, std::size_t count) {
-    int delivered = 0;
-    static_cast<DataStreamInterface*>(png_get_io_ptr(png))->read(int(count), bytes, delivered);
-    if (delivered != int(count)) png_error(png, "Read Error"); // or libpng would go on reading for ever
+    if (!static_cast<ByteCursor*>(png_get_io_ptr(png))->read(count, bytes)) png_error(png, "Read Error");
 }
 
 // libpng takes as much memory as the length of a chunk says before it reads the first byte. Nothing sound is
@@ -50,8 +49,7 @@ FrameDescription describe(const PngReader& header) {
     const int bitDepth = png_get_bit_depth(png, info);
     const bool hasPalette = colorType == PNG_COLOR_TYPE_PALETTE;
     if (!hasPalette && colorType != PNG_COLOR_TYPE_GRAY) {
-        frame.modelKind = ModelKind::Rgb;
-        frame.pixelSizeCode = PixelSize::Bits32;
+        frame.setModel(ModelKind::Rgb);
         frame.bitsPerPixel = colorType & PNG_COLOR_MASK_ALPHA ? 32 : 24;
         return frame;
     }
@@ -61,14 +59,11 @@ FrameDescription describe(const PngReader& header) {
     for (const png_color& color : std::span(colors, std::size_t(count)))
         frame.palette.insert(frame.palette.end(), {color.red, color.green, color.blue});
     if (bitDepth == 1) {
-        frame.modelKind = ModelKind::Bitonal;
-        frame.pixelSizeCode = PixelSize::Bits1;
-        frame.bitsPerPixel = 1;
+        frame.setModel(ModelKind::Bitonal);
         if (!hasPalette) frame.palette = {0, 0, 0, 255, 255, 255};
         frame.palette.resize(2 * 3);
     } else {
-        frame.modelKind = hasPalette ? ModelKind::Palette : ModelKind::Gray;
-        frame.pixelSizeCode = PixelSize::Bits8;
+        frame.setModel(hasPalette ? ModelKind::Palette : ModelKind::Gray);
         frame.bitsPerPixel = hasPalette ? std::uint32_t(bitDepth) : 8;
     }
     return frame;
@@ -76,12 +71,12 @@ FrameDescription describe(const PngReader& header) {
 
 } // namespace
 
-PngReader::PngReader(std::shared_ptr<DataStreamInterface> stream) : m_stream(std::move(stream)) {
+PngReader::PngReader(BoundedReader file) : m_input(std::move(file)) {
     m_png = png_create_read_struct_2(PNG_LIBPNG_VER_STRING, nullptr, pngCorruptFileError, pngIgnoreWarning,
                                      nullptr, pngAllocate, pngFree);
     m_info = m_png ? png_create_info_struct(m_png) : nullptr;
     try {
-        if (!m_info || !m_stream) pngCorruptFileError(nullptr, "Cannot open");
+        if (!m_info || !m_input.file().isOpen()) pngCorruptFileError(nullptr, "Cannot open");
         readInfo();
     } catch (...) {
         png_destroy_read_struct(&m_png, &m_info, nullptr);
@@ -92,24 +87,18 @@ PngReader::PngReader(std::shared_ptr<DataStreamInterface> stream) : m_stream(std
 PngReader::~PngReader() { png_destroy_read_struct(&m_png, &m_info, nullptr); }
 
 void PngReader::readInfo() {
-    png_set_read_fn(m_png, m_stream.get(), pngStreamRead);
+    png_set_read_fn(m_png, &m_input, pngStreamRead);
     png_set_user_limits(m_png, maxImageSide, maxImageSide);
     // What texts may unpack to, and how many of them.
     png_set_chunk_malloc_max(m_png, 8 << 20);
     png_set_chunk_cache_max(m_png, 128);
     png_read_info(m_png, m_info);
-    const auto seekable = std::dynamic_pointer_cast<SeekableDataStreamInterface>(m_stream);
-    if (!seekable) return;
     const std::uint64_t storedBytes =
         png_get_image_height(m_png, m_info) * std::uint64_t(png_get_rowbytes(m_png, m_info));
-    const std::int64_t position = seekable->seek(0, SeekOrigin::Current);
-    const std::uint64_t fileBytes = BoundedReader(*seekable).size();
-    seekable->seek(position, SeekOrigin::Start);
-    if (storedBytes / bestCompression > fileBytes) png_error(m_png, "Not enough image data");
+    if (storedBytes / bestCompression > m_input.file().size()) png_error(m_png, "Not enough image data");
 }
 
-PngReadFile::PngReadFile(const ImageFormatCodec& codec, const ReadSource& source)
-    : ReadFileBase(codec, source) {
+PngReadFile::PngReadFile(const ReadSource& source) : ReadFileBase(source) {
     try {
         m_header = std::make_shared<PngReader>(source.open());
     } catch (FormatCodecException* exception) {
@@ -127,27 +116,31 @@ std::unique_ptr<ReadImageFileFrameInterface> PngReadFile::frame(int index) {
 }
 
 PngReadFileFrame0::PngReadFileFrame0(const ReadSource& source, std::shared_ptr<const PngReader> header)
-    : ReadFrameBase(describe(*header)), m_source(source), m_header(std::move(header)) {
-    if (m_description.modelKind == ModelKind::Bitonal) m_isInverted = m_description.putBlackSecond();
+    : ReadFrameBase(source, describe(*header)), m_header(std::move(header)) {
+    // Other pairs of colors are delivered as they are stored.
+    const std::vector<std::uint8_t>& colors = m_description.palette;
+    if (m_description.modelKind == ModelKind::Bitonal && colors[0] == 0 && colors[1] == 0 && colors[2] == 0)
+        m_isInverted = m_description.putDarkerSecond();
 }
 
 std::unique_ptr<RowIteratorInterface> PngReadFileFrame0::createRowIterator() {
-    const int width = m_description.width;
-    const int height = m_description.height;
-    const std::int64_t rowBytes = (std::int64_t(width) * pixelSizeToBits(pixelSizeCode()) + 7) / 8;
+    const std::int64_t bytes =
+        std::int64_t(m_description.rowBytes(m_description.width)) * m_description.height;
     // An interlaced image is decoded whole.
     constexpr std::int64_t maxInterlacedBytes = 1LL << 32;
     const bool isInterlaced = png_get_interlace_type(m_header->png(), m_header->info()) != PNG_INTERLACE_NONE;
-    if (isInterlaced && rowBytes * height > maxInterlacedBytes) return nullptr;
-    return std::make_unique<PngRowIterator>(m_source, height, width, int(rowBytes), m_isInverted);
+    if (isInterlaced && bytes > maxInterlacedBytes) return nullptr;
+    return std::make_unique<PngRowIterator>(m_description, m_source, m_isInverted);
 }
 
-std::unique_ptr<FormatCodecPropertySetIterator> PngReadFileFrame0::properties() const {
-    return pngFileProperties(*m_header, PngTexts::Listed);
+void PngReadFileFrame0::addProperties(FormatCodecPropertySetIterator& list) const {
+    pngFileProperties(list, *m_header, PngTexts::Listed);
 }
 
 std::unique_ptr<FormatCodecPropertyInterface> PngReadFileFrame0::property(const StringBuffer& name) const {
-    return copyOf(pngFileProperties(*m_header, PngTexts::ByKeyword)->findByName(name));
+    FormatCodecPropertySetIterator list;
+    pngFileProperties(list, *m_header, PngTexts::ByKeyword);
+    return copyOf(list.findByName(name));
 }
 
 } // namespace Pictor

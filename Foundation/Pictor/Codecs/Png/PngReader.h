@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Pictor/Codecs/CodecBase.h"
+#include "Pictor/Codecs/Framework/ReadFileBase.h"
+#include "Pictor/Codecs/Streams/ByteCursor.h"
 
 struct png_info_def;
 struct png_struct_def;
@@ -11,7 +12,7 @@ namespace Pictor {
 // FormatCodecException.
 class PngReader {
 public:
-    explicit PngReader(std::shared_ptr<DataStreamInterface> stream);
+    explicit PngReader(BoundedReader file);
     PngReader(const PngReader&) = delete;
     PngReader& operator=(const PngReader&) = delete;
     ~PngReader();
@@ -22,14 +23,14 @@ public:
 private:
     void readInfo();
 
-    std::shared_ptr<DataStreamInterface> m_stream;
+    ByteCursor m_input;
     png_struct_def* m_png = nullptr;
     png_info_def* m_info = nullptr;
 };
 
 class PngReadFile : public ReadFileBase {
 public:
-    PngReadFile(const ImageFormatCodec& codec, const ReadSource& source);
+    explicit PngReadFile(const ReadSource& source);
     ~PngReadFile() override;
     int frameCount() const override { return m_header ? 1 : 0; }
     std::unique_ptr<ReadImageFileFrameInterface> frame(int index) override;
@@ -44,11 +45,11 @@ public:
 
     using ReadFrameBase::property;
     std::unique_ptr<RowIteratorInterface> createRowIterator() override;
-    std::unique_ptr<FormatCodecPropertySetIterator> properties() const override;
     std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const override;
 
 private:
-    const ReadSource m_source;
+    void addProperties(FormatCodecPropertySetIterator& list) const override;
+
     const std::shared_ptr<const PngReader> m_header;
     bool m_isInverted = false; // bits have to be complemented
 };

@@ -1,46 +1,48 @@
 #include "Pictor/Codecs/Png/PngRows.h"
 
-#include "Pictor/Pixels/DataBuffer.h"
+#include "Pictor/Codecs/Framework/RowConversions.h"
 #include "Pictor/Session/Exceptions.h"
 
 #include <algorithm>
-#include <functional>
 #include <png.h>
 
 namespace Pictor {
 
-void PngRowIterator::begin() {
-    m_row = 0;
-    m_pixels.reset();
+bool PngRowIterator::restart() {
+    end();
     try {
         m_reader = std::make_unique<PngReader>(m_source.open());
         png_structp const png = m_reader->png();
         png_infop const info = m_reader->info();
-        m_isInterlaced = png_get_interlace_type(png, info) != PNG_INTERLACE_NONE;
         chooseTransformations();
         const int passes = png_set_interlace_handling(png);
         png_read_update_info(png, info);
         // The file may have changed since the frame was described.
-        const bool isSameImage = png_get_rowbytes(png, info) == std::size_t(m_rowBytes) &&
-                                 png_get_image_height(png, info) == png_uint_32(m_height);
-        if (!isSameImage) png_error(png, "Not the image that was opened");
-
-        const int rows = m_isInterlaced ? m_height : 1;
-        m_pixels.reset(static_cast<std::uint8_t*>(std::calloc(std::size_t(rows), std::size_t(m_rowBytes))));
-        if (!m_pixels) png_error(png, "Out of memory");
-        if (m_isInverted) std::fill_n(m_pixels.get(), std::size_t(rows) * std::size_t(m_rowBytes), 0xFF);
-        for (int pass = 0; pass < passes; ++pass)
-            for (int row = 0; row < rows; ++row)
-                png_read_row(png, m_pixels.get() + std::size_t(row) * std::size_t(m_rowBytes), nullptr);
+        if (png_get_rowbytes(png, info) != std::size_t(rowBytes()) ||
+            png_get_image_height(png, info) != png_uint_32(height()))
+            return false;
+        if (passes > 1) decodeWhole(passes);
+        return true;
     } catch (FormatCodecException* exception) {
         const OwnedPictorException owned(exception);
-        m_reader.reset();
+        return m_whole != nullptr; // with the passes that were there
     }
+}
+
+void PngRowIterator::decodeWhole(int passes) {
+    const auto stride = std::size_t(rowBytes());
+    const std::size_t bytes = stride * std::size_t(height());
+    m_whole = allocatePixels(bytes);
+    if (!m_whole) png_error(m_reader->png(), "Out of memory");
+    if (m_isInverted) std::fill_n(m_whole.get(), bytes, 0xFF);
+    for (int pass = 0; pass < passes; ++pass)
+        for (std::size_t at = 0; at < bytes; at += stride)
+            png_read_row(m_reader->png(), &m_whole[at], nullptr);
 }
 
 void PngRowIterator::end() {
     m_reader.reset();
-    m_pixels.reset();
+    m_whole.reset();
 }
 
 void PngRowIterator::chooseTransformations() {
@@ -67,35 +69,21 @@ void PngRowIterator::chooseTransformations() {
     }
 }
 
-bool PngRowIterator::nextRow() {
-    if (m_row + 1 >= m_height) return false;
-    ++m_row;
-    if (m_isInterlaced && m_pixels) return true;
+bool PngRowIterator::decodeRow(int y, std::uint8_t* pixels) {
     if (!m_reader) return false;
+    const auto bytes = std::size_t(rowBytes());
     try {
-        png_read_row(m_reader->png(), m_pixels.get(), nullptr);
-        return true;
+        if (m_whole)
+            std::copy_n(&m_whole[std::size_t(y) * bytes], bytes, pixels);
+        else
+            png_read_row(m_reader->png(), pixels, nullptr);
     } catch (FormatCodecException* exception) {
         const OwnedPictorException owned(exception);
-        m_reader.reset();
-        std::fill_n(m_pixels.get(), m_rowBytes, m_isInverted ? 0xFF : 0);
+        fillMissingPixels(m_frame, pixels, width());
         return false;
     }
-}
-
-void PngRowIterator::copyRow(DataBuffer& row) {
-    std::uint8_t* const target = row.as<std::uint8_t>();
-    if (!m_pixels) {
-        std::fill_n(target, m_rowBytes, 0);
-        return;
-    }
-    const std::uint8_t* const source =
-        m_pixels.get() + (m_isInterlaced ? std::size_t(m_row) * std::size_t(m_rowBytes) : 0);
-    if (m_isInverted) {
-        std::transform(source, source + m_rowBytes, target, std::bit_not<std::uint8_t>());
-    } else {
-        std::copy_n(source, m_rowBytes, target);
-    }
+    if (m_isInverted) complementBits(pixels, bytes);
+    return true;
 }
 
 } // namespace Pictor

@@ -1,42 +1,30 @@
 #pragma once
 
+#include "Pictor/Codecs/Framework/RowIterators.h"
 #include "Pictor/Codecs/Png/PngReader.h"
-
-#include <cstdlib>
 
 namespace Pictor {
 
 // Decodes one row after the other, and an interlaced image whole. Each pass over the rows reads the file
 // anew. Rows that the file lacks are zero.
-class PngRowIterator : public RowIteratorInterface {
+class PngRowIterator : public SequentialRowIterator {
 public:
-    PngRowIterator(const ReadSource& source, int height, int width, int rowBytes, bool isInverted)
-        : m_source(source), m_height(height), m_width(width), m_rowBytes(rowBytes), m_isInverted(isInverted) {
-    }
+    // `isInverted`: bits have to be complemented.
+    PngRowIterator(const FrameDescription& frame, const ReadSource& source, bool isInverted)
+        : SequentialRowIterator(frame), m_source(source), m_isInverted(isInverted) {}
 
-    int rowBytes() const override { return m_rowBytes; }
-    void copyRow(DataBuffer& row) override;
-    bool nextRow() override;
-    int height() const override { return m_height; }
-    int width() const override { return m_width; }
-    void begin() override;
     void end() override;
 
 private:
-    struct Free {
-        void operator()(std::uint8_t* block) const { std::free(block); }
-    };
-
+    bool restart() override;
+    bool decodeRow(int y, std::uint8_t* pixels) override;
     void chooseTransformations();
-    void readRows(int count);
+    void decodeWhole(int passes);
 
     const ReadSource m_source;
-    const int m_height, m_width, m_rowBytes;
     const bool m_isInverted;
-    std::unique_ptr<PngReader> m_reader; // gone after a failure
-    bool m_isInterlaced = false;
-    int m_row = 0;
-    std::unique_ptr<std::uint8_t, Free> m_pixels; // one row, or all of them
+    std::unique_ptr<PngReader> m_reader;
+    PixelBlock m_whole; // of an interlaced image
 };
 
 } // namespace Pictor

@@ -1,7 +1,7 @@
 #include "Pictor/Codecs/Png/PngWriter.h"
 
-#include "Pictor/Codecs/BoundedReader.h"
 #include "Pictor/Codecs/Png/PngProperties.h"
+#include "Pictor/Codecs/Streams/BoundedReader.h"
 #include "Pictor/Session/Exceptions.h"
 
 #include <algorithm>
@@ -12,13 +12,13 @@ namespace Pictor {
 namespace {
 
 [[noreturn]] void pngWriteError(png_structp, png_const_charp) {
-    throw new FormatCodecException("Corrupt image file", CodecFailure::CorruptFile);
+    throwCodecFailure(CodecFailure::CorruptFile);
 }
 
 void pngIgnoreWarning(png_structp, png_const_charp) {}
 
 void pngStreamWrite(png_structp png, png_bytep bytes, std::size_t count) {
-    static_cast<WriteTarget*>(png_get_io_ptr(png))->write(int(count), bytes);
+    static_cast<WriteTarget*>(png_get_io_ptr(png))->write(count, bytes);
 }
 
 void pngStreamFlush(png_structp) {}
@@ -37,6 +37,7 @@ struct PngWriteStructs {
 } // namespace
 
 void PngWriteFileFrame::setModelKind(ModelKind kind) {
+    m_modelKind = kind;
     switch (kind) {
     case ModelKind::Rgb:
         m_colorType = m_bitsPerPixel == 32 ? PNG_COLOR_TYPE_RGB_ALPHA : PNG_COLOR_TYPE_RGB;
@@ -67,30 +68,19 @@ void PngWriteFileFrame::setPalette(const unsigned char* colors) {
     if (m_bitsPerPixel == 1 && m_palette != whiteAndBlack) m_colorType = PNG_COLOR_TYPE_PALETTE;
 }
 
-std::unique_ptr<FormatCodecPropertySetIterator> PngWriteFileFrame::properties() const {
-    return pngWritableProperties(m_colorType);
+void PngWriteFileFrame::addProperties(FormatCodecPropertySetIterator& list) const {
+    pngWritableProperties(list, m_colorType);
 }
 
-bool PngWriteFileFrame::setProperty(const FormatCodecPropertyInterface& property) {
+bool PngWriteFileFrame::accepts(const FormatCodecPropertyInterface& property) const {
     if (const auto* const custom = dynamic_cast<const PngCustomProperty*>(&property)) {
-        const bool belongsToOther =
-            (custom->index() == PngPropertyIndex::GraySignificantBits &&
-             m_colorType != PNG_COLOR_TYPE_GRAY) ||
-            (custom->index() == PngPropertyIndex::Histogram && m_colorType != PNG_COLOR_TYPE_PALETTE);
-        if (belongsToOther) return false;
-    } else {
-        switch (property.propertyId()) {
-        case PropertyId::Compression:
-        case PropertyId::Density:
-        case PropertyId::Transparency:
-        case PropertyId::Color:
-            break;
-        default:
-            return false;
-        }
+        if (custom->index() == PngPropertyIndex::GraySignificantBits)
+            return m_colorType == PNG_COLOR_TYPE_GRAY;
+        return custom->index() != PngPropertyIndex::Histogram || m_colorType == PNG_COLOR_TYPE_PALETTE;
     }
-    m_properties.add(&property);
-    return true;
+    const int id = property.propertyId();
+    return id == PropertyId::Compression || id == PropertyId::Density || id == PropertyId::Transparency ||
+           id == PropertyId::Color;
 }
 
 bool PngWriteFileFrame::isComplete() const {
@@ -98,8 +88,9 @@ bool PngWriteFileFrame::isComplete() const {
 }
 
 bool PngWriteFileFrame::keepsAlpha() const {
-    for (int i = 0; i < m_properties.count(); ++i)
-        if (const auto* const transparency = dynamic_cast<const FormatCodecTransparency*>(m_properties.at(i)))
+    for (int i = 0; i < acceptedProperties().count(); ++i)
+        if (const auto* const transparency =
+                dynamic_cast<const FormatCodecTransparency*>(acceptedProperties().at(i)))
             if (transparency->kind() == TransparencyKind::AlphaChannel) return true;
     return false;
 }
@@ -123,7 +114,8 @@ void PngWriteFileFrame::writeHeader(png_structp png, png_infop info) const {
         }
         png_set_PLTE(png, info, colors, paletteSize());
     }
-    for (int i = 0; i < m_properties.count(); ++i) pngWriteProperty(*m_properties.at(i), png, info);
+    for (int i = 0; i < acceptedProperties().count(); ++i)
+        pngWriteProperty(*acceptedProperties().at(i), png, info);
     png_write_info(png, info);
 
     // The rows have four bytes for a colour, one for any other sample above 1 bit, and black as a set bit.
@@ -135,17 +127,13 @@ void PngWriteFileFrame::writeHeader(png_structp png, png_infop info) const {
     }
 }
 
-std::unique_ptr<WriteImageFileFrameInterface> PngWriteFile::createFrame() {
-    return std::make_unique<PngWriteFileFrame>();
-}
+std::unique_ptr<WriteFrameBase> PngWriteFile::makeFrame() { return std::make_unique<PngWriteFileFrame>(); }
 
 int PngWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIteratorInterface* rows) {
-    const auto* const frame = dynamic_cast<const PngWriteFileFrame*>(anyFrame);
-    if (m_isWritten || !frame || !rows || !frame->isComplete()) return 0;
+    const auto* const frame = fittingFrame<PngWriteFileFrame>(anyFrame, rows);
+    if (!frame || rows->rowBytes() < frame->rowBytes()) return 0;
     const int height = rows->height();
     const int rowBytes = rows->rowBytes();
-    if (height != frame->m_height || rows->width() != frame->m_width || rowBytes < frame->rowBytes())
-        return 0;
 
     const std::unique_ptr<WriteTarget> target = openTarget();
     if (!target->isOpen()) return 0;
@@ -171,8 +159,7 @@ int PngWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIterator
         for (int y = 0; y < height; ++y) png_write_row(png, &kept[std::size_t(y) * std::size_t(rowBytes)]);
     png_write_end(png, structs.info);
     target->finish();
-    m_isWritten = true;
-    return 1;
+    return frameWritten(*frame);
 }
 
 } // namespace Pictor

@@ -1,6 +1,6 @@
 #include "Pictor/Codecs/CodecTable.h"
 
-#include "Pictor/Codecs/CodecInterfaces.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
 
 #include <gtest/gtest.h>
 

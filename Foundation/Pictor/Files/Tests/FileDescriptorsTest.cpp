@@ -1,5 +1,7 @@
-#include "Pictor/Codecs/CodecBase.h"
-#include "Pictor/Codecs/CodecProperties.h"
+#include "Pictor/Codecs/Framework/CodecBase.h"
+#include "Pictor/Codecs/Framework/ReadFileBase.h"
+#include "Pictor/Codecs/Framework/WriteFileBase.h"
+#include "Pictor/Codecs/Properties/CodecProperties.h"
 #include "Pictor/Codecs/Tests/ImageFiles.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
@@ -22,20 +24,17 @@ struct BlackRows : RowIteratorInterface {
 
 // A format whose files are whatever a test says. Frame n is n + 1 rows high; the first cannot be read.
 struct FakeFrame : ReadFrameBase {
-    explicit FakeFrame(int index)
-        : ReadFrameBase({.width = 300,
-                         .height = index + 1,
-                         .modelKind = ModelKind::Palette,
-                         .pixelSizeCode = PixelSize::Bits8,
-                         .bitsPerPixel = 8,
-                         .orientation = Orientation::LeftBottom,
-                         .palette = std::vector<std::uint8_t>(index == 1 ? 3 * 300 : 3 * 256, 7)}) {}
+    FakeFrame(const ReadSource& source, int index)
+        : ReadFrameBase(source, {.width = 300,
+                                 .height = index + 1,
+                                 .modelKind = ModelKind::Palette,
+                                 .pixelSizeCode = PixelSize::Bits8,
+                                 .bitsPerPixel = 8,
+                                 .orientation = Orientation::LeftBottom,
+                                 .palette = std::vector<std::uint8_t>(index == 1 ? 3 * 300 : 3 * 256, 7)}) {}
     std::unique_ptr<RowIteratorInterface> createRowIterator() override {
         const int height = m_description.height;
         return height > 1 ? std::make_unique<BlackRows>(height) : nullptr;
-    }
-    std::unique_ptr<FormatCodecPropertySetIterator> properties() const override {
-        return std::make_unique<FormatCodecPropertySetIterator>();
     }
 };
 
@@ -43,14 +42,14 @@ struct FakeReadFile : ReadFileBase {
     using ReadFileBase::ReadFileBase;
     int frameCount() const override { return 3; }
     std::unique_ptr<ReadImageFileFrameInterface> frame(int index) override {
-        return std::make_unique<FakeFrame>(index);
+        return std::make_unique<FakeFrame>(m_source, index);
     }
 };
 
 // Writes as many rows as the test wants before it fails.
 struct FakeWriteFile : WriteFileBase {
     using WriteFileBase::WriteFileBase;
-    std::unique_ptr<WriteImageFileFrameInterface> createFrame() override;
+    std::unique_ptr<WriteFrameBase> makeFrame() override;
     int writeFrame(WriteImageFileFrameInterface*, RowIteratorInterface* rows) override {
         rows->begin();
         answers.clear();
@@ -83,16 +82,14 @@ struct FakeWriteFrame : WriteFrameBase {
     static inline std::string calls;
 };
 
-std::unique_ptr<WriteImageFileFrameInterface> FakeWriteFile::createFrame() {
-    return std::make_unique<FakeWriteFrame>();
-}
+std::unique_ptr<WriteFrameBase> FakeWriteFile::makeFrame() { return std::make_unique<FakeWriteFrame>(); }
 
 constexpr CodecFacts fakeFacts = {
     .versionRecord = "", .accessModes = 3, .features = bitSet({StreamingFeature})};
 
 struct FakeCodec : StreamingCodec<FakeReadFile, FakeWriteFile> {
     FakeCodec() : StreamingCodec(fakeFacts) {}
-    FileTest testFile(const FileSpecifier&, ReadArgument*) const override { return FileReadable; }
+    FileTest testContent(const BoundedReader&, const ReadSource&) const override { return FileReadable; }
     bool canWrite(const DataModel&, const Size2i&) const override { return true; }
 };
 

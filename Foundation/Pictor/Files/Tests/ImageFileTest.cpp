@@ -1,4 +1,4 @@
-#include "Pictor/Codecs/BoundedReader.h"
+#include "Pictor/Codecs/Streams/BoundedReader.h"
 #include "Pictor/Codecs/Tests/ImageFiles.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
@@ -55,6 +55,44 @@ TEST_F(ImageFile, MayGoWhileItsImageIsCopied) {
         unlink(testPath("gone").c_str());
         const Image copy(image);
         EXPECT_EQ(rowsOf(copy.rep()->read(size, {0, 0})), picture);
+    }
+}
+
+TEST_F(ImageFile, TwoProvidersOnOneStreamDoNotDisturbEachOther) {
+    const Rows picture = photograph(400, 200);
+    for (const CodecKind kind : {CodecKind::Bmp, CodecKind::Png}) {
+        MemoryStream stream;
+        FileWriteDescriptor writer(codecByKind(kind));
+        writer.setOutputStream(&stream);
+        writer.createImageFrame(RgbModel(24), {400, 200});
+        writer.writeRows(std::make_unique<RowsInMemory>(RgbModel(24), 400, picture));
+        const FileReadDescriptor file(&stream, codecByKind(kind));
+        const RowProviderPtr first = file.createRowProvider();
+        EXPECT_EQ(rowsOf(file.createRowProvider()), picture);
+        EXPECT_EQ(rowsOf(first), picture);
+    }
+}
+
+TEST_F(ImageFile, WhiteStaysWhiteWhenBitsArePasted) {
+    const std::uint32_t whiteAndBlack[] = {0xFFFFFFFF, 0xFF000000};
+    const BitonalModel asInFiles(2, whiteAndBlack), plain;
+    const RgbGrayModel gray;
+    const struct {
+        const DataModel& source;
+        Bytes whiteThenBlack;
+        const DataModel& image;
+    } cases[] = {{gray, {255, 0}, asInFiles},
+                 {plain, {0x80}, asInFiles},
+                 {asInFiles, {0x40}, plain},
+                 {asInFiles, {0x40}, asInFiles}};
+    for (const auto& [source, row, model] : cases) {
+        std::uint8_t pixels[8] = {};
+        Image tiled({2, 1}, model, ImagePixel(PixelType::Bitonal)), overBuffer(pixels, 8, 8, {2, 1}, model);
+        for (Image* const image : {&tiled, &overBuffer}) {
+            image->paste(std::make_unique<RowsInMemory>(source, 2, Rows{row}), {0, 0}, /*transparent=*/false);
+            EXPECT_EQ(rowsOf(createRgbConversion(image->rep()->read({2, 1}, {0, 0}))),
+                      (Rows{Bytes{255, 255, 255, 255, 0, 0, 0, 255}}));
+        }
     }
 }
 

@@ -1,6 +1,7 @@
 // Images whose tiles stay in their file, with a format that delivers regions or tiles.
-#include "Pictor/Codecs/CodecBase.h"
-#include "Pictor/Codecs/CodecProperties.h"
+#include "Pictor/Codecs/Framework/CodecBase.h"
+#include "Pictor/Codecs/Framework/ReadFileBase.h"
+#include "Pictor/Codecs/Properties/CodecProperties.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
@@ -64,12 +65,12 @@ private:
 
 class Frame : public ReadFrameBase, public DirectTileReadInterface, public SubSamplingInterface {
 public:
-    explicit Frame(FrameAccess access)
-        : ReadFrameBase({.width = imageSize.width,
-                         .height = imageSize.height,
-                         .modelKind = ModelKind::Plain,
-                         .pixelSizeCode = PixelSize::Bits8,
-                         .bitsPerPixel = 8}),
+    Frame(const ReadSource& source, FrameAccess access)
+        : ReadFrameBase(source, {.width = imageSize.width,
+                                 .height = imageSize.height,
+                                 .modelKind = ModelKind::Plain,
+                                 .pixelSizeCode = PixelSize::Bits8,
+                                 .bitsPerPixel = 8}),
           m_access(access) {}
     bool supportsAccess(FrameAccess access) const override {
         return access == FrameAccess::Rows || access == m_access ||
@@ -82,9 +83,6 @@ public:
     }
     std::unique_ptr<RowIteratorInterface> createRowIterator() override {
         return std::make_unique<RegionRows>();
-    }
-    std::unique_ptr<FormatCodecPropertySetIterator> properties() const override {
-        return std::make_unique<FormatCodecPropertySetIterator>();
     }
     int tileSize() const override { return 128; }
     bool readTile(int tileRow, int tileColumn, unsigned char* buffer) override {
@@ -102,9 +100,9 @@ private:
 class ReadFile : public ReadFileBase {
 public:
     ReadFile(const ImageFormatCodec& codec, const FileSpecifier& file, FrameAccess access)
-        : ReadFileBase(codec, ReadSource(file)), m_access(access) {}
+        : ReadFileBase(ReadSource(codec, file, nullptr)), m_access(access) {}
     std::unique_ptr<ReadImageFileFrameInterface> frame(int) override {
-        return std::make_unique<Frame>(m_access);
+        return std::make_unique<Frame>(m_source, m_access);
     }
 
 private:
@@ -115,7 +113,7 @@ class Codec : public CodecBase {
 public:
     explicit Codec(FrameAccess access) : CodecBase(facts), m_access(access) {}
     using CodecBase::openRead;
-    FileTest testFile(const FileSpecifier&, ReadArgument*) const override { return FileReadable; }
+    FileTest testContent(const BoundedReader&, const ReadSource&) const override { return FileReadable; }
     std::unique_ptr<ReadImageFileInterface> openRead(const FileSpecifier& file,
                                                      ReadArgument*) const override {
         return std::make_unique<ReadFile>(*this, file, m_access);

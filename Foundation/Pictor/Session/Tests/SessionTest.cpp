@@ -1,6 +1,6 @@
 #include "Pictor/Session/Session.h"
 
-#include "Pictor/Codecs/CodecBase.h"
+#include "Pictor/Codecs/Framework/CodecBase.h"
 #include "Pictor/Session/Allocators.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/ScopedMutex.h"
@@ -42,6 +42,8 @@ public:
     }
 
 private:
+    FileTest testContent(const BoundedReader&, const ReadSource&) const override { return FileOfOtherFormat; }
+
     CodecFacts m_facts{};
     const std::string_view m_extension;
     const int m_answer;

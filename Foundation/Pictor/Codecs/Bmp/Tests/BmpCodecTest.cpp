@@ -2,6 +2,7 @@
 
 #include "Pictor/Codecs/Bmp/BmpProperties.h"
 #include "Pictor/Codecs/Tests/ImageFiles.h"
+#include "Pictor/Images/Image.h"
 #include "Pictor/Pixels/ColorModels.h"
 
 namespace Pictor {
@@ -133,6 +134,16 @@ TEST_F(BmpCodec, DecodesRunsByTheRulesOfTheFormat) {
         {"delta", rle8(4, 3, {1, 7, 0, 2, 1, 1, 1, 8, 0, 1}), {{7, 0, 0, 0}, {0, 0, 8, 0}, {0, 0, 0, 0}}},
         {"literal with padding", rle8(4, 1, {0, 3, 1, 2, 3, 0, 1, 4, 0, 1}), {{1, 2, 3, 4}}},
         {"run over two rows", rle8(2, 2, {4, 5, 0, 1}), {{5, 5}, {5, 5}}},
+        {"padding as a run and in one",
+         rle8(3, 2, {3, 1, 1, 0, 0, 0, 4, 1, 0, 0, 0, 1}),
+         {{1, 1, 1}, {1, 1, 1}}},
+        {"padding in a literal and a run",
+         rle8(2, 2, {0, 3, 1, 2, 9, 0, 1, 9, 0, 0, 2, 3, 0, 1}),
+         {{1, 2}, {3, 3}}},
+        {"four pixels are no padding",
+         rle8(4, 3, {8, 5, 0, 0, 4, 6, 0, 1}),
+         {{5, 5, 5, 5}, {5, 5, 5, 5}, {6, 6, 6, 6}}},
+        {"a short run without end of line", rle8(2, 2, {3, 5, 1, 6, 0, 1}), {{5, 5}, {5, 6}}},
         {"end of the file", rle8(3, 2, {2, 5}), {{5, 5, 0}, {0, 0, 0}}},
         {"half bytes",
          rle4(5, 2, {3, 0x12, 0, 0, 0, 5, 0x12, 0x31, 0x20, 0, 0, 1}),
@@ -192,7 +203,7 @@ TEST_F(BmpCodec, ARegionHoldsItsPartOfTheRows) {
 }
 
 TEST_F(BmpCodec, WhatIsWrittenReadsTheSame) {
-    const std::uint32_t colors[] = {0xFF0000FF, 0xFF00FF00, 0xFF123456};
+    const std::uint32_t colors[] = {0xFF00FF00, 0xFF0000FF, 0xFF123456};
     const struct {
         const char* name;
         std::unique_ptr<DataModel> model;
@@ -262,12 +273,41 @@ TEST_F(BmpCodec, RefusesWhatDoesNotFitAndLeavesFilesAlone) {
               CodecFailure::InvalidBitsPerPixel);
     EXPECT_NE(access(testPath("refused.bmp").c_str(), F_OK), 0);
     try {
-        write(existing, 1, ModelKind::Rgb);
+        write(existing, 1, ModelKind::Gray);
         ADD_FAILURE();
     } catch (PICTORException* exception) {
         const OwnedPictorException owned(exception);
     }
     EXPECT_EQ(bytesOf("existing.bmp"), (Bytes{1, 2, 3}));
+}
+
+TEST_F(BmpCodec, RefusesRowsThatAreNarrowerThanTheModel) {
+    MemoryStream stream;
+    FileWriteDescriptor writer(codecByKind(CodecKind::Bmp));
+    writer.setOutputStream(&stream);
+    writer.createImageFrame(RgbModel(24), {1000, 1});
+    const auto write = [&] {
+        writer.writeRows(std::make_unique<RowsInMemory>(RgbGrayModel(), 1000, Rows{{1}}));
+    };
+    EXPECT_EQ(failureThrownBy<FormatCodecException>(write), CodecFailure::RowsMismatch);
+}
+
+TEST_F(BmpCodec, WritesWhateverFitsInFourGigabytes) {
+    const BmpFormatCodec codec;
+    EXPECT_TRUE(codec.canWrite(BitonalModel(), {38000, 38000}));
+    EXPECT_TRUE(codec.canWrite(RgbGrayModel(), {60000, 60000}));
+    EXPECT_FALSE(codec.canWrite(RgbModel(24), {38000, 38000}));
+}
+
+TEST_F(BmpCodec, AThinImageMayNotTakeGigabytes) {
+    const auto open = [](int width, int height) {
+        const Bytes data = {0, 1};
+        const FileSpecifier file = fileOf("thin.bmp", BmpFile{40, width, height, 8, 1, Bytes(1024, 9), data});
+        return failureThrownBy<ImageConstructionException>([&] { Image image{FileReadDescriptor(file)}; });
+    };
+    EXPECT_EQ(open(8388480, 2), ConstructionFailure::InvalidSize);
+    EXPECT_EQ(open(1, 8388480), ConstructionFailure::InvalidSize);
+    EXPECT_EQ(open(20000, 1), std::nullopt);
 }
 
 TEST_F(BmpCodec, DamageDoesNoHarm) {

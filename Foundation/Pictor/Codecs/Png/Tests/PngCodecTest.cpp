@@ -1,7 +1,7 @@
 #include "Pictor/Codecs/Png/PngCodec.h"
 
-#include "Pictor/Codecs/BoundedReader.h"
 #include "Pictor/Codecs/Png/PngProperties.h"
+#include "Pictor/Codecs/Streams/BoundedReader.h"
 #include "Pictor/Codecs/Tests/ImageFiles.h"
 #include "Pictor/Pixels/ColorModels.h"
 
@@ -39,6 +39,16 @@ Bytes pngFile(int width, int bitDepth, int colorType, bool isInterlaced, Rows ro
     png_write_end(png, info);
     png_destroy_write_struct(&png, &info);
     return file;
+}
+
+void repairChecksums(Bytes& file) {
+    for (std::size_t chunk = 8; chunk + 12 <= file.size();) {
+        const std::size_t length = bigEndian<std::uint32_t>(&file[chunk]);
+        if (length > file.size() - chunk - 12) return;
+        putBigEndian<std::uint32_t>(&file[chunk + 8 + length],
+                                    std::uint32_t(crc32(0, &file[chunk + 4], uInt(length + 4))));
+        chunk += 12 + length;
+    }
 }
 
 class PngCodec : public CodecTest {
@@ -202,6 +212,11 @@ TEST_F(PngCodec, PropertiesComeBackFromAFile) {
     write(RgbGrayModel(), 1, {{1}}, {&noScale});               // a scale without a unit is left out
 }
 
+TEST_F(PngCodec, AnInfiniteScaleIsLeftOut) {
+    const PngScale scale(std::numeric_limits<double>::infinity(), 1, 1);
+    write(RgbGrayModel(), 1, {{1}}, {&scale});
+}
+
 TEST_F(PngCodec, IndexesFollowTheColorsOfBits) {
     // Black is the first colour of the file and the second of the delivered bits.
     MemoryStream stream(pngFile(8, 1, PNG_COLOR_TYPE_PALETTE, false, {{0x0F}}, [](auto png, auto info) {
@@ -261,14 +276,15 @@ TEST_F(PngCodec, AChunkThatLiesAboutItsLengthCostsNothing) {
 TEST_F(PngCodec, DamageDoesNoHarm) {
     const auto rows = std::vector(9, Bytes{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
     for (const bool isInterlaced : {false, true})
-        expectNoHarmFromDamage(pngFile(4, 8, PNG_COLOR_TYPE_RGB, isInterlaced, rows), CodecKind::Png);
+        expectNoHarmFromDamage(pngFile(4, 8, PNG_COLOR_TYPE_RGB, isInterlaced, rows), CodecKind::Png,
+                               {.repair = repairChecksums});
     expectNoHarmFromDamage(pngFile(12, 4, PNG_COLOR_TYPE_PALETTE, false, std::vector(9, Bytes(6, 0x10)),
                                    [](png_structp png, png_infop info) {
                                        const png_byte alpha[] = {1, 2};
                                        png_set_tRNS(png, info, alpha, 2, nullptr);
                                        png_set_pHYs(png, info, 1, 1, 1);
                                    }),
-                           CodecKind::Png);
+                           CodecKind::Png, {.repair = repairChecksums});
 }
 
 } // namespace

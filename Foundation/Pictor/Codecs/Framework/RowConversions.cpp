@@ -1,0 +1,119 @@
+#include "Pictor/Codecs/Framework/RowConversions.h"
+
+#include "Pictor/Codecs/Streams/ByteOrder.h"
+
+#include <utility>
+
+namespace Pictor {
+
+namespace {
+
+constexpr std::uint32_t opaque = 0xFF000000;
+
+template <std::size_t bytes>
+void copyEach(const char* source, std::size_t sourceStep, char* target, std::size_t targetStep,
+              std::size_t count) {
+    for (std::size_t i = 0; i < count; ++i)
+        std::memcpy(target + i * targetStep, source + i * sourceStep, bytes);
+}
+
+template <class Sample> void swapEach(void* samples, std::size_t count) {
+    auto* const bytes = static_cast<std::uint8_t*>(samples);
+    for (std::size_t i = 0; i < count; ++i)
+        putLittleEndian<Sample>(bytes + i * sizeof(Sample), bigEndian<Sample>(bytes + i * sizeof(Sample)));
+}
+
+} // namespace
+
+void unpackSamples(const std::uint8_t* packed, int bits, std::size_t first, std::size_t count,
+                   std::uint8_t* samples, int scale) {
+    const int mask = (1 << bits) - 1;
+    std::size_t position = first * std::size_t(bits);
+    for (std::size_t i = 0; i < count; ++i, position += std::size_t(bits))
+        samples[i] = std::uint8_t((packed[position / 8] >> (8 - bits - int(position % 8)) & mask) * scale);
+}
+
+void packSamples(const std::uint8_t* samples, int bits, std::size_t count, std::uint8_t* packed, int scale) {
+    const int mask = (1 << bits) - 1;
+    std::fill_n(packed, (count * std::size_t(bits) + 7) / 8, 0);
+    std::size_t position = 0;
+    for (std::size_t i = 0; i < count; ++i, position += std::size_t(bits))
+        packed[position / 8] |= std::uint8_t((samples[i] * scale & mask) << (8 - bits - int(position % 8)));
+}
+
+void widenToRgba(const std::uint8_t* stored, StoredOrder order, std::size_t count, std::uint8_t* pixels) {
+    if (count == 0) return;
+    // Four bytes are loaded at once, so the last pixel comes from a copy.
+    const std::size_t last = count - 1;
+    const std::uint8_t lastPixel[4] = {stored[3 * last], stored[3 * last + 1], stored[3 * last + 2], 0};
+    const auto widenAll = [&](auto load) {
+        for (std::size_t i = 0; i < last; ++i)
+            putLittleEndian<std::uint32_t>(pixels + 4 * i, load(stored + 3 * i) | opaque);
+        putLittleEndian<std::uint32_t>(pixels + 4 * last, load(lastPixel) | opaque);
+    };
+    if (order == StoredOrder::Rgb)
+        widenAll([](const std::uint8_t* pixel) { return littleEndian<std::uint32_t>(pixel); });
+    else
+        widenAll([](const std::uint8_t* pixel) { return bigEndian<std::uint32_t>(pixel) >> 8; });
+}
+
+void narrowFromRgba(const std::uint8_t* pixels, StoredOrder order, std::size_t count, std::uint8_t* stored) {
+    const std::size_t first = order == StoredOrder::Rgb ? 0 : 2;
+    for (std::size_t i = 0; i < count; ++i, pixels += 4, stored += 3) {
+        stored[0] = pixels[first];
+        stored[1] = pixels[1];
+        stored[2] = pixels[2 - first];
+    }
+}
+
+void swapRedAndBlue(std::uint8_t* pixels, std::size_t count) {
+    for (std::size_t i = 0; i < count; ++i)
+        putLittleEndian<std::uint32_t>(pixels + 4 * i,
+                                       std::rotr(bigEndian<std::uint32_t>(pixels + 4 * i), 8));
+}
+
+void planesToRgba(const std::uint8_t* red, const std::uint8_t* green, const std::uint8_t* blue,
+                  const std::uint8_t* alpha, std::size_t count, std::uint8_t* pixels) {
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::uint32_t top = alpha ? std::uint32_t(alpha[i]) << 24 : opaque;
+        putLittleEndian<std::uint32_t>(pixels + 4 * i, red[i] | green[i] << 8 | blue[i] << 16 | top);
+    }
+}
+
+void copySamples(const void* source, std::size_t sourceStep, void* target, std::size_t targetStep,
+                 std::size_t sampleBytes, std::size_t count) {
+    const auto* const from = static_cast<const char*>(source);
+    auto* const to = static_cast<char*>(target);
+    if (sourceStep == sampleBytes && targetStep == sampleBytes) {
+        std::copy_n(from, count * sampleBytes, to);
+        return;
+    }
+    switch (sampleBytes) {
+    case 1:
+        return copyEach<1>(from, sourceStep, to, targetStep, count);
+    case 2:
+        return copyEach<2>(from, sourceStep, to, targetStep, count);
+    case 4:
+        return copyEach<4>(from, sourceStep, to, targetStep, count);
+    default:
+        for (std::size_t i = 0; i < count; ++i)
+            std::memcpy(to + i * targetStep, from + i * sourceStep, sampleBytes);
+    }
+}
+
+void swapBytes(void* samples, std::size_t sampleBytes, std::size_t count) {
+    if (sampleBytes == 2) swapEach<std::uint16_t>(samples, count);
+    if (sampleBytes == 4) swapEach<std::uint32_t>(samples, count);
+    if (sampleBytes == 8) swapEach<std::uint64_t>(samples, count);
+}
+
+void complementBits(void* bytes, std::size_t byteCount) {
+    auto* const target = static_cast<std::uint8_t*>(bytes);
+    for (std::size_t i = 0; i < byteCount; ++i) target[i] = std::uint8_t(~target[i]);
+}
+
+void clearTrailingBits(void* row, std::size_t width) {
+    if (width % 8) static_cast<std::uint8_t*>(row)[width / 8] &= std::uint8_t(0xFF00 >> width % 8);
+}
+
+} // namespace Pictor

@@ -1,0 +1,125 @@
+#include "Pictor/Codecs/Georeference/ExternalCorrelation.h"
+
+#include "Pictor/Codecs/Properties/NamedProperties.h"
+#include "Pictor/Codecs/Streams/CodecPaths.h"
+#include "Pictor/Codecs/Streams/WriteTarget.h"
+#include "Pictor/Session/Exceptions.h"
+
+#include <atomic>
+#include <cstdio>
+#include <unistd.h>
+
+namespace Pictor {
+
+namespace {
+
+[[noreturn]] void reportNotCreated() {
+    throw new FileIOException("File Create Error", FileIOFailure::WriteFailed);
+}
+
+// A name in the same folder that no other writer uses. It is short, as the side-car's may be near the limit.
+FileSpecifier temporaryBeside(const FileSpecifier& file) {
+    static constinit std::atomic<unsigned> count = 0;
+    const std::string name = ".side-car-" + std::to_string(getpid()) + "-" + std::to_string(count++);
+    return siblingPath(file, std::u16string(name.begin(), name.end()));
+}
+
+std::unique_ptr<WriteTarget> created(const FileSpecifier& file) {
+    try {
+        return std::make_unique<WriteTarget>(file);
+    } catch (PICTORException* exception) {
+        const OwnedPictorException owned(exception);
+        reportNotCreated();
+    }
+}
+
+} // namespace
+
+void SideCarPath::splitSideCarPath() {
+    if (file.path().isEmpty()) return;
+    const PathParts parts = splitFilePathW(file.path().wide());
+    directory = siblingPath(file, u"");
+    name = StringBuffer(parts.name);
+    extension = StringBuffer(u"." + parts.extension);
+}
+
+void SideCarPath::rebuildSideCarPath() {
+    if (name.isEmpty() || extension.isEmpty()) return;
+    directory = siblingPath(directory, u"");
+    file = siblingPath(directory, name.wide() + extension.wide());
+}
+
+void SideCarPath::rename(const StringBuffer& path) {
+    name = StringBuffer(splitFilePathW(path.wide()).name);
+    wasFound = false;
+    rebuildSideCarPath();
+}
+
+FormatCodecExternalCorrelationBase::FormatCodecExternalCorrelationBase(int nameText) {
+    giveName(*this, {.name = nameText, .usage = usage()});
+    m_isValid = false;
+}
+
+bool FormatCodecExternalCorrelationBase::find(const ImageFormatCodec* codec, const FileSpecifier& image,
+                                              ReadArgument* resolver, std::u16string_view extension) {
+    m_path.extension = StringBuffer(extension);
+    m_path.wasFound = true;
+    m_isValid = false;
+    if (resolver) {
+        if (!resolver->locateSideCar(codec, image, m_path.extension, m_path.file)) return false;
+    } else {
+        if (image.kind() != FileSpecifier::file) return false;
+        m_path.file = companionPath(image, extension);
+    }
+    m_path.splitSideCarPath();
+    m_isValid = isReadableFileSpec(m_path.file);
+    return m_isValid;
+}
+
+void WritableExternalCorrelation::setOrigin(const Point3d& origin) {
+    m_origin = origin;
+    m_isValid = true;
+}
+
+void WritableExternalCorrelation::setFirstVector(const Vector2d& vector) {
+    m_firstVector = vector;
+    m_isValid = true;
+}
+
+void WritableExternalCorrelation::setRotation(double rotation) {
+    m_rotation = rotation;
+    m_isValid = true;
+}
+
+void WritableExternalCorrelation::setSecondVector(const Vector2d& vector) {
+    m_secondVector = vector;
+    m_isValid = true;
+}
+
+void WritableExternalCorrelation::setUnits(GroundUnits units) {
+    m_units = units;
+    m_isValid = true;
+}
+
+void WritableExternalCorrelation::placeBeside(const FileSpecifier& image) {
+    m_path = {};
+    if (image.kind() != FileSpecifier::file || image.path().isEmpty()) return;
+    m_path.file = companionPath(image, extensionFor(splitFilePathW(image.path().wide()).extension));
+    // An image named like its own side-car must not be replaced by it.
+    if (nativePathOf(m_path.file) == nativePathOf(image)) m_path.file = {};
+    m_path.splitSideCarPath();
+}
+
+void WritableExternalCorrelation::replaceFile(std::size_t count, const void* bytes) const {
+    if (m_path.file.path().isEmpty()) reportNotCreated();
+    const FileSpecifier temporary = temporaryBeside(m_path.file);
+    const std::unique_ptr<WriteTarget> target = created(temporary);
+    target->write(count, bytes);
+    target->finish();
+    const std::string written = nativePathOf(temporary);
+    if (std::rename(written.c_str(), nativePathOf(m_path.file).c_str()) == 0) return;
+    unlink(written.c_str());
+    reportNotCreated();
+}
+
+} // namespace Pictor

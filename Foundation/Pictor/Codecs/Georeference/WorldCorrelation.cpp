@@ -1,0 +1,107 @@
+#include "Pictor/Codecs/Georeference/WorldCorrelation.h"
+
+#include "Pictor/Codecs/Georeference/TextLines.h"
+#include "Pictor/Codecs/Streams/BoundedReader.h"
+#include "Pictor/Codecs/Streams/CodecPaths.h"
+#include "Pictor/Codecs/Streams/FieldText.h"
+#include "Pictor/Session/Exceptions.h"
+
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+namespace Pictor {
+
+namespace {
+
+constexpr int nameText = 15121;
+constexpr std::uint64_t maxFileBytes = 32767;
+
+using Coefficients = std::array<double, 6>; // in the order of the file
+
+// Read up to its comma, such a number would put the image somewhere else.
+bool isDecimalComma(std::string_view afterNumber) {
+    return afterNumber.size() > 1 && afterNumber[0] == ',' && afterNumber[1] >= '0' && afterNumber[1] <= '9';
+}
+
+std::optional<Coefficients> parse(const std::string& text) {
+    Coefficients numbers;
+    const char* line = text.c_str();
+    for (double& number : numbers) {
+        std::string_view rest = line ? line : "";
+        const std::optional<double> value = takeReal(rest);
+        if (!value || isDecimalComma(rest)) return {};
+        number = *value;
+        line = skipToNextLine(rest.data());
+    }
+    return numbers;
+}
+
+} // namespace
+
+FormatCodecWorldCorrelation::FormatCodecWorldCorrelation(const FileSpecifier& image)
+    : ClonedProperty(nameText) {
+    placeBeside(image);
+}
+
+FormatCodecWorldCorrelation::FormatCodecWorldCorrelation(const ImageFormatCodec* codec,
+                                                         const FileSpecifier& image, ReadArgument* resolver)
+    : ClonedProperty(nameText) {
+    const bool isPath = image.kind() == FileSpecifier::file;
+    if (isPath && image.path().isEmpty()) return;
+    const std::u16string own = isPath ? splitFilePathW(image.path().wide()).extension : u"";
+    if (own.empty()) {
+        find(codec, image, resolver, u".WLD");
+        return;
+    }
+    for (const std::u16string& extension : {extensionFor(own), u"." + own.substr(0, own.size() - 1) + u"w"})
+        if (!equalsNoCase(StringBuffer(extension).utf8(), StringBuffer(u"." + own).utf8()) &&
+            find(codec, image, resolver, extension))
+            return;
+}
+
+std::u16string FormatCodecWorldCorrelation::extensionFor(std::u16string_view imageExtension) const {
+    if (imageExtension.size() < 2) return u".w";
+    const std::u16string start(imageExtension.substr(0, imageExtension.size() - 2));
+    return u"." + start + imageExtension.back() + u"w";
+}
+
+void FormatCodecWorldCorrelation::readSideCar() {
+    if (!std::exchange(m_isValid, false)) return;
+    const BoundedReader file(m_path.file);
+    if (file.size() > maxFileBytes) return;
+    const std::optional<Coefficients> numbers = parse(file.readText(0, file.size()));
+    if (!numbers) return;
+    auto [a, d, b, e, c, f] = *numbers;
+    if ((b > 0 && d < 0) || (b < 0 && d > 0)) {
+        b = -b;
+        d = -d;
+    }
+    const double bottom = m_rows - 0.5;
+    m_origin = {c - a / 2 + bottom * b, f - d / 2 + bottom * e, 0};
+    m_firstVector = {1, 1};
+    m_secondVector = {std::hypot(a, d), std::hypot(b, e)};
+    const double angle = std::atan2(std::abs(d), a);
+    m_rotation = d < 0 ? 2 * std::numbers::pi - angle : angle;
+    m_units = GroundUnits::Unknown;
+    m_isValid = isPlausible();
+}
+
+void FormatCodecWorldCorrelation::writeSideCar() {
+    const Vector2d size = pixelSize();
+    const double a = size.x * std::cos(m_rotation);
+    const double d = size.x * std::sin(m_rotation);
+    const double b = size.y * std::sin(m_rotation);
+    const double e = -size.y * std::cos(m_rotation);
+    const double bottom = m_rows - 0.5;
+    std::string text;
+    for (const double number :
+         {a, d, b, e, m_origin.x + a / 2 - bottom * b, m_origin.y + d / 2 - bottom * e}) {
+        if (!std::isfinite(number)) throw new FileIOException("Unknown Error", FileIOFailure::WriteFailed);
+        text += fixedText(number, 37, 14) + "\n";
+    }
+    replaceFile(text.size(), text.data());
+}
+
+} // namespace Pictor

@@ -1,0 +1,30 @@
+// The world file: text of at most 32,767 bytes with six numbers, one a line, in the order A, D, B, E, C, F.
+// The centre of the pixel in column c and row r, counted from 0 at the top left, lies at
+//
+//     x = A c + B r + C        y = D c + E r + F
+//
+// Its extension is made from the image's: .tif gives .tfw, .jpeg gives .jpgw. A reader also tries .tiw, and
+// .WLD for an image without an extension. The file says nothing of units or coordinate system.
+#pragma once
+
+#include "Pictor/Codecs/Georeference/ExternalCorrelation.h"
+
+namespace Pictor {
+
+class FormatCodecWorldCorrelation
+    : public ClonedProperty<FormatCodecWorldCorrelation, WritableExternalCorrelation> {
+public:
+    // For writing beside the image. Not valid until a value is set.
+    explicit FormatCodecWorldCorrelation(const FileSpecifier& image);
+    // For reading; valid when the file was found. The resolver may be null.
+    FormatCodecWorldCorrelation(const ImageFormatCodec* codec, const FileSpecifier& image,
+                                ReadArgument* resolver);
+
+    void readSideCar() override;
+    void writeSideCar() override;
+
+private:
+    std::u16string extensionFor(std::u16string_view imageExtension) const override;
+};
+
+} // namespace Pictor
