@@ -23,6 +23,7 @@
 #include "Bedrock/Managers/Settings/Hook.h"
 #include "Bedrock/Managers/Settings/ManageDebugModeInitialization.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
+#include "Bedrock/Mux/Compact/ManageCompactMemory.h"
 #include "Bedrock/Options/AutoName.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/MarshallingOptions.h"
@@ -70,6 +71,7 @@ void makeManagers() {
     ReceiverForTerminatingBackgroundLoading::singleton();
     ManageTasking::singleton();
     ManageCostAccumulation::singleton();
+    ManageCompactMemory::singleton();
     ProgressTracking::singleton();
     ManageWorkstationInput::singleton();
     ReceiverForMarshalling::singleton();

@@ -2,6 +2,7 @@
 
 #include "Platform/Faults/CallStack.h"
 #include "Platform/Faults/CrashHeap.h"
+#include "Platform/Files/TemporaryName.h"
 #include "Platform/Threads/Threads.h"
 
 #include <algorithm>
@@ -239,6 +240,7 @@ void onSignal(int signal, siginfo_t* info, void* context) {
     // them.
     const auto index = std::find(std::begin(Signals), std::end(Signals), signal) - Signals;
     sigaction(signal, &g_before[index], nullptr);
+    if (g_before[index].sa_handler == SIG_DFL) platform::TemporaryName::removeAll();
     if (!isFault || signal == SIGTRAP) std::raise(signal);
 }
 
@@ -253,6 +255,7 @@ void onSignal(int signal, siginfo_t* info, void* context) {
     EXCEPTION_POINTERS fault = {&record, &thread};
     platform::FaultSearch{&fault, nullptr}.run();
     std::signal(SIGABRT, SIG_DFL); // it was reported already
+    platform::TemporaryName::removeAll();
     if (g_terminateBefore) g_terminateBefore();
     std::abort();
 }
@@ -372,7 +375,10 @@ void ExitProcess(int exitCode) {
     TerminateProcess(exitCode);
 }
 
-void TerminateProcess(int exitCode) { _exit(exitStatus(exitCode)); }
+void TerminateProcess(int exitCode) {
+    platform::TemporaryName::removeAll();
+    _exit(exitStatus(exitCode));
+}
 
 UINT SetErrorMode(UINT mode) {
     static constinit std::atomic<UINT> current = 0;
@@ -421,7 +427,7 @@ void endProcessWithin(UINT seconds, int (*exitCode)()) {
     }
     g_lateExitCode = exitCode;
     struct sigaction action = {};
-    action.sa_handler = [](int) { _exit(exitStatus(g_lateExitCode.load()())); };
+    action.sa_handler = [](int) { TerminateProcess(g_lateExitCode.load()()); };
     if (!isRunning.exchange(true)) sigaction(SIGALRM, &action, &before);
     alarm(seconds);
 }

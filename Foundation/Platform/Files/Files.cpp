@@ -4,12 +4,14 @@
 #include "Platform/Files/FileHold.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/Threads/Threads.h"
+#include "Platform/Files/TemporaryName.h"
 #include "Platform/Values/Calendar.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
 #include <memory>
+#include <optional>
 #include <string>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -27,12 +29,12 @@ struct File final : HandleRecord {
     }
 
     int descriptor;
-    std::string deleteOnClose;
+    std::optional<platform::TemporaryName> deleteOnClose;
 
 private:
     DWORD release() {
         if (descriptor < 0) return ERROR_SUCCESS;
-        if (!deleteOnClose.empty()) unlink(deleteOnClose.c_str());
+        deleteOnClose.reset();
         const int failed = ::close(descriptor);
         descriptor = -1;
         return failed ? platform::errorFromErrno(errno) : ERROR_SUCCESS;
@@ -127,7 +129,7 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
         if (sharing == 0)
             unlink(native.c_str());
         else
-            file->deleteOnClose = platform::toNative(GetFullPathNameW(path));
+            file->deleteOnClose.emplace(platform::toNative(GetFullPathNameW(path)));
     }
     if (attributesAndFlags & FILE_FLAG_RANDOM_ACCESS) posix_fadvise(descriptor, 0, 0, POSIX_FADV_RANDOM);
     if (attributesAndFlags & FILE_FLAG_SEQUENTIAL_SCAN)

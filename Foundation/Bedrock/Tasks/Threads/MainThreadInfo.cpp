@@ -7,6 +7,7 @@
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Threads/TaskingServices.h"
+#include "Platform/Faults/Faults.h"
 #include "Platform/Threads/Messages.h"
 #include "Platform/Threads/Threads.h"
 
@@ -145,7 +146,7 @@ void MainThreadInfo::receiveFunctorFromMainWindow(QueuedDeferralStatus status, I
     if (status == QueuedDeferralStatus::Delivered || functor->m_flags & QueuedFunctor::RunAlsoWhenDiscarded)
         (*functor)();
     if (functor->m_flags & QueuedFunctor::EndProcess)
-        std::_Exit(SystemHooks::latchExitCode(functor->m_exitCode));
+        TerminateProcess(SystemHooks::latchExitCode(functor->m_exitCode));
 }
 
 void postQueuedFunction(void (*function)(void*), void* context) {
