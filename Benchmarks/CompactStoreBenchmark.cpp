@@ -19,7 +19,8 @@ const std::vector<BYTE> g_payload(BlockSize, 0x5A);
 void compactByMemcpyAndAdler(benchmark::State& state) {
     constexpr std::size_t size = BlockSize * BlockCount;
     for (auto _ : state) {
-        const HANDLE file = CreateFileW(u"mapped.tmp", GENERIC_READ | GENERIC_WRITE, 0, CREATE_NEW, FILE_FLAG_DELETE_ON_CLOSE);
+        const HANDLE file = CreateFileW(u"mapped.tmp", GENERIC_READ | GENERIC_WRITE, 0, CREATE_NEW,
+                                        FILE_FLAG_DELETE_ON_CLOSE);
         if (!platform::allocateFile(file, size)) return state.SkipWithError("no room for the file");
         BYTE* const bytes = static_cast<BYTE*>(MapViewOfFileEx(file, FileMapAccess::Write, 0, size));
         for (BYTE* block = bytes; block < bytes + size; block += BlockSize) {

@@ -11,8 +11,9 @@ void* MapViewOfFileEx(HANDLE file, FileMapAccess access, UInt64 offset, std::siz
     const int descriptor = platform::descriptorOf(file);
     if (descriptor < 0) return nullptr;
     // The place is only passed as a hint, which can never replace another mapping.
-    void* const window = mmap(place, size, PROT_READ | PROT_WRITE,
-                              access == FileMapAccess::Write ? MAP_SHARED : MAP_PRIVATE, descriptor, off_t(offset));
+    void* const window =
+        mmap(place, size, PROT_READ | PROT_WRITE, access == FileMapAccess::Write ? MAP_SHARED : MAP_PRIVATE,
+             descriptor, off_t(offset));
     if (window == MAP_FAILED) {
         SetLastError(platform::errorFromErrno(errno));
         return nullptr;

@@ -14,7 +14,8 @@ enum class FileMapAccess {
 
 // Maps `size` bytes from `offset`, a multiple of the allocation granularity. With a `place`, the window starts
 // there or the call fails. Returns null, with the last error set, on failure.
-void* MapViewOfFileEx(HANDLE file, FileMapAccess access, UInt64 offset, std::size_t size, void* place = nullptr);
+void* MapViewOfFileEx(HANDLE file, FileMapAccess access, UInt64 offset, std::size_t size,
+                      void* place = nullptr);
 BOOL UnmapViewOfFile(void* window, std::size_t size);
 
 namespace platform {

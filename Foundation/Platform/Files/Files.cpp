@@ -3,8 +3,8 @@
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/FileHold.h"
 #include "Platform/Files/Paths.h"
-#include "Platform/Threads/Threads.h"
 #include "Platform/Files/TemporaryName.h"
+#include "Platform/Threads/Threads.h"
 #include "Platform/Values/Calendar.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 
 #include <bit>
 #include <cstdlib>
-#include <zlib.h>
+#include <libdeflate.h>
 
 namespace {
 
@@ -55,7 +55,7 @@ Adler32::Outcome repair(std::uint32_t& stored, BYTE* data, std::uint32_t length,
 
 std::uint32_t Adler32::accumulate(std::uint32_t adler, const void* data, std::uint32_t length) {
     if (!data) return Initial;
-    return length == 0 ? adler : std::uint32_t(adler32(adler, static_cast<const Bytef*>(data), length));
+    return length == 0 ? adler : libdeflate_adler32(adler, data, length);
 }
 
 void Adler32::findCorrection(std::uint32_t stored, std::uint32_t computed, std::uint32_t length,

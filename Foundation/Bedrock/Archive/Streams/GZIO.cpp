@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <libdeflate.h>
 #include <memory>
 #define ZLIB_CONST
 #include <zlib.h>
@@ -168,7 +169,7 @@ unsigned GZIO::gzread(gzio_stream* stream, void* buffer, unsigned length) {
     } while (zlib.avail_out > 0 && stream->z_err == Ok && !stream->z_eof);
 
     const unsigned count = length - zlib.avail_out;
-    stream->crc = UINT(crc32(stream->crc, static_cast<Bytef*>(buffer), count));
+    stream->crc = libdeflate_crc32(stream->crc, buffer, count);
     return count;
 }
 
@@ -182,7 +183,7 @@ unsigned GZIO::gzwrite(gzio_stream* stream, const void* bytes, unsigned length) 
         if (zlib.avail_out == 0) writeBuffer(*stream);
         stream->z_err = deflate(&zlib, Z_NO_FLUSH);
     } while (zlib.avail_in > 0 && stream->z_err == Ok);
-    stream->crc = UINT(crc32(stream->crc, static_cast<const Bytef*>(bytes), length));
+    stream->crc = libdeflate_crc32(stream->crc, bytes, length);
     return length - zlib.avail_in;
 }
 

@@ -29,7 +29,8 @@ void CompactDataSpace::reportUsage() const {
     if (total.blocksAllocated == 0 && total.bytesAllocated == 0)
         FYI::fyiComment("compact data space was created but never used");
     else
-        FYI::fyiComment(formatText("compact data space: %ld blocks, occupying total of %ld bytes", total.blocksAllocated, total.bytesAllocated));
+        FYI::fyiComment(formatText("compact data space: %ld blocks, occupying total of %ld bytes",
+                                   total.blocksAllocated, total.bytesAllocated));
     if (total.blocksFreed != 0) FYI::fyiComment(formatText("freed %ld blocks", total.blocksFreed));
     if (total.bytesFreed != 0) FYI::fyiComment(formatText("freed total of %ld bytes", total.bytesFreed));
 }
@@ -45,7 +46,8 @@ void CompactDataSpace::engageCaching(const Arr<AString>* paths) {
 
     decltype(m_models) models; // so that a failure leaves no file behind
     for (BYTE i = 0; i < AccumulatorCount; ++i)
-        models[i] = paths ? std::make_shared<CompactMemoryModel>((*paths)[i], i) : std::make_shared<CompactMemoryModel>(i);
+        models[i] = paths ? std::make_shared<CompactMemoryModel>((*paths)[i], i)
+                          : std::make_shared<CompactMemoryModel>(i);
     m_models = std::move(models);
     m_modelCount = AccumulatorCount;
 }
@@ -59,7 +61,8 @@ std::shared_ptr<CompactMemoryModel> CompactDataSpace::getModelChecked(BYTE accum
     return getModel(accumulatorIndex);
 }
 
-void CompactDataSpace::visitModels(const std::function<void(std::shared_ptr<CompactMemoryModel>)>& visit) const {
+void CompactDataSpace::visitModels(
+    const std::function<void(std::shared_ptr<CompactMemoryModel>)>& visit) const {
     for (int i = 0; i < m_modelCount; ++i) visit(m_models[i]);
 }
 

@@ -17,7 +17,8 @@ constexpr int AccumulatorCount = 8; // models of one data space
 class CompactMemoryGenericPointer {
 public:
     CompactMemoryGenericPointer() = default;
-    CompactMemoryGenericPointer(CompactMemoryGenericPointer&& other) noexcept : m_value(std::exchange(other.m_value, 0)) {}
+    CompactMemoryGenericPointer(CompactMemoryGenericPointer&& other) noexcept
+        : m_value(std::exchange(other.m_value, 0)) {}
     CompactMemoryGenericPointer& operator=(CompactMemoryGenericPointer&& other);
 
     // Makes a second pointer to the same block; give it up with `detachFromReusable`.

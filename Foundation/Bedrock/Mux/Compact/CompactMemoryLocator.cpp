@@ -30,12 +30,14 @@ UINT chunkCount(const CompactMemoryBlock& block) { return CompactBlockLayout{blo
 
 Chunk chunkOf(const CompactMemoryBlock& block, UINT index) {
     const UINT start = index * CompactBlockLayout::ChunkSize;
-    return {{block.buffer() + start, std::min(block.size() - start, CompactBlockLayout::ChunkSize)}, block.checksum()[index]};
+    return {{block.buffer() + start, std::min(block.size() - start, CompactBlockLayout::ChunkSize)},
+            block.checksum()[index]};
 }
 
 bool isIntact(const CompactMemoryBlock& block) {
     for (UINT i = 0; i < chunkCount(block); ++i)
-        if (const Chunk chunk = chunkOf(block, i); chunk.computeChecksum() != chunk.storedChecksum) return false;
+        if (const Chunk chunk = chunkOf(block, i); chunk.computeChecksum() != chunk.storedChecksum)
+            return false;
     return true;
 }
 
@@ -51,12 +53,15 @@ bool isRepairable(const CompactMemoryBlock& block) {
 }
 
 [[noreturn]] void throwTooLarge(UInt64 payloadSize, const CompactMemoryModel& model) {
-    Archive::throwException(Archive::CorruptData, formatText("An element of %I64u bytes does not fit in a block.", payloadSize), model.path());
+    Archive::throwException(Archive::CorruptData,
+                            formatText("An element of %I64u bytes does not fit in a block.", payloadSize),
+                            model.path());
 }
 
 } // namespace
 
-void CompactMemoryLocator::attach(std::shared_ptr<CompactMemoryModel> model, UINT useStamp, std::shared_ptr<CompactMemoryView> view) {
+void CompactMemoryLocator::attach(std::shared_ptr<CompactMemoryModel> model, UINT useStamp,
+                                  std::shared_ptr<CompactMemoryView> view) {
     if (view && !(model && view->belongsTo(*model))) return dbgAssertionFailed();
     releaseView(/*giveBack=*/model != m_model);
     m_model = std::move(model);
@@ -96,7 +101,9 @@ CompactMemoryModel& CompactMemoryLocator::attachedModel() const {
 }
 
 void CompactMemoryLocator::throwBadBlock(UInt64 fileOffset) const {
-    Archive::throwException(Archive::CorruptData, formatText("No block at offset %I64u of the temporary file.", fileOffset), m_model->path());
+    Archive::throwException(Archive::CorruptData,
+                            formatText("No block at offset %I64u of the temporary file.", fileOffset),
+                            m_model->path());
 }
 
 void CompactMemoryLocator::acquireView() {
@@ -141,7 +148,9 @@ BYTE* CompactMemoryLocator::addressInView(UInt64 fileOffset, UInt64 count) {
 
 BYTE* CompactMemoryLocator::findBlock(UInt64 fileOffset) {
     const BYTE* const start = findRange(fileOffset, CompactBlockLayout::LengthSize);
-    if (!start || fileOffset < CompactBlockLayout::FirstOffset || fileOffset % CompactBlockLayout::Alignment != 0) return nullptr;
+    if (!start || fileOffset < CompactBlockLayout::FirstOffset ||
+        fileOffset % CompactBlockLayout::Alignment != 0)
+        return nullptr;
     const CompactBlockLayout layout = CompactBlockLayout::of(start);
     if (layout.extent() > UINT_MAX || !findRange(fileOffset, layout.length())) return nullptr;
     return m_view->blockAddress(fileOffset);
@@ -168,7 +177,9 @@ ReservedBlock CompactMemoryLocator::reserveBlock(UINT payloadSize) {
     const UInt64 extent = CompactBlockLayout{payloadSize}.extent();
     if (extent > UINT_MAX) throwTooLarge(payloadSize, model);
     if (extent > SoftSizeLimit)
-        dbgWarn(formatText("Unparsed element size %u is bigger than the soft limit %u", extent, SoftSizeLimit), DbgWarnSeverity::Info);
+        dbgWarn(
+            formatText("Unparsed element size %u is bigger than the soft limit %u", extent, SoftSizeLimit),
+            DbgWarnSeverity::Info);
 
     const UInt64 offset = model.reserveFileSpace(UINT(extent));
     BYTE* const address = addressInView(offset, extent);
@@ -180,7 +191,8 @@ ReservedBlock CompactMemoryLocator::reserveBlock(UINT payloadSize) {
 
 void CompactMemoryLocator::writeChecksums(ReservedBlock& reserved) {
     // The locator may have been given another model, or none, while the block was filled.
-    const bool isTested = isTestMode() && m_model && reserved.block.view() && reserved.block.view()->belongsTo(*m_model);
+    const bool isTested =
+        isTestMode() && m_model && reserved.block.view() && reserved.block.view()->belongsTo(*m_model);
     for (UINT i = 0; i < chunkCount(reserved.block); ++i) {
         const Chunk chunk = chunkOf(reserved.block, i);
         chunk.storedChecksum = chunk.computeChecksum();
@@ -205,7 +217,8 @@ bool CompactMemoryLocator::isBlockBoundary(UInt64 fileOffset) const {
     constexpr UInt64 ZerosThatPassForTheEnd = 4096;
     CompactMemoryLocator probe;
     probe.attach(m_model);
-    for (UInt64 offset = fileOffset; offset < fileOffset + ZerosThatPassForTheEnd; offset += CompactBlockLayout::LengthSize) {
+    for (UInt64 offset = fileOffset; offset < fileOffset + ZerosThatPassForTheEnd;
+         offset += CompactBlockLayout::LengthSize) {
         if (!m_model->holds(offset, CompactBlockLayout::LengthSize)) return true;
         BYTE* const address = probe.findBlock(offset);
         if (!address) return false;

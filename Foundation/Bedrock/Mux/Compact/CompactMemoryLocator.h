@@ -20,7 +20,8 @@ class CompactMemoryLocator {
 public:
     // Gives the window of another model back to that. Without a `view`, which must be one of `model`, a window of
     // the same model is kept.
-    void attach(std::shared_ptr<CompactMemoryModel> model, UINT useStamp = 0, std::shared_ptr<CompactMemoryView> view = {});
+    void attach(std::shared_ptr<CompactMemoryModel> model, UINT useStamp = 0,
+                std::shared_ptr<CompactMemoryView> view = {});
     // With `giveBack`, or if the model is closed, it hands the window to the model, resets the locator and returns
     // true. Otherwise it only drops a stale window.
     bool releaseView(bool giveBack);
@@ -50,7 +51,9 @@ public:
     void freeBlock(CompactMemoryGenericPointer& pointer);
 
     // Whether the block can be read without moving a window.
-    bool canAccomodateBlock(const CompactMemoryGenericPointer& pointer) const { return canAccomodateBlock(pointer.getFileOffset()); }
+    bool canAccomodateBlock(const CompactMemoryGenericPointer& pointer) const {
+        return canAccomodateBlock(pointer.getFileOffset());
+    }
     bool canAccomodateBlock(UInt64 fileOffset) const;
 
     // These move the window over the whole block, or over the range, and return its address, which is valid until

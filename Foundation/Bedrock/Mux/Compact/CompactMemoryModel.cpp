@@ -9,8 +9,8 @@
 #include "Bedrock/Storage/Files/GenerateNameForNewTempFile.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileMapping.h"
-#include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Files.h"
+#include "Platform/Files/FileSystem.h"
 #include "Platform/System/System.h"
 
 #include <algorithm>
@@ -29,8 +29,9 @@ constexpr const TCHAR* ResizeFailed = u"Exception in resizeMapping. CreateFileMa
 UInt64 roundUp(UInt64 size, UInt64 step) { return (size + step - 1) / step * step; }
 
 AString newTemporaryPath() {
-    const FileUtil::GenerateNameForNewTempFile name(bootstrapInfo().configurationFolder(),
-                                                    u"ostintemp_" + ConversionBetweenGUIDandRadix32::createARadix32String());
+    const FileUtil::GenerateNameForNewTempFile name(
+        bootstrapInfo().configurationFolder(),
+        u"ostintemp_" + ConversionBetweenGUIDandRadix32::createARadix32String());
     const TCHAR* const path = name;
     if (!path) dbgAssertionFailed();
     return path;
@@ -38,7 +39,8 @@ AString newTemporaryPath() {
 
 void noteFailure(const AString& message, DWORD lastError) {
     if (lastError != ERROR_SUCCESS)
-        FYI::fyiComment(formatText(" GetLastError returned %u - %s\n", lastError, FileUtil::formatSysError(lastError)));
+        FYI::fyiComment(
+            formatText(" GetLastError returned %u - %s\n", lastError, FileUtil::formatSysError(lastError)));
     FYI::fyiComment(message);
 }
 
@@ -59,13 +61,14 @@ CompactMemoryModel::~CompactMemoryModel() { close(); }
 void CompactMemoryModel::openFile() {
     m_reservedException = makeOwner<CompactMemoryManagerException>();
     constexpr DWORD Sharing = FILE_SHARE_READ | FILE_SHARE_DELETE;
-    const HANDLE file =
-        m_readOnly ? CreateFileW(m_path, GENERIC_READ, Sharing | FILE_SHARE_WRITE, OPEN_EXISTING)
-                   : CreateFileW(m_path, GENERIC_READ | GENERIC_WRITE, Sharing, CREATE_NEW,
-                                 FILE_ATTRIBUTE_TEMPORARY | FILE_FLAG_DELETE_ON_CLOSE);
+    const HANDLE file = m_readOnly
+                            ? CreateFileW(m_path, GENERIC_READ, Sharing | FILE_SHARE_WRITE, OPEN_EXISTING)
+                            : CreateFileW(m_path, GENERIC_READ | GENERIC_WRITE, Sharing, CREATE_NEW,
+                                          FILE_ATTRIBUTE_TEMPORARY | FILE_FLAG_DELETE_ON_CLOSE);
     if (file == INVALID_HANDLE_VALUE) {
         const DWORD error = GetLastError();
-        throwManagerException(u"Exception in CompactMemoryModel. CreateFile failed to create the TMP file.", error);
+        throwManagerException(u"Exception in CompactMemoryModel. CreateFile failed to create the TMP file.",
+                              error);
     }
     try {
         m_file = makeOwner<CFile>(file);
@@ -125,11 +128,16 @@ void CompactMemoryModel::grow(UInt64 need, UINT elementSize) {
         noteFailure(ResizeFailed, error);
     }
     if (elementSize <= LargestPlausibleElement)
-        throwManagerException(formatText("Exception in guaranteeMappingSize. ElementSize is %u. NeedMappingSize is %I64d",
-                                         elementSize, need), ERROR_SUCCESS);
-    Archive::throwException(Archive::CorruptData,
-                            formatText("elementSize %u is too big. needMappingSize %I64d is too big. Treat the element as corrupt.",
-                                       elementSize, need), m_path);
+        throwManagerException(
+            formatText("Exception in guaranteeMappingSize. ElementSize is %u. NeedMappingSize is %I64d",
+                       elementSize, need),
+            ERROR_SUCCESS);
+    Archive::throwException(
+        Archive::CorruptData,
+        formatText(
+            "elementSize %u is too big. needMappingSize %I64d is too big. Treat the element as corrupt.",
+            elementSize, need),
+        m_path);
 }
 
 void CompactMemoryModel::guaranteeMappingSize(UInt64 need, UINT elementSize) {
@@ -161,7 +169,8 @@ UINT CompactMemoryModel::viewAlignment() {
         SYSTEM_INFO system{};
         GetSystemInfo(&system);
         const UINT granularity = system.dwAllocationGranularity;
-        const UINT multiple = granularity < InitialMappingSize ? std::lcm(granularity, InitialMappingSize) : granularity;
+        const UINT multiple =
+            granularity < InitialMappingSize ? std::lcm(granularity, InitialMappingSize) : granularity;
         if (!std::has_single_bit(multiple)) dbgAssertionFailed();
         return multiple;
     }();
@@ -173,14 +182,16 @@ UInt64 CompactMemoryModel::fitWindow(UInt64 offset, UInt64 windowSize) {
     const UInt64 end = roundUp(m_mappingSize, viewAlignment());
     if (windowSize > end)
         throwManagerException(formatText("Exception in reopenView. getMappingSize()(%I64d) < windowSize(%u).",
-                                         getMappingSize(), windowSize), ERROR_SUCCESS);
+                                         getMappingSize(), windowSize),
+                              ERROR_SUCCESS);
     return std::min(offset, end - windowSize);
 }
 
 BYTE* CompactMemoryModel::mapWindow(UInt64 offset, UInt64 size, BYTE* place) {
     const std::shared_lock lock(m_lock);
     return static_cast<BYTE*>(MapViewOfFileEx(m_file ? m_file->m_hFile : INVALID_HANDLE_VALUE,
-                                              m_readOnly ? FileMapAccess::Copy : FileMapAccess::Write, offset, size, place));
+                                              m_readOnly ? FileMapAccess::Copy : FileMapAccess::Write, offset,
+                                              size, place));
 }
 
 // In these three, a window that is given up is unmapped after the lock is released.
@@ -210,7 +221,8 @@ void CompactMemoryModel::throwManagerException(const AString& message, DWORD las
         noteFailure(message, lastError);
         const AString folder = FileUtil::directoryFromFile(m_path);
         if (UInt64 available = 0; GetDiskFreeSpaceExW(folder, &available, nullptr, nullptr))
-            FYI::fyiComment(formatText("The available free disk space for directory %s is %I64d bytes.", folder, available));
+            FYI::fyiComment(formatText("The available free disk space for directory %s is %I64d bytes.",
+                                       folder, available));
     });
     const std::lock_guard lock(m_reserveLock);
     if (!m_reservedException) m_reservedException = makeOwner<CompactMemoryManagerException>();

@@ -19,7 +19,8 @@ class CompactMemoryModel {
 public:
     struct Statistics {
         UInt64 blocksAllocated = 0, bytesAllocated = 0;
-        UInt64 blocksFreed = 0, bytesFreed = 0; // the bytes only with the debug mode TestCompactMemoryChecksums
+        UInt64 blocksFreed = 0,
+               bytesFreed = 0; // the bytes only with the debug mode TestCompactMemoryChecksums
     };
 
     // Makes a temporary file in the configuration folder, for its owner only. It is removed by `close` and when
@@ -36,7 +37,9 @@ public:
     const AString& path() const { return m_path; }
     bool isReadOnly() const { return m_readOnly; }
     bool isClosed() const { return m_closed; }
-    Statistics statistics() const { return {m_blocksAllocated, m_bytesAllocated, m_blocksFreed, m_bytesFreed}; }
+    Statistics statistics() const {
+        return {m_blocksAllocated, m_bytesAllocated, m_blocksFreed, m_bytesFreed};
+    }
     // Changes when archives that were made for expanding this model's blocks become invalid.
     UINT epoch() const { return m_epoch; }
     void advanceEpoch() { ++m_epoch; }
@@ -106,5 +109,6 @@ private:
     std::atomic<UInt64> m_blocksAllocated = 0, m_bytesAllocated = 0, m_blocksFreed = 0, m_bytesFreed = 0;
 
     std::mutex m_reserveLock;
-    Owner<CompactMemoryManagerException> m_reservedException; // lets the first failure be thrown without memory
+    Owner<CompactMemoryManagerException>
+        m_reservedException; // lets the first failure be thrown without memory
 };

@@ -14,7 +14,8 @@ constinit std::atomic<UINT> g_nextDamagedBit = 0; // threads may use a position 
 
 ErrorCorrectionTestLogger::~ErrorCorrectionTestLogger() {
     if (m_unrepaired.empty()) return;
-    StreamFailure::ignore([] { dbgWarn("ErrorCorrectionTestLogger: not all damage was correctly repaired"); });
+    StreamFailure::ignore(
+        [] { dbgWarn("ErrorCorrectionTestLogger: not all damage was correctly repaired"); });
 }
 
 void ErrorCorrectionTestLogger::count(UINT bit, int change) {

@@ -5,7 +5,8 @@
 
 #include <algorithm>
 
-CompactMemoryLocator& CompactMemory::LocatorCache::handOut(std::shared_ptr<CompactMemoryModel> model, std::shared_ptr<CompactMemoryView> view) {
+CompactMemoryLocator& CompactMemory::LocatorCache::handOut(std::shared_ptr<CompactMemoryModel> model,
+                                                           std::shared_ptr<CompactMemoryView> view) {
     if (!model) dbgAssertionFailed();
     // If none of the others fits, the last one is taken over.
     const auto place = std::find_if(m_order.begin(), m_order.end() - 1, [&](BYTE number) {
@@ -27,7 +28,8 @@ void ManageCompactMemory::processTransition(const Tasking::Transition&, void* lo
     if (local) static_cast<CompactMemory::LocatorCache*>(local)->trim();
 }
 
-CompactMemoryLocator& ManageCompactMemory::getLocator(const CompactDataSpace& space, const CompactMemoryGenericPointer& pointer) {
+CompactMemoryLocator& ManageCompactMemory::getLocator(const CompactDataSpace& space,
+                                                      const CompactMemoryGenericPointer& pointer) {
     return getLocator(space, pointer.accumulatorIndex());
 }
 
@@ -35,6 +37,7 @@ CompactMemoryLocator& ManageCompactMemory::getLocator(const CompactDataSpace& sp
     return getLocator(space.getModelChecked(accumulatorIndex));
 }
 
-CompactMemoryLocator& ManageCompactMemory::getLocator(std::shared_ptr<CompactMemoryModel> model, std::shared_ptr<CompactMemoryView> view) {
+CompactMemoryLocator& ManageCompactMemory::getLocator(std::shared_ptr<CompactMemoryModel> model,
+                                                      std::shared_ptr<CompactMemoryView> view) {
     return local().handOut(std::move(model), std::move(view));
 }

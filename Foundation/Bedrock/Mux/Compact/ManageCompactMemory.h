@@ -16,7 +16,8 @@ namespace CompactMemory {
 
 class LocatorCache {
 public:
-    CompactMemoryLocator& handOut(std::shared_ptr<CompactMemoryModel> model, std::shared_ptr<CompactMemoryView> view);
+    CompactMemoryLocator& handOut(std::shared_ptr<CompactMemoryModel> model,
+                                  std::shared_ptr<CompactMemoryView> view);
     // Gives all windows back to their models and resets the locators.
     void trim();
 
@@ -28,17 +29,22 @@ private:
 
 } // namespace CompactMemory
 
-class ManageCompactMemory : public Published<ManageCompactMemory, MultiThreadedService<CompactMemory::LocatorCache>> {
+class ManageCompactMemory
+    : public Published<ManageCompactMemory, MultiThreadedService<CompactMemory::LocatorCache>> {
 public:
     ManageCompactMemory() { configure(Tasking::OptInEnum(1)); }
     const char* getManagerName() const override { return "ManageCompactMemory"; }
-    Owner<CompactMemory::LocatorCache> createLocal() override { return makeOwner<CompactMemory::LocatorCache>(); }
+    Owner<CompactMemory::LocatorCache> createLocal() override {
+        return makeOwner<CompactMemory::LocatorCache>();
+    }
     void processTransition(const Tasking::Transition& transition, void* local) override;
 
     // A missing model is a fatal diagnostic. With a `view`, the locator starts from that window.
-    CompactMemoryLocator& getLocator(const CompactDataSpace& space, const CompactMemoryGenericPointer& pointer);
+    CompactMemoryLocator& getLocator(const CompactDataSpace& space,
+                                     const CompactMemoryGenericPointer& pointer);
     CompactMemoryLocator& getLocator(const CompactDataSpace& space, BYTE accumulatorIndex);
-    CompactMemoryLocator& getLocator(std::shared_ptr<CompactMemoryModel> model, std::shared_ptr<CompactMemoryView> view = {});
+    CompactMemoryLocator& getLocator(std::shared_ptr<CompactMemoryModel> model,
+                                     std::shared_ptr<CompactMemoryView> view = {});
 };
 
 ManageCompactMemory& manageCompactMemory();

@@ -29,7 +29,9 @@ TEST_F(CompactDataSpaceTest, ItsEightFilesCanBeReadByPathAndVanishWithIt) {
     const CommentRecorder journal;
     space.reset(); // while a locator holds one of its models
     EXPECT_EQ(fileCount(), 0);
-    EXPECT_EQ(journal.comments, (std::vector<AString>{u"compact data space: 1 blocks, occupying total of 12 bytes", u"freed 1 blocks"}));
+    EXPECT_EQ(journal.comments,
+              (std::vector<AString>{u"compact data space: 1 blocks, occupying total of 12 bytes",
+                                    u"freed 1 blocks"}));
     EXPECT_EQ(fetch(manageCompactMemory().getLocator(reader, copy), copy), "abc");
 }
 
@@ -42,8 +44,9 @@ TEST_F(CompactDataSpaceTest, StaysUnengagedWithTheWrongNumberOfPaths) {
     EXPECT_FALSE(space.getModel(0));
     EXPECT_THROW(space.getModelChecked(0), DbgCrashException);
     space.invalidateArchive();
-    EXPECT_EQ(reports.warnings, (std::vector<AString>{u"Must contain AccumulatorCount strings or be omitted entirely.",
-                                                      u"CompactDataSpace is not engaged; cannot invalidateArchive"}));
+    EXPECT_EQ(reports.warnings,
+              (std::vector<AString>{u"Must contain AccumulatorCount strings or be omitted entirely.",
+                                    u"CompactDataSpace is not engaged; cannot invalidateArchive"}));
 }
 
 TEST_F(CompactDataSpaceTest, TheBalancerPutsTheEmptiestModelsFirst) {

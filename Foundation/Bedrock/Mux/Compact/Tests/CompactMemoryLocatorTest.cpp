@@ -35,7 +35,9 @@ TEST_F(CompactMemoryLocatorTest, WritesTheDocumentedBlocks) {
     store(locator, std::string(65520, 0) + "a");
     store(locator, "abc");
 
-    const std::string abc = "\3\0\0\0" "\x27\x01\x4D\x02" "abc\0"s;
+    const std::string abc = "\3\0\0\0"
+                            "\x27\x01\x4D\x02"
+                            "abc\0"s;
     const std::string zeros(65520, 0), checksumOfZeros = "\1\0\xF0\xFF"s;
     std::string expected = "\0\0\0\0"s + abc + "\0\0\0\0"s;
     expected += "\xF0\xFF\0\0"s + checksumOfZeros + zeros;
@@ -52,8 +54,9 @@ TEST_F(CompactMemoryLocatorTest, RepairsAnyBitOfChecksumOrPayload) {
         reports.warnings.clear();
         ASSERT_EQ(fetch(locator, pointer), payload);
         fetch(locator, pointer);
-        ASSERT_EQ(reports.warnings, std::vector<AString>{bit < 64 ? u"Checksum in the temporary file fixed itself, but not data"
-                                                                  : u"Hooray, checksums fixed the temporary file"});
+        ASSERT_EQ(reports.warnings,
+                  std::vector<AString>{bit < 64 ? u"Checksum in the temporary file fixed itself, but not data"
+                                                : u"Hooray, checksums fixed the temporary file"});
     }
 }
 
@@ -96,7 +99,8 @@ TEST_F(CompactMemoryLocatorTest, RefusesWhatItCannotStoreWhole) {
         EXPECT_EQ(thrownCause<Archive::Exception>([&] { locator.storeFile(file); }), Archive::CorruptData);
     }
     locator.reserveBlock(20 * MiB);
-    EXPECT_EQ(reports.warnings, std::vector<AString>{u"Unparsed element size 20972808 is bigger than the soft limit 20971520"});
+    EXPECT_EQ(reports.warnings,
+              std::vector<AString>{u"Unparsed element size 20972808 is bigger than the soft limit 20971520"});
 }
 
 TEST_F(CompactMemoryLocatorTest, ABlockKeepsItsWindowWhileTheLocatorMovesOn) {

@@ -23,7 +23,8 @@ TEST_F(CompactMemoryModelTest, GrowsByDoublingOrByAsLittleAsTheDiskAllows) {
     EXPECT_EQ(model.getMappingSize(), 18 * MiB);
     model.resizeMapping(2 * MiB);
     EXPECT_EQ(model.getMappingSize(), 18 * MiB);
-    EXPECT_EQ(thrownCause<Archive::Exception>([&] { model.reserveFileSpace(257 * MiB); }), Archive::CorruptData);
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] { model.reserveFileSpace(257 * MiB); }),
+              Archive::CorruptData);
 }
 
 TEST_F(CompactMemoryModelTest, AFullDiskLeavesTheStoreUsable) {
@@ -33,7 +34,8 @@ TEST_F(CompactMemoryModelTest, AFullDiskLeavesTheStoreUsable) {
     const std::string payload = randomBytes(3 * MiB);
     const CompactMemoryGenericPointer pointer = store(locator, payload);
     const FullDisk disk(5 * MiB);
-    for (int attempt = 0; attempt < 2; ++attempt) EXPECT_EQ(pathOfFailure([&] { store(locator, payload); }), model->path());
+    for (int attempt = 0; attempt < 2; ++attempt)
+        EXPECT_EQ(pathOfFailure([&] { store(locator, payload); }), model->path());
     locator.dropView();
     EXPECT_TRUE(fetch(locator, pointer) == payload);
     EXPECT_EQ(fetch(locator, store(locator, "small")), "small");

@@ -35,7 +35,9 @@ TEST_F(ManageCompactMemoryTest, ATaskGivesTheWindowsBackAndTheEndOfAThreadItsMod
     { const ThreadTaskScope task(costAccumulator<"fTest">()); }
     EXPECT_EQ(model.use_count(), 1);
 
-    std::thread([&] { EXPECT_EQ(manageCompactMemory().getLocator(model).getBlock(pointer).view(), window); }).join();
+    std::thread([&] {
+        EXPECT_EQ(manageCompactMemory().getLocator(model).getBlock(pointer).view(), window);
+    }).join();
     EXPECT_EQ(model.use_count(), 1);
 }
 
@@ -44,7 +46,9 @@ TEST_F(ManageCompactMemoryTest, EightThreadsStoreAndReadInMixedOrderWhileTheFile
     const ReportRecorder reports;
     CompactDataSpace space;
     space.engageCaching();
-    const auto element = [](UINT number) { return std::to_string(number) + std::string(number * 7919 % 20000, char(number)); };
+    const auto element = [](UINT number) {
+        return std::to_string(number) + std::string(number * 7919 % 20000, char(number));
+    };
     std::vector<CompactMemoryGenericPointer> pointers(Threads * ElementsEach);
     const auto inParallel = [&](auto work) {
         std::vector<std::jthread> threads;
@@ -56,10 +60,13 @@ TEST_F(ManageCompactMemoryTest, EightThreadsStoreAndReadInMixedOrderWhileTheFile
                 }
             });
     };
-    inParallel([&](UINT number) { pointers[number] = store(manageCompactMemory().getLocator(space, number % 3), element(number)); });
+    inParallel([&](UINT number) {
+        pointers[number] = store(manageCompactMemory().getLocator(space, number % 3), element(number));
+    });
     inParallel([&](UINT turn) {
         const UINT number = turn * 1237 % pointers.size();
-        EXPECT_TRUE(fetch(manageCompactMemory().getLocator(space, pointers[number]), pointers[number]) == element(number));
+        EXPECT_TRUE(fetch(manageCompactMemory().getLocator(space, pointers[number]), pointers[number]) ==
+                    element(number));
         store(manageCompactMemory().getLocator(space, turn % 2), element(turn));
     });
     EXPECT_TRUE(reports.warnings.empty());
