@@ -153,13 +153,17 @@ public:
     const T& last() const { return data()[size() - 1]; }
 
     void appendOne(const T& value) {
-        if (mayBeFull()) [[unlikely]]
+        if constexpr (std::is_array_v<T>)
+            append(&value, 1);
+        else if (mayBeFull()) [[unlikely]]
             growAndAppend(T(value));
         else
             constructLast(value);
     }
     void appendOne(T&& value) {
-        if (mayBeFull()) [[unlikely]]
+        if constexpr (std::is_array_v<T>)
+            append(&value, 1);
+        else if (mayBeFull()) [[unlikely]]
             growAndAppend(T(std::move(value)));
         else
             constructLast(std::move(value));
@@ -175,7 +179,7 @@ public:
     }
 
     T* insert(int position, const T* source, int n) {
-        static_assert(std::is_copy_constructible_v<T>, "the elements of this Arr cannot be copied");
+        static_assert(isCopyable(), "the elements of this Arr cannot be copied");
         return static_cast<T*>(ArrImpl::insert(&m_data, elementType(), source, position, n, s_growBy));
     }
     void insertOne(int position, const T& value) { insert(position, &value, 1); }
@@ -221,6 +225,10 @@ public:
     }
 
 private:
+    // Plain arrays, such as the points of an Arr<double[3]>, are copied as bytes.
+    static constexpr bool isCopyable() {
+        return std::is_copy_constructible_v<T> || (std::is_array_v<T> && std::is_trivially_copyable_v<T>);
+    }
     static void constructElements(void* first, int n) {
         if constexpr (std::is_default_constructible_v<T>)
             build(first, n, [](void* slot, int) { new (slot) T(); });
@@ -230,7 +238,8 @@ private:
             build(destination, n, [&](void* slot, int i) { new (slot) T(static_cast<const T*>(source)[i]); });
     }
     static void destroyElements(int n, void* first) {
-        for (int i = 0; i < n; ++i) static_cast<T*>(first)[i].~T();
+        if constexpr (!std::is_trivially_destructible_v<T>)
+            for (int i = 0; i < n; ++i) static_cast<T*>(first)[i].~T();
     }
     template <class Make> static void build(void* first, int n, Make make) {
         int made = 0;
@@ -258,7 +267,7 @@ private:
             constructLast(std::move(value));
     }
     void copy(const Arr& other) {
-        static_assert(std::is_copy_constructible_v<T>, "the elements of this Arr cannot be copied");
+        static_assert(isCopyable(), "the elements of this Arr cannot be copied");
         ArrImpl::copy(&m_data, elementType(), other.m_data);
     }
 

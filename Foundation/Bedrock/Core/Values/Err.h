@@ -8,7 +8,11 @@ enum class Err : int {
     ZeroVector = 4,
     InvalidInput = 5,
     Degenerate = 6, // coincident points, a singular system
+    NotConformal = 7, // a transform that distorts angles
+    FillsPeriod = 7,  // intervals that leave no gap in a periodic coordinate
     NearlyPerpendicular = 8,
+    IterationLimit = 11,
+    WrongJacobianSize = 38,
     DoesNotConform = 87, // a document that its schema refuses
     Exception = 88,      // the work ended with an exception
     AlreadyRunning = 151,
