@@ -7,7 +7,7 @@ enum class Err : int {
     Failure = 1,
     ZeroVector = 4,
     InvalidInput = 5,
-    Degenerate = 6, // coincident points, a singular system
+    Degenerate = 6,   // coincident points, a singular system
     NotConformal = 7, // a transform that distorts angles
     FillsPeriod = 7,  // intervals that leave no gap in a periodic coordinate
     NearlyPerpendicular = 8,

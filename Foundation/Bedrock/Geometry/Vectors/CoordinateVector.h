@@ -2,15 +2,14 @@
 // coordinates and nothing else, so arrays of either may stand for each other.
 #pragma once
 
-#include "Bedrock/Core/Containers/Allor.h"
 #include "Bedrock/Core/Values/Err.h"
+#include "Bedrock/Geometry/Vectors/Scalars.h"
 
 #include <cmath>
 
 template <class V, int N> class CoordinateVector {
 public:
-    BEDROCK_CLASS_ALLOCATION
-
+    // The index is not checked.
     constexpr double& operator[](int i) { return m_coordinates[i]; }
     constexpr double operator[](int i) const { return m_coordinates[i]; }
     using Array = double[N];
@@ -38,17 +37,24 @@ public:
         for (double& coordinate : m_coordinates) coordinate /= divisor;
         return self();
     }
+    friend constexpr V operator+(V a, const V& b) { return a += b; }
+    friend constexpr V operator-(V a, const V& b) { return a -= b; }
+    friend constexpr V operator*(double factor, V a) { return a *= factor; }
 
-    // Gives the vector the length 1. One without a length becomes zero, and that is an error.
-    Err unit() {
-        const double square = squareOfLength();
-        if (square < 1e-18) {
-            self() = V();
-            return Err::ZeroVector;
-        }
-        if (std::fabs(square - 1) > 1e-9) *this /= std::sqrt(square);
-        return Err::Success;
+    // Copies the coordinates to a plain array, unless that is null.
+    constexpr void copyTo(double* out) const {
+        for (int i = 0; out && i < N; ++i) out[i] = m_coordinates[i];
     }
+
+    bool isFinite() const {
+        for (const double coordinate : m_coordinates)
+            if (!std::isfinite(coordinate)) return false;
+        return true;
+    }
+
+    // Scales the vector to length 1; one whose squared length is within 1e-9 of 1 stays as it is. A vector
+    // shorter than 1e-9 becomes zero and yields ZeroVector. NaN or infinity yields InvalidInput.
+    Err unit() { return makeUnitAbove(Tolerance::LengthSquared); }
     Err makeUnit() { return unit(); }
 
 protected:
@@ -57,6 +63,22 @@ protected:
         double sum = 0;
         for (const double coordinate : m_coordinates) sum += coordinate * coordinate;
         return sum;
+    }
+    bool isEachBelow(double bound) const {
+        for (const double coordinate : m_coordinates)
+            if (!(std::fabs(coordinate) < bound)) return false;
+        return true;
+    }
+    Err makeUnitAbove(double zeroSquare) {
+        if (!isFinite()) return Err::InvalidInput;
+        while (!isEachBelow(0x1p500)) *this *= 0x1p-250; // exact, and keeps the square finite
+        const double square = squareOfLength();
+        if (square < zeroSquare) {
+            self() = V();
+            return Err::ZeroVector;
+        }
+        if (std::fabs(square - 1) > Tolerance::Relative) *this /= std::sqrt(square);
+        return Err::Success;
     }
 
 private:
