@@ -81,8 +81,8 @@ protected:
         return Err::Success;
     }
 
+    double m_coordinates[N] = {};
+
 private:
     constexpr V& self() { return static_cast<V&>(*this); }
-
-    double m_coordinates[N] = {};
 };

@@ -1,12 +1,12 @@
 // A point or vector in a plane, or the parameters of a point on a surface.
 #pragma once
 
-#include "Bedrock/Core/Containers/Allor.h"
+#include "Bedrock/Core/Classes/Persistent.h"
 #include "Bedrock/Geometry/Vectors/CoordinateVector.h"
 
 class UV : public CoordinateVector<UV, 2> {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(UV)
 
     constexpr UV() = default;
     constexpr UV(double u, double v) {

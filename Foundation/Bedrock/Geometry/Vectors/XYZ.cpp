@@ -1,6 +1,9 @@
 #include "Bedrock/Geometry/Vectors/XYZ.h"
 
+#include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 #include "Bedrock/Geometry/Vectors/VecUtil.h"
+
+BEDROCK_DEFINE_PERSISTENT(XYZ) { DD_ENTRY_AS(m_coordinates, "m_xyz"); }
 
 bool almostEqual(const XYZ& a, const XYZ& b) { return vecAlmostEqual(a, b); }
 

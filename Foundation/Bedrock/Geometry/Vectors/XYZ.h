@@ -1,12 +1,12 @@
 // A point or vector in space. It converts to double[3], so the functions of VecUtil.h take it directly.
 #pragma once
 
-#include "Bedrock/Core/Containers/Allor.h"
+#include "Bedrock/Core/Classes/Persistent.h"
 #include "Bedrock/Geometry/Vectors/CoordinateVector.h"
 
 class XYZ : public CoordinateVector<XYZ, 3> {
 public:
-    BEDROCK_CLASS_ALLOCATION
+    BEDROCK_PERSISTENT_VALUE(XYZ)
 
     constexpr XYZ() = default;
     constexpr XYZ(double x, double y, double z) {
