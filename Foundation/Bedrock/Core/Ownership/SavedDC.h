@@ -2,7 +2,7 @@
 // the same state as that one.
 #pragma once
 
-#include "Platform/System/DeviceContext.h"
+#include "Platform/Graphics/DeviceContext.h"
 
 class SavedDC {
 public:
