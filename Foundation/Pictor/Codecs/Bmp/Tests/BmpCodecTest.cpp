@@ -8,15 +8,17 @@
 namespace Pictor {
 namespace {
 
+using enum Bmp::Compression;
+
 // A file put together field by field. Headers of 12 bytes take no compression.
 struct BmpFile {
     int headerBytes = 40;
     std::int32_t width = 0;
     std::int32_t height = 0;
     int bitCount = 0;
-    std::uint32_t compression = 0;
-    Bytes afterHeader; // palette, and masks, which longer headers count as their own
-    Bytes data;
+    Bmp::Compression compression = None;
+    Bytes afterHeader = {}; // palette, and masks, which longer headers count as their own
+    Bytes data = {};
 
     operator Bytes() const {
         Bytes file;
@@ -26,7 +28,7 @@ struct BmpFile {
         const int sideBytes = headerBytes == 12 ? 2 : 4;
         put(2, 0x4D42), put(8, 0), put(4, 0);
         put(4, headerBytes), put(sideBytes, width), put(sideBytes, height), put(2, 1), put(2, bitCount);
-        if (headerBytes > 12) put(4, compression), put(4, 0), put(4, 2835), put(4, 2835), put(8, 0);
+        if (headerBytes > 12) put(4, int(compression)), put(4, 0), put(4, 2835), put(4, 2835), put(8, 0);
         file.insert(file.end(), afterHeader.begin(), afterHeader.end());
         file.resize(std::max(file.size(), 14 + std::size_t(headerBytes)));
         file[10] = std::uint8_t(file.size());
@@ -85,22 +87,53 @@ TEST_F(BmpCodec, ReadsEveryPixelFormat) {
         Rows rows;
         Orientation orientation = Orientation::TopLeft;
     } cases[] = {
-        {"24 bits", {40, 2, 2, 24, 0, {}, bgr}, {twoTimesTwo[0], twoTimesTwo[1]}},
-        {"top-down", {40, 2, -2, 24, 0, {}, bgr}, {twoTimesTwo[0], twoTimesTwo[1]}, Orientation::BottomLeft},
-        {"core header", {12, 2, 2, 24, 0, {}, bgr}, {twoTimesTwo[0], twoTimesTwo[1]}},
-        {"32 bits", {40, 1, 1, 32, 0, {}, word}, {{0x56, 0x34, 0x12, 255}}},
+        {"24 bits", {.width = 2, .height = 2, .bitCount = 24, .data = bgr}, {twoTimesTwo[0], twoTimesTwo[1]}},
+        {"top-down",
+         {.width = 2, .height = -2, .bitCount = 24, .data = bgr},
+         {twoTimesTwo[0], twoTimesTwo[1]},
+         Orientation::BottomLeft},
+        {"core header",
+         {.headerBytes = 12, .width = 2, .height = 2, .bitCount = 24, .data = bgr},
+         {twoTimesTwo[0], twoTimesTwo[1]}},
+        {"32 bits", {.width = 1, .height = 1, .bitCount = 32, .data = word}, {{0x56, 0x34, 0x12, 255}}},
         {"masks after the header",
-         {40, 1, 1, 32, 3, masks(0xFF, 0xFF00, 0xFF0000), word},
+         {.width = 1,
+          .height = 1,
+          .bitCount = 32,
+          .compression = BitFields,
+          .afterHeader = masks(0xFF, 0xFF00, 0xFF0000),
+          .data = word},
          {{0x12, 0x34, 0x56, 255}}},
         {"masks in the header",
-         {56, 1, 1, 32, 3, masks(0xFF000000, 0xFF0000, 0x1F00), word},
+         {.headerBytes = 56,
+          .width = 1,
+          .height = 1,
+          .bitCount = 32,
+          .compression = BitFields,
+          .afterHeader = masks(0xFF000000, 0xFF0000, 0x1F00),
+          .data = word},
          {{0x78, 0x56, 165, 255}}},
-        {"5-5-5", {40, 1, 1, 16, 0, {}, {0x12, 0x34, 0, 0}}, {{0x12, 0xB4}}},
-        {"5-6-5", {40, 1, 1, 16, 3, masks(0xF800, 0x7E0, 0x1F), {0x12, 0x34, 0, 0}}, {{0x12, 0x34}}},
-        {"4 bits, odd width", {40, 3, 1, 4, 0, fourColors, {0x12, 0x3F, 0, 0}}, {{1, 2, 3}}},
-        {"8 bits", {40, 3, 1, 8, 0, Bytes(1024, 9), {5, 6, 7, 0}}, {{5, 6, 7}}},
-        {"white and black", {40, 10, 1, 1, 0, whiteAndBlack, {0xA5, 0xFF, 0, 0}}, {{0xA5, 0xC0}}},
-        {"black and white", {40, 10, 1, 1, 0, blackAndWhite, {0xA5, 0xFF, 0, 0}}, {{0x5A, 0}}},
+        {"5-5-5", {.width = 1, .height = 1, .bitCount = 16, .data = {0x12, 0x34, 0, 0}}, {{0x12, 0xB4}}},
+        {"5-6-5",
+         {.width = 1,
+          .height = 1,
+          .bitCount = 16,
+          .compression = BitFields,
+          .afterHeader = masks(0xF800, 0x7E0, 0x1F),
+          .data = {0x12, 0x34, 0, 0}},
+         {{0x12, 0x34}}},
+        {"4 bits, odd width",
+         {.width = 3, .height = 1, .bitCount = 4, .afterHeader = fourColors, .data = {0x12, 0x3F, 0, 0}},
+         {{1, 2, 3}}},
+        {"8 bits",
+         {.width = 3, .height = 1, .bitCount = 8, .afterHeader = Bytes(1024, 9), .data = {5, 6, 7, 0}},
+         {{5, 6, 7}}},
+        {"white and black",
+         {.width = 10, .height = 1, .bitCount = 1, .afterHeader = whiteAndBlack, .data = {0xA5, 0xFF, 0, 0}},
+         {{0xA5, 0xC0}}},
+        {"black and white",
+         {.width = 10, .height = 1, .bitCount = 1, .afterHeader = blackAndWhite, .data = {0xA5, 0xFF, 0, 0}},
+         {{0x5A, 0}}},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.name);
@@ -110,7 +143,10 @@ TEST_F(BmpCodec, ReadsEveryPixelFormat) {
 
 TEST_F(BmpCodec, ABitOfAnyPaletteKeepsItsColor) {
     for (const Bytes& palette : {blackAndWhite, whiteAndBlack}) {
-        const FileReadDescriptor file(fileOf("bits.bmp", BmpFile{40, 8, 1, 1, 0, palette, {0x0F, 0, 0, 0}}));
+        const FileReadDescriptor file(fileOf(
+            "bits.bmp",
+            BmpFile{
+                .width = 8, .height = 1, .bitCount = 1, .afterHeader = palette, .data = {0x0F, 0, 0, 0}}));
         const Rows rgb = rowsOf(createRgbConversion(file.createRowProvider()));
         EXPECT_EQ(rgb[0][0], palette[0]);
         EXPECT_EQ(rgb[0][4 * 7], palette[4]);
@@ -119,10 +155,20 @@ TEST_F(BmpCodec, ABitOfAnyPaletteKeepsItsColor) {
 
 TEST_F(BmpCodec, DecodesRunsByTheRulesOfTheFormat) {
     const auto rle8 = [](int width, int height, const Bytes& data) {
-        return BmpFile{40, width, height, 8, 1, Bytes(1024, 9), data};
+        return BmpFile{.width = width,
+                       .height = height,
+                       .bitCount = 8,
+                       .compression = Rle8,
+                       .afterHeader = Bytes(1024, 9),
+                       .data = data};
     };
     const auto rle4 = [](int width, int height, const Bytes& data) {
-        return BmpFile{40, width, height, 4, 2, fourColors, data};
+        return BmpFile{.width = width,
+                       .height = height,
+                       .bitCount = 4,
+                       .compression = Rle4,
+                       .afterHeader = fourColors,
+                       .data = data};
     };
     const struct {
         const char* name;
@@ -163,17 +209,34 @@ TEST_F(BmpCodec, TellsWhatItCannotRead) {
         BmpFile file;
         FileTest test;
     } cases[] = {
-        {"good", {40, 4, 4, 24, 0, {}, pixels}, FileReadable},
-        {"no width", {40, 0, 4, 24, 0, {}, pixels}, FileOfOtherFormat},
-        {"lowest height", {40, 4, INT32_MIN, 24, 0, {}, pixels}, FileOfOtherFormat},
-        {"2 bits", {40, 4, 4, 2, 0, {}, pixels}, FileEncodingUnsupported},
-        {"runs of 1 bit", {40, 4, 4, 1, 1, {}, pixels}, FileEncodingUnsupported},
-        {"another format inside", {40, 4, 4, 24, 4, {}, pixels}, FileEncodingUnsupported},
-        {"odd masks", {40, 4, 4, 16, 3, masks(0xF00, 0xF0, 0xF), pixels}, FileEncodingUnsupported},
-        {"side too long", {40, 8388481, 1, 1, 1, {}, pixels}, FileEncodingUnsupported},
-        {"cut off", {40, 4, 6, 24, 0, {}, pixels}, FileTruncated},
-        {"size that wraps", {40, 65536, 65536, 32, 0, {}, pixels}, FileTruncated},
-        {"huge and blank", {40, 8000000, 8000000, 8, 1, {}, pixels}, FileTruncated},
+        {"good", {.width = 4, .height = 4, .bitCount = 24, .data = pixels}, FileReadable},
+        {"no width", {.width = 0, .height = 4, .bitCount = 24, .data = pixels}, FileOfOtherFormat},
+        {"lowest height",
+         {.width = 4, .height = INT32_MIN, .bitCount = 24, .data = pixels},
+         FileOfOtherFormat},
+        {"2 bits", {.width = 4, .height = 4, .bitCount = 2, .data = pixels}, FileEncodingUnsupported},
+        {"runs of 1 bit",
+         {.width = 4, .height = 4, .bitCount = 1, .compression = Rle8, .data = pixels},
+         FileEncodingUnsupported},
+        {"another format inside",
+         {.width = 4, .height = 4, .bitCount = 24, .compression = Bmp::Compression(4), .data = pixels},
+         FileEncodingUnsupported},
+        {"odd masks",
+         {.width = 4,
+          .height = 4,
+          .bitCount = 16,
+          .compression = BitFields,
+          .afterHeader = masks(0xF00, 0xF0, 0xF),
+          .data = pixels},
+         FileEncodingUnsupported},
+        {"side too long",
+         {.width = 8388481, .height = 1, .bitCount = 1, .compression = Rle8, .data = pixels},
+         FileEncodingUnsupported},
+        {"cut off", {.width = 4, .height = 6, .bitCount = 24, .data = pixels}, FileTruncated},
+        {"size that wraps", {.width = 65536, .height = 65536, .bitCount = 32, .data = pixels}, FileTruncated},
+        {"huge and blank",
+         {.width = 8000000, .height = 8000000, .bitCount = 8, .compression = Rle8, .data = pixels},
+         FileTruncated},
     };
     for (const auto& test : cases) {
         const FileSpecifier file = fileOf("tested.bmp", test.file);
@@ -191,8 +254,10 @@ TEST_F(BmpCodec, ARegionHoldsItsPartOfTheRows) {
     for (const int bits : {4, 8, 24}) {
         SCOPED_TRACE(bits);
         const int width = 8 * 8 / bits;
-        const FileReadDescriptor file(
-            fileOf("region.bmp", BmpFile{40, width, 4, bits, 0, Bytes(1024, 9), data}));
+        const FileReadDescriptor file(fileOf(
+            "region.bmp",
+            BmpFile{
+                .width = width, .height = 4, .bitCount = bits, .afterHeader = Bytes(1024, 9), .data = data}));
         const Rows whole = rowsOf(file.createRowProvider());
         const Rows part = rowsOf(file.regionRowProvider({width - 1, 2}, {1, 1}));
         const std::ptrdiff_t pixelBytes = bits == 24 ? 4 : 1;
@@ -302,7 +367,12 @@ TEST_F(BmpCodec, WritesWhateverFitsInFourGigabytes) {
 TEST_F(BmpCodec, AThinImageMayNotTakeGigabytes) {
     const auto open = [](int width, int height) {
         const Bytes data = {0, 1};
-        const FileSpecifier file = fileOf("thin.bmp", BmpFile{40, width, height, 8, 1, Bytes(1024, 9), data});
+        const FileSpecifier file = fileOf("thin.bmp", BmpFile{.width = width,
+                                                              .height = height,
+                                                              .bitCount = 8,
+                                                              .compression = Rle8,
+                                                              .afterHeader = Bytes(1024, 9),
+                                                              .data = data});
         return failureThrownBy<ImageConstructionException>([&] { Image image{FileReadDescriptor(file)}; });
     };
     EXPECT_EQ(open(8388480, 2), ConstructionFailure::InvalidSize);
@@ -311,12 +381,23 @@ TEST_F(BmpCodec, AThinImageMayNotTakeGigabytes) {
 }
 
 TEST_F(BmpCodec, DamageDoesNoHarm) {
-    expectNoHarmFromDamage(BmpFile{40, 5, 6, 24, 0, {}, Bytes(6 * 16, 77)}, CodecKind::Bmp);
-    expectNoHarmFromDamage(BmpFile{56, 3, 3, 32, 3, masks(0xFF0000, 0xFF00, 0xFF), Bytes(40, 77)},
+    expectNoHarmFromDamage(BmpFile{.width = 5, .height = 6, .bitCount = 24, .data = Bytes(6 * 16, 77)},
                            CodecKind::Bmp);
-    expectNoHarmFromDamage(
-        BmpFile{40, 5, 4, 4, 2, fourColors, {5, 1, 0, 0, 0, 4, 1, 2, 0, 2, 1, 1, 4, 2, 0, 1}},
-        CodecKind::Bmp);
+    expectNoHarmFromDamage(BmpFile{.headerBytes = 56,
+                                   .width = 3,
+                                   .height = 3,
+                                   .bitCount = 32,
+                                   .compression = BitFields,
+                                   .afterHeader = masks(0xFF0000, 0xFF00, 0xFF),
+                                   .data = Bytes(40, 77)},
+                           CodecKind::Bmp);
+    expectNoHarmFromDamage(BmpFile{.width = 5,
+                                   .height = 4,
+                                   .bitCount = 4,
+                                   .compression = Rle4,
+                                   .afterHeader = fourColors,
+                                   .data = {5, 1, 0, 0, 0, 4, 1, 2, 0, 2, 1, 1, 4, 2, 0, 1}},
+                           CodecKind::Bmp);
 }
 
 } // namespace
