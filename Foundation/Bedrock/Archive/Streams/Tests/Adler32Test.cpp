@@ -23,8 +23,10 @@ TEST(Adler32, ComputesTheStandardChecksum) {
 }
 
 TEST(Adler32, RepairsEverySingleBit) {
-    // The low sum of the second block is close to the modulus, so that flips wrap it.
-    for (const std::string& original : {randomBytes(100), std::string(256, '\xFF') + "\xF0" + '\0'}) {
+    std::string nearModulus(258, '\xFF'); // so that flips wrap its low sum
+    nearModulus[256] = '\xF0';
+    nearModulus[257] = 0;
+    for (const std::string& original : {randomBytes(100), nearModulus}) {
         const UINT checksum = checksumOf(original);
         std::string data = original;
         UINT stored = checksum;
