@@ -15,6 +15,7 @@ void showPlayback(const std::filesystem::path& journal);
 void showTiming();
 void showDiagnostics();
 void showCrash();
+void showModel();
 void crash(const std::filesystem::path& folder);
 // Makes a picture when the path is empty.
 void showPictures(const std::string& path);

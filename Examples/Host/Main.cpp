@@ -29,6 +29,7 @@ constexpr Chapter chapters[] = {
     {"timing", "Timers", showTiming},
     {"diagnostics", "Warnings", showDiagnostics},
     {"crash", "A crash", showCrash},
+    {"model", "A model, saved and loaded", showModel},
     {"pictures", "Pictures", [] { showPictures(""); }},
 };
 

@@ -1,6 +1,6 @@
 // Fills the hooks through which lower rooms reach services of higher ones. Every hook between rooms is filled
 // here, before the bootstrap and all ordinary load-time objects.
-#include "Bedrock/Archive/AArchive.h"
+#include "Bedrock/Archive/Graph/AArchive.h"
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
 
 namespace {

@@ -31,3 +31,8 @@ bool Options::writeProfileInt(const TCHAR* section, const TCHAR* key, int value)
 bool Options::getLogSystemInventory() {
     return !DebugModes::DoNotLogInventory.isSet() && getProfileInt(u"System", u"LogInventory", 1) != 0;
 }
+
+bool Options::deleteCorruptedOnOpen() {
+    return getProfileInt(u"File", u"PurgeTaintedElements", 0) != 0 ||
+           DebugModes::DeleteTaintedElements.isSet();
+}

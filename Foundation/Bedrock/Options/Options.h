@@ -25,5 +25,8 @@ public:
         writeProfileInt(u"System", u"SuppressModeReport", suppress);
     }
 
+    // Whether a wrong checksum ends a load instead of only being reported.
+    static bool deleteCorruptedOnOpen();
+
     static bool getLogSystemInventory(); // also a debug mode may forbid it
 };

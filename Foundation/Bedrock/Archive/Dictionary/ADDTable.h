@@ -50,6 +50,11 @@ public:
     void setBlobbable(bool isBlobbable) const { m_isBlobbable = isBlobbable; }
     int getNumBlobs() const { return m_numBlobs; } // `s_none` until the class is analysed
     void setNumBlobs(int count) const { m_numBlobs = count; }
+    void forgetBlobs() const {
+        m_blobs.clear();
+        m_numBlobs = s_none;
+        m_isBlobbable = false;
+    }
     const NewBlob& getBlob(int index) const { return m_blobs[std::size_t(index)]; }
     // Also sets their number.
     void setBlobs(std::vector<NewBlob> blobs) const {

@@ -1,12 +1,14 @@
 #include "Bedrock/Tasks/Parallel/ExpansionController.h"
 
-#include "Bedrock/Archive/AArchive.h"
+#include "Bedrock/Archive/Graph/AArchive.h"
+#include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
+#include "Platform/Files/CMemFile.h"
 #include "Testing/PrintText.h"
 #include "Testing/PrivateSettings.h"
 
@@ -65,7 +67,10 @@ TEST_F(Pipeline, TakesOneItemAtATimeWhenNoStageIsParallel) {
 }
 
 TEST_F(Pipeline, WithAnArchiveStopsAtAFailureAndRecordsIt) {
-    AArchive archive(u"model.dat");
+    CMemFile file;
+    file.SetFilePath(u"model.dat");
+    MyArchive stream(&file, MyArchive::load);
+    AArchive archive(nullptr, &stream, nullptr);
     Controller controller(monitor, &archive);
     const std::vector<int> results = controller.run(100, SerialInOrder, [](int& number) {
         if (number % 10 == 0) throw new CFileException(CFileException::diskFull);

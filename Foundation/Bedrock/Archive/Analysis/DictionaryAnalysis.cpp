@@ -1,0 +1,280 @@
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
+
+#include "Bedrock/Archive/Analysis/DD.h"
+#include "Bedrock/Archive/Analysis/RegisteredClasses.h"
+#include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/Dictionary/ADDTable.h"
+#include "Bedrock/Archive/Dictionary/DictionaryState.h"
+#include "Bedrock/Archive/Dictionary/PairSerialization.h"
+#include "Bedrock/Core/Life/AObject.h"
+#include "Bedrock/Core/Text/NarrowString.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Options/SpecialFolders.h"
+#include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
+#include "Bedrock/Tasks/Timing/BlockTimerToXml.h"
+#include "Bedrock/Tasks/Timing/ModelIOTimer.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+
+namespace {
+
+constexpr std::size_t maxVersionBasedUpgrades = 850;
+
+constexpr DictionaryState::Analysis hooks = {
+    .isInitialized =
+        [] {
+            const DictionaryAnalysis* const analysis = DictionaryAnalysis::singletonIfExists();
+            return analysis && analysis->isInitialized();
+        },
+    .invalidate = DictionaryAnalysis::invalidate,
+};
+
+std::string_view persistentNameOf(const ARuntimeClass* cls) {
+    const char* const name = cls->getClassPersistentName();
+    return name ? name : "";
+}
+
+void checkNames(const ARuntimeClass& cls, std::set<AString>& runtimeNames) {
+    if (!cls.getClassRuntimeName()) dbgWarn("Class does not have a runtime name?!!", DbgWarnSeverity::Error);
+    if (!cls.getClassPersistentName())
+        dbgWarn("Class does not have a persistent name?!!", DbgWarnSeverity::Error);
+    if (!runtimeNames.insert(cls.getName()).second)
+        dbgWarn(AString().format("Duplicate serialized class name: %s", cls.getName()));
+
+    const std::string_view name = persistentNameOf(&cls);
+    if (cls.getDDTable() && name.find(' ') != name.npos && !name.starts_with("std::pair<")) {
+        dbgWarn(AString().format(
+            "The class '%s' has a persistent name '%s' containing a space. This is not allowed.",
+            cls.getName(), cls.getPersistentName()));
+    }
+}
+
+} // namespace
+
+DictionaryAnalysis::DictionaryAnalysis() { DictionaryState::setAnalysis(&hooks); }
+
+DictionaryAnalysis::~DictionaryAnalysis() { DictionaryState::setAnalysis(nullptr); }
+
+void DictionaryAnalysis::establishPrecursors() { SpecialFolders::singleton(); }
+
+bool DictionaryAnalysis::isInitialized() const {
+    const Lock lock(m_mutex);
+    return initialized();
+}
+
+void DictionaryAnalysis::analyseUnlessInitialized() {
+    const Lock lock(m_mutex);
+    if (initialized()) return;
+
+    const char* const name = "DictionaryAnalysis::initialize";
+    const ModelIOTimer ioTimer(ModelIOTimer::Unspecified);
+    const BlockTimerToJournal journalTimer(name, {.threshold = 0.1});
+    std::optional<BlockTimerToXml> xmlTimer;
+    if (DebugModes::BlockTimer_ForceXML.isSet()) xmlTimer.emplace(name, BlockTimerOptions{.threshold = 0.1});
+
+    forgetResults();
+    m_initializedForPreview = true;
+    m_initialized = !isInPreviewMode();
+    try {
+        analyse();
+    } catch (...) {
+        forgetResults();
+        throw;
+    }
+    m_isComplete.store(m_initialized, std::memory_order_release);
+}
+
+void DictionaryAnalysis::analyse() {
+    DD upgrades;
+    upgrades.runInitCallbacks();
+    upgrades.applyClassUpgrades(m_obsoleteUpgrades);
+
+    buildClassPersistentNameMap();
+    inspectClasses();
+    findByteCountedClasses();
+    findReferenceableClasses();
+    findA3PartyObjectDerivedClasses();
+    if (!isInPreviewMode()) {
+        findForgettableClasses();
+        findPointerContainingClasses();
+        for (const ARuntimeClass* cls : registeredClasses())
+            if (const ADDTable* const table = cls->getDDTable())
+                m_maxAccessibleDepth = std::max(m_maxAccessibleDepth, findAccessibleDepth(table));
+    }
+    m_referenceableClasses.clear();
+    m_embeddingDepth.clear();
+    m_accessibleDepth.clear();
+}
+
+void DictionaryAnalysis::inspectClasses() {
+    std::set<AString> runtimeNames;
+    std::size_t versionBasedUpgrades = 0;
+    for (const ARuntimeClass* cls : registeredClasses()) {
+        checkNames(*cls, runtimeNames);
+        const ADDTable* const table = cls->getDDTable();
+        if (!table) continue;
+        ++m_nClassesWithDictionaries;
+        versionBasedUpgrades +=
+            table->getUpgraders().upgraders.size() + (table->getUpgraders().wholeClass ? 1 : 0);
+        initOneClass(cls, /*hasBase=*/cls->getBaseClass() != nullptr);
+        markReferenceableClasses(table);
+    }
+    if (!isInPreviewMode() && versionBasedUpgrades > maxVersionBasedUpgrades) {
+        dbgWarn(
+            "Detected an increase in the number of class upgrades based on version numbers. This style is "
+            "deprecated; please use a GUID-based upgrade: Bedrock/Archive/Analysis/DD.h");
+    }
+}
+
+unsigned DictionaryAnalysis::findAccessibleDepth(const ADDTable* table) {
+    const auto [known, isNew] = m_accessibleDepth.emplace(table, 0);
+    if (!isNew) return known->second;
+    unsigned ownedDepth = 0;
+    for (const ADDEntry& field : table->fields()) {
+        const ADDEntry& entry = field.innermostEntry();
+        const ADDTable* const owned =
+            entry.IsPtrType() && entry.isDepthFirst() ? entry.GetRefClass()->getDDTable() : nullptr;
+        if (owned) ownedDepth = std::max(ownedDepth, findAccessibleDepth(owned) + 1);
+    }
+    known->second = m_embeddingDepth[table] + ownedDepth;
+    return known->second;
+}
+
+void DictionaryAnalysis::invalidate(bool mustNotBeInitialized) {
+    DictionaryAnalysis* const analysis = singletonIfExists();
+    if (!analysis) return;
+    const Lock lock(analysis->m_mutex);
+    if (!analysis->m_initializedForPreview) return;
+    if (mustNotBeInitialized && analysis->initialized()) dbgAssertionFailed();
+    analysis->forgetResults();
+}
+
+void DictionaryAnalysis::forgetResults() {
+    m_isComplete = false;
+    m_initialized = false;
+    m_initializedForPreview = false;
+    for (const ARuntimeClass* cls : registeredClasses()) {
+        if (const ADDTable* const table = cls->getDDTable()) {
+            table->forgetBlobs();
+            table->setClassUpgrades({}); // their code may be about to be unloaded
+        }
+        for (const ClassFlag flag :
+             {ClassFlag::Referenceable, ClassFlag::KindOfAObject, ClassFlag::KindOfA3PartyObject})
+            cls->setFlag(flag, /*isSet=*/false);
+        cls->setFlag(ClassFlag::Forgettable);
+        cls->setFlag(ClassFlag::PointerFree);
+    }
+    m_nClassesWithDictionaries = 0;
+    m_maxAccessibleDepth = 0;
+    m_persistentNameMap.clear();
+    m_serializableClasses.clear();
+    m_systemClassMaps.reset();
+    m_referenceableClasses.clear();
+    m_embeddingDepth.clear();
+    m_accessibleDepth.clear();
+}
+
+bool DictionaryAnalysis::isSerializable(const ARuntimeClass* cls) {
+    return cls->getDDTable() || cls == AObject::s_GetARunTimeClass();
+}
+
+void DictionaryAnalysis::buildClassPersistentNameMap() {
+    m_persistentNameMap.clear();
+    m_serializableClasses.clear();
+    for (const ARuntimeClass* cls : registeredClasses()) {
+        if (m_persistentNameMap.emplace(cls->getPersistentName(), cls).second) {
+            if (isSerializable(cls)) m_serializableClasses.appendOne(cls);
+        } else if (!persistentNameOf(cls).starts_with("std::pair")) {
+            dbgWarn(
+                AString().format("Multiple classes with persistent name \"%s\"!", cls->getPersistentName()));
+        }
+    }
+    std::ranges::sort(m_serializableClasses, {}, persistentNameOf);
+}
+
+const ARuntimeClass* DictionaryAnalysis::getRuntimeClassForPersistentName(const AString& name) {
+    const Lock lock(m_mutex);
+    if (!initialized()) buildClassPersistentNameMap();
+    auto found = m_persistentNameMap.find(name);
+    Arr<char> newName;
+    if (found == m_persistentNameMap.end() &&
+        hasPersistentNameBeenChanged(NarrowString(name).nstr(), &newName))
+        found = m_persistentNameMap.find(AString(newName.data()));
+    return found == m_persistentNameMap.end() ? nullptr : found->second;
+}
+
+bool DictionaryAnalysis::hasPersistentNameBeenChanged(const char* name, Arr<char>* newName) {
+    return PairSerialization::translatePersistentName(name, newName);
+}
+
+bool DictionaryAnalysis::isObsoleteUpgrade(const GUIDvalue& guid) const {
+    const Lock lock(m_mutex);
+    return m_obsoleteUpgrades.contains(guid);
+}
+
+const Arr<const ARuntimeClass*>& DictionaryAnalysis::getSerializableClasses() {
+    initialize();
+    return m_serializableClasses;
+}
+
+unsigned DictionaryAnalysis::nClassesWithDictionaries() {
+    initialize();
+    return m_nClassesWithDictionaries;
+}
+
+unsigned DictionaryAnalysis::maxNumNestedObjectLevels() {
+    initialize();
+    return m_maxAccessibleDepth + 1;
+}
+
+std::shared_ptr<ArchiveClassMaps> DictionaryAnalysis::systemClassMaps() {
+    const Lock lock(m_mutex);
+    initialize();
+    if (!m_systemClassMaps) {
+        const auto classMaps = std::make_shared<ArchiveClassMaps>();
+        classMaps->generateAllClasses();
+        m_systemClassMaps = classMaps;
+    }
+    return m_systemClassMaps;
+}
+
+bool DictionaryAnalysis::enterPreviewMode() {
+    const Lock lock(m_mutex);
+    if (!m_initialized) ++m_previewModeCount;
+    return !m_initialized;
+}
+
+void DictionaryAnalysis::exitPreviewMode() {
+    const Lock lock(m_mutex);
+    --m_previewModeCount;
+}
+
+namespace DictionaryAnalysisDefs {
+
+PreviewModeSetter::PreviewModeSetter() : m_hasEntered(dictionaryAnalysis().enterPreviewMode()) {}
+
+void PreviewModeSetter::exit() {
+    if (std::exchange(m_hasEntered, false)) dictionaryAnalysis().exitPreviewMode();
+}
+
+unsigned maxNumNestedObjectLevels() { return dictionaryAnalysis().maxNumNestedObjectLevels(); }
+
+} // namespace DictionaryAnalysisDefs
+
+DeclareByteCountedClass::DeclareByteCountedClass(const ARuntimeClass* cls) : m_class(cls) {
+    DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/true);
+    DictionaryAnalysis& analysis = dictionaryAnalysis();
+    const DictionaryAnalysis::Lock lock(analysis.m_mutex);
+    analysis.m_byteCountedClasses.insert(cls);
+}
+
+DeclareByteCountedClass::~DeclareByteCountedClass() {
+    DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/false);
+    if (DictionaryAnalysis* const analysis = DictionaryAnalysis::singletonIfExists()) {
+        const DictionaryAnalysis::Lock lock(analysis->m_mutex);
+        analysis->m_byteCountedClasses.extract(m_class);
+    }
+}

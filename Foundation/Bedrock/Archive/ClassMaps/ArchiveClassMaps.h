@@ -1,0 +1,126 @@
+// The classes that one file describes. Storing gives each class a tag and writes its definition the first time it
+// is used; loading reads the definitions and matches them against the running dictionary.
+//
+// The maps remember what has been written, so every file needs maps of its own, and its sections are loaded in
+// the order in which they were stored. Maps that hold all their classes (after loadAllClasses or
+// generateAllClasses) no longer change, and may serve several archives and threads at once.
+#pragma once
+
+#include "Bedrock/Archive/Fields/FieldSerializer.h"
+#include "Bedrock/Core/Ownership/Latch.h"
+#include "Bedrock/Core/Ownership/RefPtr.h"
+
+#include <mutex>
+#include <unordered_map>
+#include <vector>
+
+class AArchive;
+class AArchiveImpl;
+class ADDEntry;
+class ADDTable;
+class LoadedClass;
+class PersistentClass;
+struct StoredField;
+enum class ArchiveStream;
+
+class ArchiveClassMaps : public ClassTagMap, public std::enable_shared_from_this<ArchiveClassMaps> {
+public:
+    using ClassMap = std::unordered_map<const ARuntimeClass*, const PersistentClass*>;
+    using ClassLoadArray = std::vector<const PersistentClass*>; // by tag; null at 0 and 11
+
+    ArchiveClassMaps();
+    ArchiveClassMaps(const ArchiveClassMaps&) = delete;
+    ArchiveClassMaps& operator=(const ArchiveClassMaps&) = delete;
+    ~ArchiveClassMaps() override;
+
+    // Writes the definition of every class that is not stored yet to the format stream, then an end mark.
+    void storeAllClasses(AArchive& archive);
+    // Reads definitions from the format stream up to the end mark. With `reportAdded`, running classes that the
+    // stream lacks count as a change of format.
+    void loadAllClasses(AArchive& archive, bool reportAdded);
+    // Starts afresh with every running class both stored and loaded, so that objects can pass through memory
+    // without definitions. The maps must be held by a shared pointer.
+    void generateAllClasses();
+
+    // The lookups return null if there is no record.
+    const PersistentClass* lookupClass(const ARuntimeClass* cls) const; // among the stored classes
+    const PersistentClass* lookupTag(std::uint16_t tag) const;          // among the loaded ones
+    const PersistentClass* lookupLoadedClass(const ARuntimeClass* cls) const;
+    const PersistentClass* lookupLoadedClass(const char* runtimeName) const;
+    // The stored class of the objects that a field embeds. Both are thread-safe; the first record stays.
+    const PersistentClass* findEmbeddedClass(const ADDEntry* entry) const;
+    void recordEmbeddedClassUse(const ADDEntry* entry, const PersistentClass* record);
+    std::uint16_t tagOfClass(const ARuntimeClass* cls) const override;
+    const ARuntimeClass* classOfTag(std::uint16_t tag) const override;
+    // Whether every tag means the same running class in both.
+    bool sameLoadMapPermutationAs(const ArchiveClassMaps& other) const;
+
+    // Whether a loaded definition differs from the running dictionary in any way.
+    bool oldLoadFormat() const { return m_oldLoadFormat; }
+    // Whether a loaded class has more fields than the running one.
+    bool discardedFields() const { return m_discardedFields; }
+    bool isLoaded() const { return m_stableLoadMap.isLatched(); }
+    // Whether an incompatible field is explained in a warning before its exception. On by default.
+    void warnOnClassMismatch(bool warn) { m_warnOnClassMismatch = warn; }
+
+    std::uint16_t nextClassTag() const; // counts stored and loaded classes alike
+    const ClassMap& classStoreMap() const { return m_classStoreMap; }
+    const ClassLoadArray& classLoadArray() const { return m_classLoadArray; }
+    const Latch<ClassMap>& stableLoadMap() const { return m_stableLoadMap; }
+    ThreadSafeReferenceCount& getRefCt() const { return m_refCt; }
+
+    // The rest is for the archive itself.
+
+    // Writes a reference to the class into `stream` and, on first use, its definition into the format stream.
+    const PersistentClass& storeClass(const ARuntimeClass* cls, ArchiveStream stream, AArchiveImpl& archive);
+    int storedClassCount() const { return int(m_storedClasses.size()); }
+    void forgetStoredClassesFrom(int count);
+
+    // Reads a reference and any definition that it brings along. Returns null for a reference to no class; throws
+    // for one to a plain data type, of which there are no objects.
+    const LoadedClass* loadClass(ArchiveStream stream, AArchiveImpl& archive);
+    const LoadedClass* findLoadedClass(const ARuntimeClass* cls) const;
+
+private:
+    class FieldReader;
+
+    static constexpr std::uint16_t s_newClassBit = 0x8000;
+    static constexpr std::size_t s_maxClassTag = 0x7FFF;
+    static constexpr std::size_t s_maxNameLength = 63;
+
+    void reinitialize();
+
+    const PersistentClass& storeNewClass(const ARuntimeClass& cls, AArchiveImpl& archive);
+    void checkStorable(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
+    PersistentClass& newStoredClass(const ARuntimeClass& cls);
+    void writeADDTable(const ADDTable& table, AArchiveImpl& archive, PersistentClass& record);
+    void writeADDEntry(const ADDEntry& entry, AArchiveImpl& archive);
+
+    // Returns null at the end mark. If it throws, no class of the outermost definition is kept.
+    const LoadedClass* loadNewClass(AArchiveImpl& archive);
+    LoadedClass* readDefinition(AArchiveImpl& archive);
+    LoadedClass& newLoadedClass(const ARuntimeClass* cls, const char* storedName,
+                                const AArchiveImpl& archive);
+    void readBaseClass(AArchiveImpl& archive, LoadedClass& record);
+    void readADDTable(AArchiveImpl& archive, LoadedClass& record);
+    void readUpgrades(AArchiveImpl& archive, LoadedClass& record, const ADDTable* table);
+    void detectChange(const LoadedClass& record, const ADDTable& table);
+    void settleClassesFrom(std::size_t first, const AArchiveImpl& archive);
+    void reportAddedClasses();
+    void reportChangedClass(const char* name);
+    void report(const AString& change);
+
+    mutable ThreadSafeReferenceCount m_refCt;
+    std::vector<std::unique_ptr<PersistentClass>> m_storedClasses;
+    ClassMap m_classStoreMap;
+
+    std::vector<std::unique_ptr<LoadedClass>> m_loadedClasses;
+    ClassLoadArray m_classLoadArray;
+    Latch<ClassMap> m_stableLoadMap;
+    mutable std::mutex m_embeddedClassMutex;
+    std::unordered_map<const ADDEntry*, const PersistentClass*> m_embeddedClasses;
+    int m_definitionDepth = 0;
+    bool m_oldLoadFormat = false;
+    bool m_discardedFields = false;
+    bool m_warnOnClassMismatch = true;
+};

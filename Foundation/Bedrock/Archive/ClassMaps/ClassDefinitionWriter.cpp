@@ -1,0 +1,136 @@
+// The part of ArchiveClassMaps that writes class references and definitions. See "Classes" in FORMAT.md.
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
+#include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/Dictionary/ADDTable.h"
+#include "Bedrock/Archive/Dictionary/PersistentClass.h"
+#include "Bedrock/Archive/Dictionary/PseudoClasses.h"
+#include "Bedrock/Archive/Fields/ContainerManager.h"
+#include "Bedrock/Archive/Graph/A3PartyObject.h"
+#include "Bedrock/Archive/Graph/AArchiveImpl.h"
+#include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+std::string_view textOf(const char* name) { return name ? name : ""; }
+
+std::uint32_t fixedCountOf(const ADDEntry& entry) {
+    const bool isFixed = entry.getCollType() == ACollType::FixedArray;
+    return isFixed ? std::uint32_t(entry.getContainerManager()->size(nullptr)) : 0;
+}
+
+void storeClassName(const ARuntimeClass& cls, MyArchive& stream) {
+    const std::string_view name = cls.getClassPersistentName();
+    stream << cls.getMFCSchema() << std::uint16_t(name.size());
+    stream.Write(name.data(), unsigned(name.size()));
+}
+
+} // namespace
+
+const PersistentClass& ArchiveClassMaps::storeClass(const ARuntimeClass* cls, ArchiveStream stream,
+                                                    AArchiveImpl& archive) {
+    if (const PersistentClass* const known = lookupClass(cls)) {
+        archive.getStream(stream) << known->tag;
+        return *known;
+    }
+    if (!cls || !cls->getDDTable()) {
+        dbgAssertionFailed();
+        archive.fail(Archive::InvalidDD, AString().format("class %s is not persistent", cls->GetDebugName()));
+    }
+    checkStorable(*cls, archive);
+    archive.getStream(stream) << std::uint16_t((DDImpl::s_firstClassTag + m_storedClasses.size()) |
+                                               s_newClassBit);
+    return storeNewClass(*cls, archive);
+}
+
+// Refuses a definition that no reader would accept.
+void ArchiveClassMaps::checkStorable(const ARuntimeClass& cls, const AArchiveImpl& archive) const {
+    const std::size_t runtimeLength = textOf(cls.getClassRuntimeName()).size();
+    const std::size_t persistentLength = textOf(cls.getClassPersistentName()).size();
+    if (runtimeLength == 0 || runtimeLength > s_maxNameLength)
+        dbgWarn(AString().format("length of DDEntry class name is out of range 0 and %u",
+                                 unsigned(s_maxNameLength)));
+    else if (persistentLength == 0)
+        dbgWarn("Class name has 0 lenght; file will fail to load.");
+    else if (persistentLength > s_maxNameLength)
+        dbgWarn("Excessively long class name; file will fail to load.");
+    else if (DDImpl::s_firstClassTag + m_storedClasses.size() > s_maxClassTag)
+        dbgWarn("Too many classes for one archive.");
+    else
+        return;
+    archive.fail(Archive::InvalidDD);
+}
+
+const PersistentClass& ArchiveClassMaps::storeNewClass(const ARuntimeClass& cls, AArchiveImpl& archive) {
+    MyArchive& format = archive.getStream(ArchiveStream::Format);
+    PersistentClass& record = newStoredClass(cls);
+    storeClassName(cls, format);
+
+    const ARuntimeClass* const base = cls.getBaseClass();
+    if (base && base != AObject::s_GetARunTimeClass())
+        record.base = const_cast<PersistentClass*>(&storeClass(base, ArchiveStream::Format, archive));
+    else
+        format << std::uint16_t(0);
+    writeADDTable(*cls.getDDTable(), archive, record);
+    return record;
+}
+
+PersistentClass& ArchiveClassMaps::newStoredClass(const ARuntimeClass& cls) {
+    const auto tag = std::uint16_t(DDImpl::s_firstClassTag + m_storedClasses.size());
+    PersistentClass& record =
+        *m_storedClasses.emplace_back(std::make_unique<PersistentClass>(tag, isA3PartyObjectClass(&cls)));
+    record.runtimeClass = &cls;
+    m_classStoreMap[&cls] = &record;
+    return record;
+}
+
+void ArchiveClassMaps::forgetStoredClassesFrom(int count) {
+    while (storedClassCount() > count) {
+        m_classStoreMap.erase(m_storedClasses.back()->runtimeClass);
+        m_storedClasses.pop_back();
+    }
+}
+
+void ArchiveClassMaps::writeADDTable(const ADDTable& table, AArchiveImpl& archive, PersistentClass& record) {
+    record.setVersion(table.getSchemaNumber());
+    for (const ADDEntry& entry : table.fields())
+        if (entry.IsStorable()) record.addField({.entry = &entry, .fixedCount = fixedCountOf(entry)});
+
+    MyArchive& format = archive.getStream(ArchiveStream::Format);
+    format << table.getSchemaNumber() << std::uint32_t(record.getFields().size());
+    for (const PersistentClass::FieldInfo& field : record.getFields()) writeADDEntry(*field.entry, archive);
+
+    format << std::uint32_t(table.getClassUpgrades().size());
+    for (const DDImpl::ClassUpgrade& upgrade : table.getClassUpgrades())
+        format.Write(&upgrade.guid.asGUID(), sizeof(GUID));
+}
+
+void ArchiveClassMaps::writeADDEntry(const ADDEntry& entry, AArchiveImpl& archive) {
+    MyArchive& format = archive.getStream(ArchiveStream::Format);
+    archive.StoreCharString(entry.getNameStd().c_str(), ArchiveStream::Format);
+    FieldType type = entry.getFieldDetails();
+    type.setFlag(FieldFlag::DepthFirst, /*isSet=*/false);
+    format << type.word();
+    if (type.getCollType() == ACollType::FixedArray) format << fixedCountOf(entry);
+    if (entry.IsRecursive()) writeADDEntry(*entry.getSubEntry(), archive);
+    if (entry.IsEmbeddedObject()) storeClass(entry.GetRefClass(), ArchiveStream::Format, archive);
+}
+
+void ArchiveClassMaps::storeAllClasses(AArchive& archive) {
+    dictionaryAnalysis().initialize(); // gives the tables their upgrades
+    std::vector<const ARuntimeClass*> classes;
+    for (auto* cls = ARuntimeClass::getNewestARuntimeClass(); cls; cls = cls->getNextARuntimeClass())
+        if (cls->getDDTable()) classes.push_back(cls);
+    std::ranges::stable_sort(classes, {},
+                             [](const ARuntimeClass* cls) { return textOf(cls->getClassPersistentName()); });
+
+    for (const ARuntimeClass* cls : classes) {
+        if (lookupClass(cls)) continue;
+        checkStorable(*cls, *archive.m_impl);
+        storeNewClass(*cls, *archive.m_impl);
+    }
+    archive.m_impl->getStream(ArchiveStream::Format) << std::uint16_t(0) << std::uint16_t(0);
+}

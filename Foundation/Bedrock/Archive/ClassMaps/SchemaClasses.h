@@ -1,0 +1,26 @@
+// What the archive needs of extensible storage, which lies in a higher room and installs these hooks. The object
+// of a schema is held by an owner of `ESBlob`, and the schema's GUID is stored in the place of its class. Its
+// record holds the fields of the schema class's own table, which must have its blobs laid out
+// (DictionaryAnalysis::initOneClass).
+#pragma once
+
+#include "Bedrock/Core/Values/GUIDvalue.h"
+
+class ARuntimeClass;
+class DataAccessTokenBase;
+class ESSchema;
+
+namespace Archive {
+
+struct SchemaClasses {
+    const ARuntimeClass* (*blobClass)() = nullptr; // that of ESBlob
+    GUIDvalue (*guidOf)(const ESSchema& schema) = nullptr;
+    // Returns the class of the schema with this GUID, or of a conflicting one of the token's document, or null.
+    const ARuntimeClass* (*findClass)(const GUIDvalue& guid, const DataAccessTokenBase& token) = nullptr;
+
+    bool isBlobClass(const ARuntimeClass* cls) const { return blobClass && cls == blobClass(); }
+
+    static SchemaClasses s_hooks; // all three are set, or none; before any thread uses an archive
+};
+
+} // namespace Archive

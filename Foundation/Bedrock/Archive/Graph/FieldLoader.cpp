@@ -1,0 +1,252 @@
+// The part of GraphLoader that reads the fields of one object.
+#include "Bedrock/Archive/Fields/ContainerManager.h"
+#include "Bedrock/Archive/Graph/GraphLoader.h"
+#include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Core/Classes/ARuntimeClass.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+
+namespace {
+
+using Count = StoredField::Count;
+using Kind = StoredField::Kind;
+using Place = LoadedClass::Step::Place;
+namespace Version = Archive::Version;
+
+// Elements that take no bytes in the stream are not limited by its length, but by this.
+constexpr UInt64 maxEmptyElementBytes = 64 << 20;
+
+void* placeOf(const LoadedClass::Step& step, void* object, void* detachedBlock) {
+    if (step.place == Place::Nowhere) return nullptr;
+    void* const holder = step.place == Place::Object ? object : detachedBlock;
+    return holder ? static_cast<BYTE*>(holder) + step.offset : nullptr;
+}
+
+} // namespace
+
+void GraphLoader::LoadFields(void* object, const LoadedClass& cls,
+                             std::span<const UpgradableObject::DetachedBlock> blocks, const Token& token) {
+    for (std::size_t i = 0; i < cls.levels.size(); ++i) {
+        const LoadedClass::Level& level = cls.levels[i];
+        void* const holder = level.isKept ? object : nullptr;
+        void* const block = blocks.empty() ? nullptr : blocks[i].get();
+        for (const LoadedClass::Step& step : level.cls->steps) {
+            void* const address = placeOf(step, holder, block);
+            if (step.imageSize == 0) {
+                LoadField(*step.field, address, token);
+            } else if (address && m_readsImages) {
+                readImage(address, step.imageSize);
+            } else {
+                for (const StoredField& field : std::span(step.field, step.fieldCount))
+                    LoadField(field,
+                              address ? static_cast<BYTE*>(holder) + field.entry->getFieldOffset() : nullptr,
+                              token);
+            }
+        }
+    }
+}
+
+inline void GraphLoader::LoadField(const StoredField& field, void* address, const Token& token) {
+    if (field.count == Count::One)
+        loadElement(field, address, token);
+    else if (field.kind == Kind::String && address)
+        loadString(m_archive, m_stream, *static_cast<AString*>(address));
+    else
+        loadContainer(field, address, token);
+}
+
+void GraphLoader::loadString(const AArchiveImpl& archive, MyArchive& stream, AString& text) {
+    std::uint32_t length = 0;
+    stream >> length;
+    if (length == 0) {
+        text = AString();
+        return;
+    }
+    const UInt64 size = UInt64(length) * (archive.IsCharConverting() ? 1 : sizeof(TCHAR));
+    const bool isTooLong = length > AStringCollectionManager::s_maxLength;
+    const bool isRefused = isTooLong && !DebugModes::DontAbortLoadForTooManyExceptions.isSet();
+    if (!isRefused && !stream.canDeliver(size))
+        AfxThrowArchiveException(CArchiveException::endOfFile, archive.getFileName());
+    if (isTooLong) AStringCollectionManager::Instance()->clearAndResize(&text, length); // throws, or warns
+
+    TCHAR* const characters = text.getBufferSetLength(int(length));
+    if (archive.IsCharConverting()) {
+        const AArchiveOptions options = {.charConverting = true};
+        for (TCHAR& character : std::span(characters, length))
+            TCHARSerializer::Instance()->Serialize(&character, stream, options);
+    } else if (stream.Read(characters, unsigned(size)) != size) {
+        AfxThrowArchiveException(CArchiveException::endOfFile, archive.getFileName());
+    }
+}
+
+void GraphLoader::loadContainer(const StoredField& field, void* address, const Token& token) {
+    const std::uint32_t count = loadCount(field, address);
+    if (count == 0) return;
+    if (!address) {
+        if (field.minElementSize == 0 && m_version >= Version::UntaggedPlainEmbeddedObjects) return;
+        for (std::uint32_t i = 0; i < count; ++i) loadElement(field, nullptr, token);
+        return;
+    }
+
+    const ContainerManager& manager = *field.entry->getContainerManager();
+    const bool hasOrder = field.entry->getFieldDetails().getCollType() != ACollType::FixedArray;
+    if (hasOrder && field.containsPointers)
+        m_containers.push_back({field.entry, address, m_position.group, m_upgrades.size()});
+
+    const SimpleFieldLocation<sizeof(void*)> holder(address);
+    Polymorphic<FieldLocation> room;
+    FieldLocation& element = *manager.begin_(holder, 0, /*lazy=*/false, &room);
+    if (field.hasImageElements && m_readsImages && manager.contiguousStorage(address)) {
+        readImage(element.address(), count * field.minElementSize);
+    } else {
+        for (std::uint32_t i = 0; i < count; ++i) {
+            if (i > 0) ++element;
+            loadElement(field, element.address(), token);
+        }
+    }
+    if (hasOrder && !field.containsPointers &&
+        !loadFieldFixOrdering(*field.entry, address, /*containsPointers=*/false, /*mayDestroy=*/true)) {
+        m_archive.fail(Archive::CorruptData, AString().format("can't fix the ordering of container filed %s.",
+                                                              field.entry->getName()));
+    }
+}
+
+// Returns the number of elements that follow, and makes room for them.
+std::uint32_t GraphLoader::loadCount(const StoredField& field, void* address) {
+    std::uint32_t count = field.fixedCount;
+    if (field.count == Count::Stored) m_stream >> count;
+    if (!address) return count;
+
+    if (field.count == Count::Stored) {
+        // Any character may have been stored in one byte.
+        const UInt64 elementSize =
+            m_archive.IsCharConverting() ? (field.minElementSize + 1) / 2 : field.minElementSize;
+        if (!m_stream.canDeliver(count * elementSize))
+            m_archive.fail(Archive::CorruptData,
+                           AString().format("can't load a container of %u elements", count));
+        if (elementSize == 0) {
+            constexpr UInt64 nodeOverhead = 32;
+            const UInt64 size = field.element ? field.element->entry->sizeOfField()
+                                              : field.embeddedClass->runtimeClass->getSize();
+            chargeEmptyElements(count * (size + nodeOverhead));
+        }
+    }
+    const ContainerManager* const manager = field.entry->getContainerManager();
+    if (field.entry->getFieldDetails().getCollType() == ACollType::FixedArray)
+        manager->clearAndResize(address, count);
+    else
+        static_cast<const CollectionManager*>(manager)->resizeForLoad(address, count, m_stream);
+    return count;
+}
+
+void GraphLoader::loadElement(const StoredField& field, void* element, const Token& token) {
+    switch (field.kind) {
+    case Kind::Basic:
+    case Kind::String:
+        return field.entry->getFieldSerializer()->Serialize(element, m_stream, m_fieldOptions);
+    case Kind::Nested: {
+        const NestingLevel level(m_depth, m_archive);
+        if (field.minElementSize == 0 && !element && m_version < Version::UntaggedPlainEmbeddedObjects)
+            chargeEmptyElements(1);
+        return LoadField(*field.element, element, token);
+    }
+    case Kind::Embedded:
+    case Kind::EmbeddedNowOwned:
+        return loadEmbedded(field, element, token);
+    case Kind::PlainPointer:
+        return loadPlainPointer(field, static_cast<void**>(element));
+    case Kind::OwnerPointer:
+        return loadOwner(field, static_cast<void**>(element), token);
+    }
+}
+
+void GraphLoader::loadEmbedded(const StoredField& field, void* element, const Token& token) {
+    const LoadedClass& cls = *field.embeddedClass;
+    std::uint32_t tag = 0;
+    if (m_version < Version::UntaggedPlainEmbeddedObjects ||
+        (m_version < Version::UntaggedEmbeddedObjects && cls.containsPointers)) {
+        if (cls.minSize == 0 && !element) chargeEmptyElements(sizeof(LoadedObject));
+        if (cls.containsPointers && cls.requiresUpgrade()) {
+            tag = m_linker.nextTag();
+            m_linker.GetLoadedObject(tag) = {element, cls.runtimeClass, m_position.group,
+                                             LoadedObject::Role::Sole};
+        } else {
+            m_linker.SkipLoadedObjects(1);
+        }
+    } else if (cls.minSize == 0 && !element) {
+        return;
+    }
+
+    if (field.kind == Kind::EmbeddedNowOwned && element) {
+        if (cls.isOutsideKind)
+            m_archive.fail(Archive::InvalidDD, "an outside component's object was embedded");
+        return loadInPlace({static_cast<void**>(element), &field, tag}, cls, token);
+    }
+    const NestingLevel level(m_depth, m_archive);
+    LoadObject(element, cls, token);
+}
+
+void GraphLoader::loadPlainPointer(const StoredField& field, void** pointer) {
+    const ADDEntry& entry = *field.entry;
+    std::uint32_t tag = 0;
+    m_stream >> tag;
+    if (tag != Archive::Tag::Null) m_linker.GetLoadedObject(tag);
+    if (!pointer) return;
+
+    if (!entry.IsOwner()) {
+        *pointer = nullptr;
+        if (tag != Archive::Tag::Null) m_linker.addReferrer({pointer, &entry, tag, m_position.group});
+    } else if (tag != Archive::Tag::Null) {
+        m_archive.fail(Archive::InvalidDD, entry.getName() + " was no owner when it was stored");
+    } else if (entry.getPointerType() != APointerType::ConstructedOwner) {
+        releaseOwned(pointer, entry);
+    }
+}
+
+inline void GraphLoader::readImage(void* target, UInt64 size) {
+    if (size > UINT32_MAX || m_stream.Read(target, unsigned(size)) != size) [[unlikely]]
+        m_archive.fail(Archive::CorruptData,
+                       AString().format("file is too short to read blob with size=%u", unsigned(size)));
+}
+
+void GraphLoader::chargeEmptyElements(UInt64 bytes) {
+    m_emptyElementBytes += bytes;
+    if (m_emptyElementBytes > maxEmptyElementBytes)
+        m_archive.fail(Archive::CorruptData, "too many empty elements");
+}
+
+// Returns false if the container holds duplicates that stay.
+bool GraphLoader::loadFieldFixOrdering(const ADDEntry& entry, void* field, bool containsPointers,
+                                       bool mayDestroy) {
+    const ContainerManager& manager = *entry.getContainerManager();
+    if (manager.checkOrdering(field) || manager.fixOrdering(field)) return true;
+    if (!mayDestroy || !DebugModes::RepairMisorderedContainers.isSet()) return false;
+    if (containsPointers) m_cuts.clear(); // they may lie in the duplicates
+    if (!manager.fixOrderingHard(field)) return false;
+
+    if (containsPointers) {
+        dbgWarn(AString().format("Container %s was found to contain duplicate entry(ies)! Although it seems "
+                                 "the attempt to fix the problem "
+                                 "was succesfull, the fact the container was corrupted is an indicator of a "
+                                 "potentially serious bug and "
+                                 "the cause of it should be investigated. This is the procedure Dravenko "
+                                 "recommended in such situations: "
+                                 "\"This problem might happened because some array field was changed to a "
+                                 "set without DD change; or (less "
+                                 "likely) the ordering relation of a set was changed. In order to fix it, "
+                                 "you need to change the field in "
+                                 "question to an Arr, moving it to a detached class, and in the original "
+                                 "class, rename the set or map "
+                                 "field to something else. Then write a field upgrade function that copies "
+                                 "the array into the set or "
+                                 "map.\"",
+                                 entry.getName()));
+    } else {
+        dbgWarn(AString().format(
+            "Container %s was found to contain duplicate entries! Though the problem has been "
+            "fixed, the fact the container was corrupted is an indicator of potentially serious "
+            "a bug and the cause should be investigated.",
+            entry.getName()));
+    }
+    return true;
+}

@@ -1,0 +1,324 @@
+#include "Bedrock/Archive/Graph/GraphLoader.h"
+
+#include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
+#include "Bedrock/Archive/Graph/A3PartyObject.h"
+#include "Bedrock/Archive/Graph/DynamicObject.h"
+#include "Bedrock/Archive/Graph/PlainPointerSearch.h"
+#include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Storage/MemoryFiles/MemFile.h"
+
+#include <ranges>
+#include <unordered_set>
+
+namespace {
+
+using Role = LoadedObject::Role;
+namespace Version = Archive::Version;
+
+constexpr int depthBetweenCuts = 1000;
+
+bool isShared(FieldType type) { return type.getPointerType() == APointerType::RefCounted; }
+bool isShared(const ADDEntry& entry) { return isShared(entry.getFieldDetails()); }
+// The object that its constructor made is relied on to be there.
+bool isNeverNull(const ADDEntry& entry) { return entry.getPointerType() == APointerType::ConstructedOwner; }
+
+} // namespace
+
+GraphLoader::GraphLoader(AArchiveImpl& archive, const AArchive::LoadModelOptions& options)
+    : m_archive(archive), m_stream(archive.getStream(ArchiveStream::Contents)),
+      m_loadOptions(options), m_fieldOptions{archive.IsCharConverting(), archive.getClassMaps()},
+      m_version(archive.getVersion()), m_readsImages(archive.useBlobs() && !archive.IsCharConverting() &&
+                                                     m_version >= Version::UntaggedPlainEmbeddedObjects),
+      m_schemaLayouts(archive), m_linker(archive) {}
+
+GraphLoader::~GraphLoader() {
+    for (const Cut& cut : m_cuts | std::views::reverse) releaseOwned(cut.pointer, *cut.entry);
+}
+
+void GraphLoader::readGraph(const ARuntimeClass* impliedRootClass) {
+    bindExternals();
+    loadRoot(impliedRootClass);
+    std::vector<QueuedObject> generation;
+    while (!m_queue.empty()) {
+        generation.swap(m_queue);
+        m_queue.clear();
+        for (const QueuedObject& queued : generation) loadQueued(queued);
+    }
+}
+
+void GraphLoader::bindExternals() {
+    if (!m_loadOptions.m_externals) return;
+    for (const void* external : *m_loadOptions.m_externals)
+        m_linker.GetLoadedObject(m_linker.nextTag()) = {.object = const_cast<void*>(external),
+                                                        .role = Role::External};
+}
+
+void GraphLoader::loadRoot(const ARuntimeClass* impliedClass) {
+    ArchiveClassMaps& classMaps = *m_archive.getClassMaps();
+    m_rootClass = impliedClass ? classMaps.findLoadedClass(impliedClass)
+                               : classMaps.loadClass(ArchiveStream::Contents, m_archive);
+    if (!m_rootClass && impliedClass)
+        m_archive.fail(Archive::BadClass,
+                       "the file does not define the root class " + impliedClass->getName());
+    if (!m_rootClass) return;
+
+    const ARuntimeClass* const cls = m_rootClass->runtimeClass;
+    if (void* const root = allocateObject(*m_rootClass, /*isWanted=*/cls != nullptr)) {
+        m_root = GenericOwner(root, cls, m_rootClass->getVersion());
+        // Until `finish`, so that a part which lets go of the root does not destroy it.
+        if (ThreadSafeReferenceCount* const count = Archive::referenceCountOf(root, cls))
+            count->addReference();
+    }
+    m_linker.GetLoadedObject(m_linker.nextTag()) = {.object = m_root.get(), .cls = cls, .role = Role::Root};
+    chooseUpgradeKey();
+    LoadObject(m_root.get(), *m_rootClass, Token());
+}
+
+void GraphLoader::chooseUpgradeKey() {
+    const Arr<const void*>* const externals = m_loadOptions.m_externals;
+    if (m_loadOptions.m_upgradeKeyElement) {
+        m_upgradeKey = DocUpgradeKey(m_loadOptions.m_upgradeKeyElement);
+    } else if (m_loadOptions.m_rootIsUpgradeKey) {
+        m_upgradeKey = DocUpgradeKey(static_cast<Element*>(m_root.get()));
+    } else if (externals && !externals->empty()) {
+        if (externals->size() > 1) dbgWarn("More than one elems in pExternals");
+        m_upgradeKey = DocUpgradeKey(static_cast<Element*>(const_cast<void*>((*externals)[0])));
+    }
+}
+
+void GraphLoader::loadQueued(QueuedObject queued) {
+    m_position = queued.position;
+    if (!queued.cls) {
+        const auto [owning, cls] = m_lateOwners[m_nextLateOwner++];
+        queued = attachObject(owning, cls ? *cls : loadClassOf(*owning.field, queued.token), queued.token);
+        m_position = queued.position;
+    }
+    LoadObject(queued.object, *queued.cls, queued.token);
+}
+
+void GraphLoader::LoadObject(void* object, const LoadedClass& cls, const Token& ownerToken) {
+    const Token token = DataAccessTokenHelper::tradeDataAccessTokenBase(object, cls.runtimeClass, ownerToken);
+    if (!object || !cls.requiresUpgrade()) return LoadFields(object, cls, {}, token);
+
+    if (m_loadOptions.m_upgradedOut) *m_loadOptions.m_upgradedOut = true;
+    if (m_depth == 0 || cls.containsPointers) {
+        m_upgrades.push_back({UpgradableObject(object, cls), m_position.group});
+        return LoadFields(object, cls, m_upgrades.back().object.detachedBlocks(), token);
+    }
+    // An embedded value is complete at once, and may be the key by which its container is ordered next.
+    UpgradableObject upgradable(object, cls);
+    LoadFields(object, cls, upgradable.detachedBlocks(), token);
+    upgradable.upgrade(m_root.get(), m_root.getClass(), m_upgradeKey);
+}
+
+void GraphLoader::loadOwner(const StoredField& field, void** pointer, const Token& token) {
+    const ADDEntry& entry = *field.entry;
+    std::uint32_t tag = 0;
+    m_stream >> tag;
+    if (tag == Archive::Tag::Null) {
+        if (pointer && !isNeverNull(entry)) releaseOwned(pointer, entry);
+        return;
+    }
+    if (pointer && !entry.IsOwner())
+        m_archive.fail(Archive::InvalidDD, entry.getName() + " is no longer an owner");
+
+    const bool isUntagged =
+        tag == Archive::Tag::Unreferenceable && m_version >= Version::UntaggedOwnedObjects;
+    if (isShared(field.type) && !pointer && (isUntagged || field.loadsOwnedInPlace))
+        m_archive.fail(Archive::CorruptData, "corrupt pointer tag");
+    if (isUntagged) return loadOwnedObject({pointer, &field, 0}, token);
+
+    LoadedObject& record = m_linker.GetLoadedObject(tag);
+    if (record.role == Role::Unowned) {
+        record.role = isShared(pointer ? entry.getFieldDetails() : field.type) ? Role::Shared : Role::Sole;
+        return loadOwnedObject({pointer, &field, tag}, token);
+    }
+    if (!isShared(field.type) || (pointer && !isShared(entry)))
+        m_archive.fail(Archive::CorruptData, "corrupt pointer tag");
+    if (!pointer) return;
+    releaseOwned(pointer, entry);
+    m_linker.addReferrer({pointer, &entry, tag, m_position.group});
+}
+
+// Reads what follows the tag of an object that is met for the first time.
+void GraphLoader::loadOwnedObject(const Owning& owning, const Token& token) {
+    if (owning.field->loadsOwnedInPlace) return loadInPlace(owning, loadClassOf(*owning.field, token), token);
+
+    const LoadedClass* const cls =
+        m_version >= Version::ClassAtOwner ? &loadClassOf(*owning.field, token) : nullptr;
+    if (cls && (!cls->isOutsideKind || m_version >= Version::OutsideDataAtOwner)) {
+        m_queue.push_back(attachObject(owning, *cls, token));
+    } else {
+        m_lateOwners.push_back({owning, cls});
+        m_queue.push_back({nullptr, nullptr, token, {m_position.group, m_position.depth + m_depth}});
+    }
+}
+
+void GraphLoader::loadInPlace(const Owning& owning, const LoadedClass& cls, const Token& token) {
+    const NestingLevel level(m_depth, m_archive);
+    const QueuedObject attached = attachObject(owning, cls, token);
+    const Position ownerPosition = std::exchange(m_position, attached.position);
+    LoadObject(attached.object, cls, token);
+    m_position = ownerPosition;
+}
+
+const LoadedClass& GraphLoader::loadClassOf(const StoredField& field, const Token& token) {
+    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
+    // The entry of a field that is gone names no class.
+    const bool namesClass = field.entry->getRefClassRaw() || *field.entry->getRefClassName();
+    if (!namesClass || !schemas.isBlobClass(field.entry->GetRefClass())) {
+        const LoadedClass* const cls =
+            m_archive.getClassMaps()->loadClass(ArchiveStream::Contents, m_archive);
+        if (!cls) m_archive.fail(Archive::CorruptData, "an owned object has no class");
+        return *cls;
+    }
+
+    GUID guid = {};
+    SerialSimple<GUID>::Instance()->Serialize(&guid, m_stream, m_fieldOptions);
+    if (const ARuntimeClass* const cls = schemas.findClass(guid, token))
+        return m_schemaLayouts.layoutOf(*cls);
+    const AString problem = AString().format("Missing ESSchema: GUID %s", GUIDvalue(guid).asAString());
+    dbgWarn(problem);
+    m_archive.fail(Archive::CorruptData, problem);
+}
+
+// Makes the object, unless it is dropped, and hands it to its owner.
+GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const LoadedClass& stored,
+                                                    const Token& token) {
+    void** const pointer = owning.pointer;
+    const ADDEntry& entry = *owning.field->entry;
+    const ARuntimeClass* const cls = stored.runtimeClass;
+    Position position = {m_position.group, m_position.depth + m_depth + 1};
+    void* object = nullptr;
+
+    if (pointer) {
+        const ARuntimeClass* const declared = entry.GetRefClass();
+        if (cls && cls != declared && !cls->isDerivedFrom(declared)) {
+            m_archive.fail(Archive::CorruptData, AString().format("%s cannot own an object of class %s",
+                                                                  entry.getName(), cls->getName()));
+        }
+        if (isShared(entry) && !Archive::isReferenceCounted(declared))
+            m_archive.fail(Archive::InvalidDD, "class " + declared->getName() + " lists no reference count");
+
+        const bool keepsPresent = *pointer && !isShared(entry) && !stored.isOutsideKind &&
+                                  Archive::actualClassOf(*pointer, declared) == cls;
+        object = keepsPresent ? *pointer : allocateObject(stored, /*isWanted=*/cls != nullptr);
+        if (!keepsPresent && (object || !isNeverNull(entry))) {
+            releaseOwned(pointer, entry);
+            *pointer = object;
+        }
+        if (object && isShared(entry)) Archive::referenceCountOf(object, declared)->addReference();
+        if (position.depth >= depthBetweenCuts) {
+            m_cuts.push_back({pointer, &entry});
+            position.depth = 0;
+        }
+    } else {
+        object = allocateObject(stored, /*isWanted=*/isShared(owning.field->type) &&
+                                            Archive::isReferenceCounted(cls));
+        if (object) m_linker.newRefCountOrphan(object, cls);
+    }
+
+    if (owning.tag != 0) {
+        LoadedObject& record = m_linker.GetLoadedObject(owning.tag);
+        record.object = object;
+        record.cls = cls;
+        record.ownerGroup = pointer ? m_position.group : ObjectLinker::s_noGroup;
+        if (record.role == Role::Shared) position.group = owning.tag;
+    }
+    return {object, &stored, token, position};
+}
+
+// An outside component's data is read even if the object is not wanted, and may yield none.
+void* GraphLoader::allocateObject(const LoadedClass& stored, bool isWanted) {
+    const ARuntimeClass* const cls = isWanted ? stored.runtimeClass : nullptr;
+    if (cls && cls->hasFlag(ClassFlag::KindOfA3PartyObject) != stored.isOutsideKind)
+        m_archive.fail(Archive::InvalidDD, "class " + cls->getName() + " has changed its kind");
+    if (stored.isOutsideKind) return Load3PObject(cls);
+    if (!cls) return nullptr;
+    void* const object = cls->createObject();
+    if (!object) {
+        m_archive.fail(Archive::CorruptData,
+                       AString().format("AArchiveImpl::allocateObject: can't create object of class %s.",
+                                        cls->getName()));
+    }
+    return object;
+}
+
+void* GraphLoader::Load3PObject(const ARuntimeClass* cls) {
+    std::uint32_t size = 0;
+    m_stream >> size;
+    if (size == 0) return nullptr;
+    std::vector<BYTE> bytes(m_stream.canDeliver(size) ? size : 0);
+    if (bytes.empty() || m_stream.Read(bytes.data(), size) != size) {
+        m_archive.fail(
+            Archive::CorruptData,
+            AString().format("AArchiveImpl::Load3PObject: file is too short to read buffer with size=%u.",
+                             size));
+    }
+    if (!cls) return nullptr;
+    MemFile file(bytes.data(), size);
+    MyArchive data(&file, MyArchive::load);
+    return A3Party::ArchiveMgr::of(cls).loadObject(cls, data);
+}
+
+// Sets the pointer to null; of whatever kind it is today.
+void GraphLoader::releaseOwned(void** pointer, const ADDEntry& entry) {
+    void* const object = std::exchange(*pointer, nullptr);
+    if (!object || !entry.IsOwner()) return;
+    const ARuntimeClass* const declared = entry.GetRefClass();
+    if (isShared(entry)) {
+        ThreadSafeReferenceCount* const count = Archive::referenceCountOf(object, declared);
+        if (!count || !count->removeReference()) return;
+    }
+    Archive::destroyDynamicObject(object, declared);
+}
+
+GenericOwner GraphLoader::finish() {
+    if (!m_root) return {};
+    if (m_linker.hasUnresolved()) {
+        if (!DebugModes::DebugUnresolvedReferencesOnLoad.isSet()) m_archive.fail(Archive::BadLoadReference);
+        warnOfUnresolved();
+    }
+    for (const ObjectLinker::Link& link : m_linker.link()) m_cuts.push_back({link.pointer, link.entry});
+    orderContainers();
+    runUpgrades();
+
+    m_linker.releaseOrphans();
+    if (ThreadSafeReferenceCount* const count = Archive::referenceCountOf(m_root.get(), m_root.getClass()))
+        count->removeReference();
+    return std::move(m_root);
+}
+
+void GraphLoader::warnOfUnresolved() const {
+    const std::vector<void* const*> unresolved = m_linker.findUnresolved();
+    const std::unordered_set<void* const*> pointers(unresolved.begin(), unresolved.end());
+    forEachPlainPointer(m_root.get(), m_root.getClass(), m_loadOptions.m_externals,
+                        [&](void* const* pointer, const PathOfPointer& path) {
+                            if (pointers.contains(pointer))
+                                dbgWarn(AString().format("Unresolved reference at (%s)", path()));
+                        });
+}
+
+// Inner containers first, since the repair of an outer one may destroy them.
+void GraphLoader::orderContainers() {
+    for (const PendingContainer& container : m_containers | std::views::reverse) {
+        if (!m_linker.survives(container.group)) continue;
+        // A duplicate that is destroyed might still wait for its upgrade.
+        const bool mayDestroy = container.earlierUpgrades == m_upgrades.size();
+        if (!loadFieldFixOrdering(*container.entry, container.field, /*containsPointers=*/true, mayDestroy))
+            m_archive.fail(Archive::CorruptData,
+                           AString().format("can't load container field %s", container.entry->getName()));
+    }
+}
+
+void GraphLoader::runUpgrades() {
+    m_cuts.clear(); // an upgrade may move or destroy any owner
+    for (; !m_upgrades.empty(); m_upgrades.pop_back()) {
+        PendingUpgrade& pending = m_upgrades.back();
+        if (m_linker.survives(pending.group))
+            pending.object.upgrade(m_root.get(), m_root.getClass(), m_upgradeKey);
+    }
+}

@@ -1,0 +1,246 @@
+#include "Bedrock/Archive/Graph/GraphStorer.h"
+
+#include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
+#include "Bedrock/Archive/Dictionary/ADDTable.h"
+#include "Bedrock/Archive/Dictionary/PersistentClass.h"
+#include "Bedrock/Archive/Fields/ContainerManager.h"
+#include "Bedrock/Archive/Graph/A3PartyObject.h"
+#include "Bedrock/Archive/Graph/DynamicObject.h"
+#include "Bedrock/Archive/Graph/ISegmentedBlockWriter.h"
+#include "Bedrock/Archive/Graph/PlainPointerSearch.h"
+#include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Storage/MemoryFiles/MemFileHandle.h"
+#include "Bedrock/Tasks/Parallel/ThrowOnCancel.h"
+#include "Bedrock/Tasks/Timing/AProgressCtrl.h"
+
+#include <limits>
+#include <unordered_map>
+
+namespace {
+
+constexpr int progressRange = 10000;
+// The loader may have to enter objects that the store copies as one block.
+constexpr int maxStoredDepth = AArchiveImpl::s_maxDepth - 100;
+constexpr UInt64 maxSize = std::numeric_limits<std::uint32_t>::max();
+
+} // namespace
+
+GraphStorer::GraphStorer(AArchiveImpl& archive)
+    : m_archive(archive), m_stream(archive.getStream(ArchiveStream::Contents)),
+      m_classMaps(*archive.getClassMaps()), m_options{.classMaps = archive.getClassMaps()} {}
+
+bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
+                             const AArchive::StoreModelOptions& options) {
+    if (options.m_excludedObjects)
+        for (const void* object : *options.m_excludedObjects) reserveTag(object);
+    if (options.m_progress) options.m_progress->SetRange(0, progressRange);
+
+    if (!options.m_rootClassImplied) rootClass = Archive::actualClassOf(root, rootClass);
+    m_queue.push_back({root, rootClass, reserveTag(root)});
+    storeRootClass(root, rootClass, options.m_rootClassImplied);
+
+    std::vector<QueuedObject> generation;
+    while (!m_queue.empty()) {
+        generation.swap(m_queue);
+        m_queue.clear();
+        for (const QueuedObject& queued : generation) {
+            // Before the record, so that a cancelled store never leaves a whole graph in the stream.
+            if (options.m_progress) showProgress(*options.m_progress, queued.tag);
+            StoreObject(queued.object, *queued.cls);
+        }
+    }
+
+    if (!m_objects.hasUnvisited()) return true;
+    if (DebugModes::DebugUnresolvedReferencesOnSave.isSet())
+        reportUnresolved(root, rootClass, options.m_excludedObjects);
+    return false;
+}
+
+// The loader numbers the externals and the root by position, so each takes a tag, even if null or named twice.
+std::uint32_t GraphStorer::reserveTag(const void* object) {
+    const std::uint32_t tag = m_objects.nextTag();
+    if (!object || !m_objects.isFirstVisit(m_objects.GetStoredObject(object))) m_objects.SkipStoredObjects(1);
+    return tag;
+}
+
+void GraphStorer::storeRootClass(const void* root, const ARuntimeClass* cls, bool isImplied) {
+    if (!isImplied) return storeClassOf(root, *cls, nullptr);
+    if (!m_classMaps.lookupClass(cls))
+        m_archive.fail(Archive::InvalidDD, "the class maps lack the implied root class " + cls->getName());
+    if (cls->hasFlag(ClassFlag::KindOfA3PartyObject)) Store3PObject(root, *cls);
+}
+
+void GraphStorer::showProgress(AProgressCtrl& progress, std::uint32_t tag) {
+    const UInt64 position =
+        UInt64(tag) * progressRange / std::max<UInt64>(m_objects.nextTag(), progressRange);
+    m_progressPosition = std::max(m_progressPosition, int(position));
+    ThrowOnCancel cancel(nullptr);
+    progress.SetPos(m_progressPosition, cancel.userCancelledFlagPointer());
+    cancel.afterSetPos();
+}
+
+void GraphStorer::reportUnresolved(const void* root, const ARuntimeClass* cls,
+                                   const Arr<const void*>* excluded) const {
+    const std::vector<const void*> unvisited = m_objects.findUnvisited();
+    std::unordered_map<const void*, AString> paths;
+    for (const void* object : unvisited) paths[object];
+    forEachPlainPointer(root, cls, excluded, [&](void* const* pointer, const PathOfPointer& path) {
+        if (const auto found = paths.find(*pointer); found != paths.end()) found->second = path();
+    });
+    for (const void* object : unvisited)
+        FYI::fyiComment(AString().format("Unresolved reference at %s", paths[object]));
+}
+
+void GraphStorer::StoreObject(const void* object, const ARuntimeClass& cls) {
+    if (cls.hasFlag(ClassFlag::KindOfA3PartyObject) && isA3PartyObjectClass(&cls)) return;
+    const ARuntimeClass* const base = cls.getESSchema() ? nullptr : cls.getBaseClass();
+    if (base && base != AObject::s_GetARunTimeClass()) StoreObject(object, *base);
+    if (!cls.getDDTable())
+        m_archive.fail(Archive::InvalidDD, "class " + cls.getName() + " is not persistent");
+    StoreFields(static_cast<const BYTE*>(object), *cls.getDDTable());
+}
+
+void GraphStorer::StoreFields(const BYTE* object, const ADDTable& table) {
+    const std::span<const ADDEntry> entries = table.fields();
+    int nextBlob = 0;
+    for (std::size_t i = 0; i < entries.size(); ++i) {
+        const BYTE* const field = object + entries[i].getFieldOffset();
+        if (nextBlob < table.getNumBlobs() && table.getBlob(nextBlob).firstEntry == i) {
+            const ADDTable::NewBlob& blob = table.getBlob(nextBlob++);
+            m_stream.Write(field, blob.size);
+            i = blob.lastEntry;
+        } else if (entries[i].IsStorable()) {
+            StoreField(entries[i], field);
+        }
+    }
+}
+
+inline void GraphStorer::StoreField(const ADDEntry& entry, const void* field) {
+    static const ContainerManager* const stringManager = AStringCollectionManager::Instance();
+    if (!entry.IsCollType())
+        storeElement(entry, field);
+    else if (entry.getContainerManager() == stringManager)
+        storeString(*static_cast<const AString*>(field));
+    else
+        storeElements(entry, const_cast<void*>(field));
+}
+
+void GraphStorer::storeElements(const ADDEntry& entry, void* field) {
+    const ContainerManager& manager = *entry.getContainerManager();
+    const std::size_t count = manager.Serialize(field, m_stream);
+    if (count == 0) return;
+
+    const SimpleFieldLocation<sizeof(void*)> holder(field);
+    Polymorphic<FieldLocation> room;
+    FieldLocation& element = *manager.begin_(holder, 0, /*lazy=*/false, &room);
+    const ADDTable* const embedded = entry.IsEmbeddedObject() ? entry.GetRefClass()->getDDTable() : nullptr;
+    if (ADDEntry::isBlobbable(embedded && embedded->isBlobbable(), &entry, &manager, field))
+        return writeImage(element.address(), UInt64(entry.sizeOfElement()) * count);
+    for (std::size_t i = 0; i < count; ++i) {
+        if (i > 0) ++element;
+        storeElement(entry, element.address());
+    }
+}
+
+void GraphStorer::storeElement(const ADDEntry& entry, const void* element) {
+    if (entry.IsPtrType()) {
+        const void* const object = *static_cast<const void* const*>(element);
+        if (!object)
+            m_stream << Archive::Tag::Null;
+        else if (entry.IsOwner())
+            storeOwner(entry, object);
+        else
+            m_stream << m_objects.GetStoredObject(object).tag;
+    } else if (const FieldSerializer* const serializer = entry.getFieldSerializer()) {
+        serializer->Serialize(const_cast<void*>(element), m_stream, m_options);
+    } else if (entry.IsRecursive()) {
+        const NestingLevel level = nest();
+        StoreField(*entry.getSubEntry(), element);
+    } else if (entry.IsEmbeddedObject()) {
+        const NestingLevel level = nest();
+        StoreObject(element, *entry.GetRefClass());
+    } else {
+        dbgAssertionFailed();
+        m_archive.fail(Archive::InvalidDD, "field " + entry.getName() + " has no serializer");
+    }
+}
+
+void GraphStorer::storeString(const AString& text) {
+    const auto length = std::uint32_t(text.getLength());
+    if (length > AStringCollectionManager::s_maxLength &&
+        !DebugModes::DontAbortLoadForTooManyExceptions.isSet())
+        m_archive.fail(Archive::SoftwareProblem, "a string is too long to be loaded again");
+    m_stream << length;
+    if (length > 0) m_stream.Write(text.astr(), length * sizeof(TCHAR));
+}
+
+void GraphStorer::storeOwner(const ADDEntry& entry, const void* object) {
+    const ARuntimeClass* const declared = entry.GetRefClass();
+    const ARuntimeClass* const cls = Archive::actualClassOf(object, declared);
+    const bool isShared = entry.getPointerType() == APointerType::RefCounted;
+    if (isShared && !Archive::isReferenceCounted(declared))
+        m_archive.fail(Archive::InvalidDD, "class " + declared->getName() + " lists no reference count");
+
+    std::uint32_t tag = 0;
+    if (cls->hasFlag(ClassFlag::Referenceable)) {
+        MemoryObjectRecord& record = m_objects.GetStoredObject(object);
+        tag = record.tag;
+        m_stream << tag;
+        if (!m_objects.isFirstVisit(record)) {
+            if (!isShared)
+                m_archive.fail(Archive::InvalidDD, "the object in " + entry.getName() + " has two owners");
+            return;
+        }
+    } else {
+        m_stream << Archive::Tag::Unreferenceable;
+    }
+    storeClassOf(object, *cls, declared);
+    m_queue.push_back({object, cls, tag});
+}
+
+// `declared` is the class of the owner's field; the root has none.
+void GraphStorer::storeClassOf(const void* object, const ARuntimeClass& cls, const ARuntimeClass* declared) {
+    // The loader knows by the field alone whether a schema's GUID follows.
+    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
+    const ESSchema* const schema = cls.getESSchema();
+    if (schemas.isBlobClass(declared) != (schema != nullptr))
+        m_archive.fail(Archive::InvalidDD, "owners of ESBlob, and only they, hold the objects of schemas");
+
+    if (schema) {
+        const GUIDvalue guid = schemas.guidOf(*schema);
+        m_stream.Write(&guid.asGUID(), sizeof(GUID));
+    } else if (m_lastClass && m_lastClass->runtimeClass == &cls) {
+        m_stream << m_lastClass->tag;
+    } else {
+        m_lastClass = &m_classMaps.storeClass(&cls, ArchiveStream::Contents, m_archive);
+    }
+    if (cls.hasFlag(ClassFlag::KindOfA3PartyObject)) Store3PObject(object, cls);
+}
+
+void GraphStorer::Store3PObject(const void* object, const ARuntimeClass& cls) {
+    A3Party::ArchiveMgr& manager = A3Party::ArchiveMgr::of(&cls);
+    const MemFileHandle handle;
+    CFile& file = *handle.getFile();
+    MyArchive data(&file, MyArchive::bNoFlushOnDelete);
+    manager.storeObject(object, data);
+    data.Close();
+
+    if (file.GetLength() > maxSize) {
+        dbgWarn("Object size exceeds UINT_MAX");
+        m_archive.fail(Archive::SoftwareProblem);
+    }
+    file.SeekToBegin();
+    ReadFromFile<ISegmentedBlockWriter::s_chunkSize> source(file, std::uint32_t(file.GetLength()));
+    m_stream << source.size();
+    source.forEachChunk([&](const BYTE* chunk, std::uint32_t count) { m_stream.Write(chunk, count); });
+}
+
+void GraphStorer::writeImage(const void* bytes, UInt64 size) {
+    if (size > maxSize) m_archive.fail(Archive::SoftwareProblem, "a field is too large to be stored");
+    m_stream.Write(bytes, std::uint32_t(size));
+}
+
+NestingLevel GraphStorer::nest() { return {m_depth, m_archive, Archive::SoftwareProblem, maxStoredDepth}; }

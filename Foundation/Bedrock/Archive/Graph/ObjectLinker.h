@@ -1,0 +1,87 @@
+// The objects of one load by their tags, and the pointers that refer to them without owning them first: plain
+// pointers, and shared pointers to an object met before. Those are all set at once when the graph is read, so
+// that every target's class is known by then, and so that a graph that fails to load holds no cycle.
+//
+// A shared object whose first owner has been dropped is still loaded, as an orphan, since a later pointer may
+// share it. If none does, it and all that it owns die with the load, and plain pointers to them stay null. To
+// tell which, objects are grouped: the root and each shared object with what they own solely.
+#pragma once
+
+#include "Bedrock/Archive/Graph/AArchiveImpl.h"
+
+#include <vector>
+
+class ADDEntry;
+
+struct LoadedObject {
+    enum class Role : std::uint8_t {
+        Unowned,  // only plain pointers have named it so far
+        Embedded, // an old version's number for an object that nothing may point to
+        External,
+        Root,
+        Sole,
+        Shared,
+    };
+
+    void* object = nullptr;             // null if it is dropped
+    const ARuntimeClass* cls = nullptr; // null for an external
+    std::uint32_t ownerGroup = 0;
+    Role role = Role::Unowned;
+};
+
+class ObjectLinker {
+public:
+    // A group is named by the tag of its shared object, or one of these.
+    static constexpr std::uint32_t s_rootGroup = 0;
+    static constexpr std::uint32_t s_noGroup = 0xFFFFFFFF; // "owns" the orphans
+
+    struct Link {
+        void** pointer;
+        const ADDEntry* entry;
+        std::uint32_t tag;
+        std::uint32_t group; // of the object that holds the pointer
+    };
+
+    explicit ObjectLinker(const AArchiveImpl& archive) : m_archive(archive), m_objects(1) {}
+    ObjectLinker(const ObjectLinker&) = delete;
+    ~ObjectLinker() { releaseOrphans(); }
+
+    // Returns the record of a tag other than 0, valid until the next new one. Tags must appear in the order in
+    // which the store gave them out.
+    LoadedObject& GetLoadedObject(std::uint32_t tag) {
+        if (tag == m_objects.size()) return m_objects.emplace_back();
+        if (tag > m_objects.size() || m_objects[tag].role == LoadedObject::Role::Embedded) refuseTag(tag);
+        return m_objects[tag];
+    }
+    std::uint32_t nextTag() const { return std::uint32_t(m_objects.size()); }
+    void SkipLoadedObjects(std::uint32_t count);
+
+    void addReferrer(const Link& link) { m_links.push_back(link); }
+    // Holds one reference to the object until releaseOrphans.
+    void newRefCountOrphan(void* object, const ARuntimeClass* cls);
+    void releaseOrphans() noexcept;
+
+    bool hasUnresolved() const;
+    // Returns the pointers whose targets no owner has defined; `link` leaves them null.
+    std::vector<void* const*> findUnresolved() const;
+    // Sets all pointers, or throws before setting any. Returns those that took a counted reference.
+    std::vector<Link> link();
+    // After `link`: whether the group's objects outlive the load.
+    bool survives(std::uint32_t group) const { return m_survivingGroups.empty() || m_survivingGroups[group]; }
+
+private:
+    struct Orphan {
+        void* object;
+        const ARuntimeClass* cls;
+    };
+
+    [[noreturn]] void refuseTag(std::uint32_t tag) const;
+    void check(const Link& link) const;
+    void findSurvivingGroups();
+
+    const AArchiveImpl& m_archive;
+    std::vector<LoadedObject> m_objects;
+    std::vector<Link> m_links;
+    std::vector<Orphan> m_orphans;
+    std::vector<bool> m_survivingGroups; // empty without orphans
+};
