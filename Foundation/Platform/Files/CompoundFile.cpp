@@ -1,0 +1,226 @@
+#include "Platform/Files/CompoundFile.h"
+
+#include "Platform/Base/LazyLibrary.h"
+#include "Platform/Base/Utf8.h"
+#include "Platform/Files/FileReplacement.h"
+#include "Platform/Files/Files.h"
+#include "Platform/Files/Paths.h"
+
+#include <algorithm>
+#include <atomic>
+#include <fcntl.h>
+#include <gsf/gsf.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+struct Gsf : platform::LazyLibrary {
+    Gsf() : LazyLibrary("libgsf-1.so.114") {
+        if (!isLoaded()) return;
+        gsf_init();
+        // A damaged file is reported to our caller, not on the terminal.
+        const auto ignore = [](const gchar*, GLogLevelFlags, const gchar*, gpointer) {};
+        for (const char* const domain : {"libgsf", "libgsf:msole"}) g_log_set_handler(domain, G_LOG_LEVEL_MASK, ignore, nullptr);
+    }
+    LAZY_FUNCTION(g_log_set_handler);
+    LAZY_FUNCTION(g_object_unref);
+    LAZY_FUNCTION(gsf_init);
+    LAZY_FUNCTION(gsf_input_stdio_new_FILE);
+    LAZY_FUNCTION(gsf_input_size);
+    LAZY_FUNCTION(gsf_input_seek);
+    LAZY_FUNCTION(gsf_input_read);
+    LAZY_FUNCTION(gsf_infile_msole_new);
+    LAZY_FUNCTION(gsf_infile_num_children);
+    LAZY_FUNCTION(gsf_infile_name_by_index);
+    LAZY_FUNCTION(gsf_infile_child_by_index);
+    LAZY_FUNCTION(gsf_output_memory_new);
+    LAZY_FUNCTION(gsf_output_memory_get_bytes);
+    LAZY_FUNCTION(gsf_output_size);
+    LAZY_FUNCTION(gsf_output_write);
+    LAZY_FUNCTION(gsf_output_close);
+    LAZY_FUNCTION(gsf_outfile_msole_new);
+    LAZY_FUNCTION(gsf_outfile_new_child);
+};
+
+const Gsf& gsf() {
+    static const Gsf library;
+    return library;
+}
+
+struct Unreference {
+    void operator()(void* object) const { gsf().g_object_unref(object); }
+};
+template <class T> using Reference = std::unique_ptr<T, Unreference>;
+
+class StreamReader final : public CFile {
+public:
+    StreamReader(Reference<GsfInput> input, const TCHAR* name) : m_input(std::move(input)) { m_strFileName = name; }
+
+    UInt64 GetPosition() const override { return m_position; }
+    UInt64 GetLength() const override { return UInt64(gsf().gsf_input_size(m_input.get())); }
+
+    UInt64 Seek(Int64 offset, UINT from) override {
+        UInt64 origin = 0;
+        if (from == current) origin = m_position;
+        if (from == end) origin = GetLength();
+        const UInt64 target = origin + UInt64(offset);
+        if (Int64(target) < 0) AfxThrowFileException(CFileException::badSeek, -1, m_strFileName);
+        return m_position = target;
+    }
+
+    UINT Read(void* buffer, UINT count) override {
+        count = UINT(std::min<UInt64>(count, GetLength() - std::min(m_position, GetLength())));
+        if (count == 0) return 0;
+        if (gsf().gsf_input_seek(m_input.get(), gsf_off_t(m_position), G_SEEK_SET) ||
+            !gsf().gsf_input_read(m_input.get(), count, static_cast<guint8*>(buffer)))
+            AfxThrowFileException(CFileException::invalidFile, -1, m_strFileName);
+        m_position += count;
+        return count;
+    }
+
+    void Write(const void*, UINT) override {
+        AfxThrowFileException(CFileException::accessDenied, STG_E_INVALIDFUNCTION, m_strFileName);
+    }
+
+private:
+    Reference<GsfInput> m_input;
+    UInt64 m_position = 0;
+};
+
+bool writes(DWORD mode) { return mode & (STGM_WRITE | STGM_READWRITE); }
+
+class RootStorage final : public IStorage {
+public:
+    explicit RootStorage(Reference<GsfInfile> root) : m_root(std::move(root)) {}
+
+    ULONG AddRef() override { return ++m_references; }
+    ULONG Release() override {
+        const ULONG remaining = --m_references;
+        if (remaining == 0) delete this;
+        return remaining;
+    }
+
+    HRESULT OpenStream(const TCHAR* name, DWORD mode, std::unique_ptr<CFile>& stream) override {
+        if (writes(mode)) return STG_E_INVALIDFUNCTION;
+        const int count = gsf().gsf_infile_num_children(m_root.get());
+        for (int i = 0; i < count; ++i) {
+            const char* const childName = gsf().gsf_infile_name_by_index(m_root.get(), i);
+            if (!childName || CString(childName).CompareNoCase(name) != 0) continue;
+            Reference<GsfInput> child(gsf().gsf_infile_child_by_index(m_root.get(), i));
+            if (!child) return STG_E_UNKNOWN;
+            const bool isStorage = gsf().gsf_infile_num_children(reinterpret_cast<GsfInfile*>(child.get())) >= 0;
+            if (isStorage) break;
+            stream = std::make_unique<StreamReader>(std::move(child), name);
+            return S_OK;
+        }
+        return STG_E_FILENOTFOUND;
+    }
+
+private:
+    Reference<GsfInfile> m_root;
+    std::atomic<ULONG> m_references = 1;
+};
+
+// libgsf follows the entries of the directory by recursion, so a very long one would overflow the stack. This
+// measures it first, and leaves every other check to libgsf.
+//
+// Sector n lies at (n + 1) times the sector size. The allocation table gives the successor of each sector. The
+// sectors of that table are listed in the header, and beyond 109 of them in list sectors, which each end in the
+// number of the next. Numbers are little-endian, of 32 bits.
+bool hasBearableDirectory(int file) {
+    constexpr UInt64 sectorShiftField = 0x1E, directoryField = 0x30, firstListField = 0x44, tableSectorsField = 0x4C;
+    constexpr UInt64 tableSectorsInHeader = 109, entrySize = 128, mostEntries = 4096;
+    constexpr std::uint32_t none = 0xFFFFFFFF;
+    const auto numberAt = [file](UInt64 offset) {
+        std::uint32_t number = 0;
+        return pread(file, &number, sizeof number, off_t(offset)) == sizeof number ? number : none;
+    };
+    const unsigned shift = numberAt(sectorShiftField) & 0xFFFF;
+    if (shift != 9 && shift != 12) return false;
+    const UInt64 perSector = (1u << shift) / 4;
+    const auto numberIn = [&](UInt64 sector, UInt64 index) { return numberAt(((sector + 1) << shift) + 4 * index); };
+    const auto tableSector = [&](UInt64 index) {
+        if (index < tableSectorsInHeader) return numberAt(tableSectorsField + 4 * index);
+        std::uint32_t list = numberAt(firstListField);
+        for (index -= tableSectorsInHeader; index >= perSector - 1; index -= perSector - 1) list = numberIn(list, perSector - 1);
+        return numberIn(list, index);
+    };
+    struct stat status;
+    if (fstat(file, &status) != 0) return false;
+    const UInt64 sectorCount = UInt64(status.st_size) >> shift;
+    UInt64 size = 0;
+    for (UInt64 sector = numberAt(directoryField); sector < 0xFFFFFFFA; sector = numberIn(tableSector(sector / perSector), sector % perSector)) {
+        size += 1u << shift;
+        if (sector >= sectorCount || size > mostEntries * entrySize) return false;
+    }
+    return true;
+}
+
+// Opened as every other file is, so that sharing modes hold. Null, with the last error set, on failure.
+FILE* openShared(const TCHAR* path, DWORD mode) {
+    CFile file;
+    const UINT sharing = mode & STGM_PRIORITY ? CFile::shareDenyNone : CFile::shareDenyWrite;
+    if (!file.Open(path, CFile::modeRead | sharing)) return nullptr;
+    const int descriptor = fcntl(platform::descriptorOf(file.m_hFile), F_DUPFD_CLOEXEC, 0);
+    FILE* const stream = descriptor < 0 ? nullptr : fdopen(descriptor, "rb");
+    if (stream) return stream;
+    if (descriptor >= 0) close(descriptor);
+    SetLastError(ERROR_TOO_MANY_OPEN_FILES);
+    return nullptr;
+}
+
+} // namespace
+
+HRESULT StgOpenStorage(const TCHAR* path, DWORD mode, IStorage** storage) {
+    *storage = nullptr;
+    if (writes(mode)) return STG_E_INVALIDFUNCTION;
+    if (!gsf().isLoaded()) return STG_E_UNKNOWN;
+    FILE* const file = openShared(path, mode);
+    if (!file) return HRESULT(0x80030000 | GetLastError()); // the low codes of storages are those of files
+    const Reference<GsfInput> input(gsf().gsf_input_stdio_new_FILE("model", file, /*keep_open=*/false));
+    if (!input) {
+        fclose(file);
+        return STG_E_UNKNOWN;
+    }
+    if (!hasBearableDirectory(fileno(file))) return STG_E_INVALIDHEADER;
+    Reference<GsfInfile> root(gsf().gsf_infile_msole_new(input.get(), nullptr));
+    if (!root) return STG_E_INVALIDHEADER;
+    *storage = new RootStorage(std::move(root));
+    return S_OK;
+}
+
+BOOL COleStreamFile::OpenStream(IStorage* storage, const TCHAR* name, DWORD mode, CFileException* error) {
+    m_stream.reset();
+    const HRESULT result = storage ? storage->OpenStream(name, mode, m_stream) : HRESULT(E_INVALIDARG);
+    if (result == S_OK) {
+        m_strFileName = name;
+    } else if (error) {
+        error->m_cause = result == STG_E_FILENOTFOUND ? CFileException::fileNotFound : CFileException::genericException;
+        error->m_lOsError = result;
+        error->m_strFileName = name;
+    }
+    return result == S_OK;
+}
+
+CFile& COleStreamFile::stream() const {
+    if (!m_stream) AfxThrowFileException(CFileException::invalidFile, ERROR_INVALID_HANDLE, m_strFileName);
+    return *m_stream;
+}
+
+bool platform::writeCompoundFile(const TCHAR* path, std::span<const NamedStream> streams) {
+    if (!gsf().isLoaded()) return false;
+    const Reference<GsfOutput> memory(gsf().gsf_output_memory_new());
+    const Reference<GsfOutfile> root(gsf().gsf_outfile_msole_new(memory.get()));
+    bool isWritten = true;
+    for (const auto& [name, content] : streams) {
+        const Reference<GsfOutput> child(gsf().gsf_outfile_new_child(root.get(), utf8(name).c_str(), /*is_dir=*/false));
+        const auto* const bytes = reinterpret_cast<const guint8*>(content.data());
+        if (!child || !gsf().gsf_output_write(child.get(), content.size(), bytes) || !gsf().gsf_output_close(child.get()))
+            isWritten = false;
+    }
+    if (!gsf().gsf_output_close(reinterpret_cast<GsfOutput*>(root.get())) || !isWritten) return false;
+    const guint8* const bytes = gsf().gsf_output_memory_get_bytes(reinterpret_cast<GsfOutputMemory*>(memory.get()));
+    FileReplacement file(toNative(path));
+    return file.write({reinterpret_cast<const char*>(bytes), std::size_t(gsf().gsf_output_size(memory.get()))}) && file.commit();
+}

@@ -1,0 +1,46 @@
+#include "Platform/Files/CompoundFile.h"
+
+#include "Platform/Base/Format.h"
+#include "Testing/FileContent.h"
+#include "Testing/FullDisk.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// So large that the directory behind it is found through the second list of table sectors.
+TEST(CompoundFile, ALargeStreamOutlivesItsStorage) {
+    const CString path = inTestFolder(u"large");
+    const std::string content = std::string(17 << 20, 'x') + "end";
+    const platform::NamedStream streams[] = {{u"Contents", content}};
+    ASSERT_TRUE(platform::writeCompoundFile(path, streams));
+    {
+        const FullDisk disk(1000);
+        EXPECT_FALSE(platform::writeCompoundFile(path, {}));
+    }
+    IStorage* root = nullptr;
+    EXPECT_EQ(StgOpenStorage(path, STGM_READWRITE, &root), STG_E_INVALIDFUNCTION);
+    ASSERT_EQ(StgOpenStorage(path, STGM_READ, &root), S_OK);
+    COleStreamFile stream;
+    ASSERT_TRUE(stream.OpenStream(root, u"contents", STGM_READ));
+    root->Release();
+    char last[8] = "";
+    stream.Seek(-4, CFile::end);
+    EXPECT_EQ(stream.Read(last, sizeof last), 4u);
+    EXPECT_STREQ(last, "xend");
+}
+
+TEST(CompoundFile, ADirectoryThatCouldOverflowTheStackIsRefused) {
+    const CString path = inTestFolder(u"many");
+    for (const int count : {4095, 4096}) {
+        std::vector<CString> names;
+        std::vector<platform::NamedStream> streams;
+        for (int i = count; i > 0; --i) streams.push_back({names.emplace_back(formatText("%05d", i)), ""});
+        ASSERT_TRUE(platform::writeCompoundFile(path, streams));
+        IStorage* root = nullptr;
+        EXPECT_EQ(StgOpenStorage(path, STGM_READ, &root), count < 4096 ? HRESULT(S_OK) : HRESULT(STG_E_INVALIDHEADER));
+        if (root) root->Release();
+    }
+}
+
+} // namespace
