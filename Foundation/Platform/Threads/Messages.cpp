@@ -208,6 +208,11 @@ HWND platform::createWindow(WNDPROC procedure) {
     return windows().emplace_back(new WindowRecord{&queue, procedure}).get();
 }
 
+int platform::liveWindowCount() {
+    const auto lock = lockWaitables();
+    return int(windows().size());
+}
+
 BOOL platform::destroyWindow(HWND window) {
     Queue* queue;
     {

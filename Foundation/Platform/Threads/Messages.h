@@ -38,5 +38,6 @@ namespace platform {
 HWND createWindow(WNDPROC procedure);
 // Messages that still wait for the window are dropped.
 BOOL destroyWindow(HWND window);
+int liveWindowCount();
 
 } // namespace platform

@@ -5,6 +5,7 @@
 #include "Bedrock/Diagnostics/Measures/ThrashingMonitor.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Storage/System/ResourceStats.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 
 #include <algorithm>
@@ -37,6 +38,7 @@ void writeInitialLine(const MemoryFigures& now) {
                                      "RAM: Avail %I64d MB, Used %I64d MB, Peak %I64d",
                                      inMB(now.vmAvailable), inMB(now.vmUsed), inMB(now.vmPeak),
                                      inMB(now.ramAvailable), inMB(now.ramUsed), inMB(now.ramPeak)));
+    SysUtil::fyiGUIResourceStats();
 }
 
 } // namespace
@@ -64,6 +66,7 @@ void SysUtil::checkMemoryDeltas(bool force) {
                                      getUserActionCounter(), deltaText(vmAvailable),
                                      deltaText(vmUsed, vmPeak), deltaText(ramAvailable),
                                      deltaText(ramUsed, ramPeak)));
+    fyiGUIResourceStats();
 }
 
 void dumpUserActionData() { SysUtil::checkMemoryDeltas(true); }

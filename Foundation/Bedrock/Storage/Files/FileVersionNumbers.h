@@ -1,6 +1,8 @@
 // The numbers in the name of a numbered file: name.0003.ext, or name.0012.0003.ext with a first number.
 #pragma once
 
+#include <compare>
+
 struct FileVersionNumbers {
     static constexpr int None = -1;
 
@@ -8,7 +10,7 @@ struct FileVersionNumbers {
     explicit constexpr FileVersionNumbers(int number) : second(number) {}
     constexpr FileVersionNumbers(int first, int second) : first(first), second(second) {}
 
-    friend bool operator==(const FileVersionNumbers&, const FileVersionNumbers&) = default;
+    friend auto operator<=>(const FileVersionNumbers&, const FileVersionNumbers&) = default;
 
     int first = None;
     int second = None;

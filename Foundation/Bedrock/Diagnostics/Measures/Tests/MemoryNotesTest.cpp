@@ -43,21 +43,22 @@ TEST_F(MemoryNotes, ADeltaIsNotedFromTenMegabytesOn) {
     SysUtil::checkMemoryDeltas(false);
     s_process.PagefileUsage += 10 * MB - 1;
     SysUtil::checkMemoryDeltas(false);
-    EXPECT_EQ(m_notes.comments.size(), 1u);
+    EXPECT_EQ(m_notes.comments.size(), 2u);
     s_process.PagefileUsage += 1; // small changes add up
     incrementUserActionCounter();
     SysUtil::checkMemoryDeltas(false);
     s_process.PeakPagefileUsage += 30 * MB;
     s_availablePhysical -= 2 * MB;
     dumpUserActionData();
+    const AString objects = "GUI Resource Usage GDI: Avail 10000, Used 0, User: Used 0";
     EXPECT_THAT(
         m_notes.comments,
         ElementsAre(
             AString("Initial VM: Avail 80000 MB, Used 200 MB, Peak 220; RAM: Avail 4000 MB, Used 100 MB, "
-                    "Peak 120"),
-            AString("::1:: Delta VM: Avail 80000 MB, Used +10 -> 210 MB; RAM: Avail 4000 MB, Used 100 MB"),
+                    "Peak 120"), objects,
+            AString("::1:: Delta VM: Avail 80000 MB, Used +10 -> 210 MB; RAM: Avail 4000 MB, Used 100 MB"), objects,
             AString("::1:: Delta VM: Avail 80000 MB, Used 210 MB, Peak +30 -> 250 MB; "
-                    "RAM: Avail -2 -> 3998 MB, Used 100 MB")));
+                    "RAM: Avail -2 -> 3998 MB, Used 100 MB"), objects));
 }
 
 TEST_F(MemoryNotes, AScopeReportsWhatItUsed) {
