@@ -30,6 +30,7 @@ constexpr Chapter chapters[] = {
     {"diagnostics", "Warnings", showDiagnostics},
     {"crash", "A crash", showCrash},
     {"model", "A model, saved and loaded", showModel},
+    {"models", "Model files", showModelFiles},
     {"pictures", "Pictures", [] { showPictures(""); }},
 };
 

@@ -23,6 +23,10 @@ LanguageType::Enum National::convertLanguageXXXToType(const AString& code) {
     return LanguageType::Unknown;
 }
 
-Latch<AString>& National::getDrawingFontFaceName() { return sharedInstance<NationalInfo>().drawingFontFaceName; }
+Latch<AString>& National::getDrawingFontFaceName() {
+    return sharedInstance<NationalInfo>().drawingFontFaceName;
+}
 
-AString National::getLocalizedDrawingFontFaceName() { return sharedInstance<NationalInfo>().localizedDrawingFontFaceName; }
+AString National::getLocalizedDrawingFontFaceName() {
+    return sharedInstance<NationalInfo>().localizedDrawingFontFaceName;
+}

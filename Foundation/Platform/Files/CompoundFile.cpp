@@ -21,7 +21,8 @@ struct Gsf : platform::LazyLibrary {
         gsf_init();
         // A damaged file is reported to our caller, not on the terminal.
         const auto ignore = [](const gchar*, GLogLevelFlags, const gchar*, gpointer) {};
-        for (const char* const domain : {"libgsf", "libgsf:msole"}) g_log_set_handler(domain, G_LOG_LEVEL_MASK, ignore, nullptr);
+        for (const char* const domain : {"libgsf", "libgsf:msole"})
+            g_log_set_handler(domain, G_LOG_LEVEL_MASK, ignore, nullptr);
     }
     LAZY_FUNCTION(g_log_set_handler);
     LAZY_FUNCTION(g_object_unref);
@@ -55,7 +56,9 @@ template <class T> using Reference = std::unique_ptr<T, Unreference>;
 
 class StreamReader final : public CFile {
 public:
-    StreamReader(Reference<GsfInput> input, const TCHAR* name) : m_input(std::move(input)) { m_strFileName = name; }
+    StreamReader(Reference<GsfInput> input, const TCHAR* name) : m_input(std::move(input)) {
+        m_strFileName = name;
+    }
 
     UInt64 GetPosition() const override { return m_position; }
     UInt64 GetLength() const override { return UInt64(gsf().gsf_input_size(m_input.get())); }
@@ -109,7 +112,8 @@ public:
             if (!childName || CString(childName).CompareNoCase(name) != 0) continue;
             Reference<GsfInput> child(gsf().gsf_infile_child_by_index(m_root.get(), i));
             if (!child) return STG_E_UNKNOWN;
-            const bool isStorage = gsf().gsf_infile_num_children(reinterpret_cast<GsfInfile*>(child.get())) >= 0;
+            const bool isStorage =
+                gsf().gsf_infile_num_children(reinterpret_cast<GsfInfile*>(child.get())) >= 0;
             if (isStorage) break;
             stream = std::make_unique<StreamReader>(std::move(child), name);
             return S_OK;
@@ -129,7 +133,8 @@ private:
 // sectors of that table are listed in the header, and beyond 109 of them in list sectors, which each end in the
 // number of the next. Numbers are little-endian, of 32 bits.
 bool hasBearableDirectory(int file) {
-    constexpr UInt64 sectorShiftField = 0x1E, directoryField = 0x30, firstListField = 0x44, tableSectorsField = 0x4C;
+    constexpr UInt64 sectorShiftField = 0x1E, directoryField = 0x30, firstListField = 0x44,
+                     tableSectorsField = 0x4C;
     constexpr UInt64 tableSectorsInHeader = 109, entrySize = 128, mostEntries = 4096;
     constexpr std::uint32_t none = 0xFFFFFFFF;
     const auto numberAt = [file](UInt64 offset) {
@@ -139,18 +144,22 @@ bool hasBearableDirectory(int file) {
     const unsigned shift = numberAt(sectorShiftField) & 0xFFFF;
     if (shift != 9 && shift != 12) return false;
     const UInt64 perSector = (1u << shift) / 4;
-    const auto numberIn = [&](UInt64 sector, UInt64 index) { return numberAt(((sector + 1) << shift) + 4 * index); };
+    const auto numberIn = [&](UInt64 sector, UInt64 index) {
+        return numberAt(((sector + 1) << shift) + 4 * index);
+    };
     const auto tableSector = [&](UInt64 index) {
         if (index < tableSectorsInHeader) return numberAt(tableSectorsField + 4 * index);
         std::uint32_t list = numberAt(firstListField);
-        for (index -= tableSectorsInHeader; index >= perSector - 1; index -= perSector - 1) list = numberIn(list, perSector - 1);
+        for (index -= tableSectorsInHeader; index >= perSector - 1; index -= perSector - 1)
+            list = numberIn(list, perSector - 1);
         return numberIn(list, index);
     };
     struct stat status;
     if (fstat(file, &status) != 0) return false;
     const UInt64 sectorCount = UInt64(status.st_size) >> shift;
     UInt64 size = 0;
-    for (UInt64 sector = numberAt(directoryField); sector < 0xFFFFFFFA; sector = numberIn(tableSector(sector / perSector), sector % perSector)) {
+    for (UInt64 sector = numberAt(directoryField); sector < 0xFFFFFFFA;
+         sector = numberIn(tableSector(sector / perSector), sector % perSector)) {
         size += 1u << shift;
         if (sector >= sectorCount || size > mostEntries * entrySize) return false;
     }
@@ -196,7 +205,8 @@ BOOL COleStreamFile::OpenStream(IStorage* storage, const TCHAR* name, DWORD mode
     if (result == S_OK) {
         m_strFileName = name;
     } else if (error) {
-        error->m_cause = result == STG_E_FILENOTFOUND ? CFileException::fileNotFound : CFileException::genericException;
+        error->m_cause =
+            result == STG_E_FILENOTFOUND ? CFileException::fileNotFound : CFileException::genericException;
         error->m_lOsError = result;
         error->m_strFileName = name;
     }
@@ -214,13 +224,18 @@ bool platform::writeCompoundFile(const TCHAR* path, std::span<const NamedStream>
     const Reference<GsfOutfile> root(gsf().gsf_outfile_msole_new(memory.get()));
     bool isWritten = true;
     for (const auto& [name, content] : streams) {
-        const Reference<GsfOutput> child(gsf().gsf_outfile_new_child(root.get(), utf8(name).c_str(), /*is_dir=*/false));
+        const Reference<GsfOutput> child(
+            gsf().gsf_outfile_new_child(root.get(), utf8(name).c_str(), /*is_dir=*/false));
         const auto* const bytes = reinterpret_cast<const guint8*>(content.data());
-        if (!child || !gsf().gsf_output_write(child.get(), content.size(), bytes) || !gsf().gsf_output_close(child.get()))
+        if (!child || !gsf().gsf_output_write(child.get(), content.size(), bytes) ||
+            !gsf().gsf_output_close(child.get()))
             isWritten = false;
     }
     if (!gsf().gsf_output_close(reinterpret_cast<GsfOutput*>(root.get())) || !isWritten) return false;
-    const guint8* const bytes = gsf().gsf_output_memory_get_bytes(reinterpret_cast<GsfOutputMemory*>(memory.get()));
+    const guint8* const bytes =
+        gsf().gsf_output_memory_get_bytes(reinterpret_cast<GsfOutputMemory*>(memory.get()));
     FileReplacement file(toNative(path));
-    return file.write({reinterpret_cast<const char*>(bytes), std::size_t(gsf().gsf_output_size(memory.get()))}) && file.commit();
+    return file.write(
+               {reinterpret_cast<const char*>(bytes), std::size_t(gsf().gsf_output_size(memory.get()))}) &&
+           file.commit();
 }

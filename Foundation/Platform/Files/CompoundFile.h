@@ -9,7 +9,13 @@
 #include <span>
 #include <string_view>
 
-enum : DWORD { STGM_READ = 0, STGM_WRITE = 1, STGM_READWRITE = 2, STGM_SHARE_EXCLUSIVE = 0x10, STGM_PRIORITY = 0x40000 };
+enum : DWORD {
+    STGM_READ = 0,
+    STGM_WRITE = 1,
+    STGM_READWRITE = 2,
+    STGM_SHARE_EXCLUSIVE = 0x10,
+    STGM_PRIORITY = 0x40000
+};
 
 enum : HRESULT {
     STG_E_INVALIDFUNCTION = HRESULT(0x80030001),

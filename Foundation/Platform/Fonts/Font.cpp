@@ -38,7 +38,9 @@ struct Font final : platform::GdiObject {
     }
 
     // A quarter of the range, so that sums of lengths fit.
-    LONG scaled(double length) const { return LONG(std::clamp<double>(std::round(length * scale), INT32_MIN / 4, INT32_MAX / 4)); }
+    LONG scaled(double length) const {
+        return LONG(std::clamp<double>(std::round(length * scale), INT32_MIN / 4, INT32_MAX / 4));
+    }
     POINT scaled(POINT point) const { return {scaled(point.x), scaled(point.y)}; }
 
     const LOGFONTW description;
@@ -65,7 +67,8 @@ struct StockFonts {
         return font;
     }
 
-    const std::shared_ptr<Font> variable = make(12, FW_NORMAL), system = make(16, FW_BOLD), gui = make(-11, FW_NORMAL);
+    const std::shared_ptr<Font> variable = make(12, FW_NORMAL), system = make(16, FW_BOLD),
+                                gui = make(-11, FW_NORMAL);
 };
 
 const StockFonts& stockFonts() {
@@ -75,7 +78,8 @@ const StockFonts& stockFonts() {
 
 const Font* selectedFont(HDC dc) {
     if (!dc) return nullptr;
-    const Font* const font = dc->state.font ? dynamic_cast<const Font*>(dc->state.font.get()) : stockFonts().system.get();
+    const Font* const font =
+        dc->state.font ? dynamic_cast<const Font*>(dc->state.font.get()) : stockFonts().system.get();
     return font && font->face ? font : nullptr;
 }
 
@@ -86,9 +90,12 @@ const Font* measurableFont(HDC dc) {
 
 DWORD typeOf(const Typeface& face) {
     switch (face.format) {
-    case Typeface::Format::TrueType: return TRUETYPE_FONTTYPE;
-    case Typeface::Format::Bitmaps: return RASTER_FONTTYPE;
-    default: return 0;
+    case Typeface::Format::TrueType:
+        return TRUETYPE_FONTTYPE;
+    case Typeface::Format::Bitmaps:
+        return RASTER_FONTTYPE;
+    default:
+        return 0;
     }
 }
 
@@ -99,7 +106,8 @@ void EnumFontFamiliesExW(const LOGFONTW& filter, const std::function<bool(const 
     const int familyStart = wanted[0] == u'@' ? 1 : 0;
     std::set<std::tuple<CString, BYTE, DWORD>> reported;
     for (const Typeface* const face : Typeface::installed()) {
-        const CString* const family = wanted.IsEmpty() ? &face->families.front() : face->findFamilyName(wanted.Mid(familyStart));
+        const CString* const family =
+            wanted.IsEmpty() ? &face->families.front() : face->findFamilyName(wanted.Mid(familyStart));
         if (!family || family->GetLength() >= LF_FACESIZE) continue; // nobody could ask for it
         LOGFONTW font = {};
         setFaceName(font, wanted.Left(familyStart) + *family);
@@ -130,10 +138,14 @@ int GetObjectW(HGDIOBJ handle, int size, LOGFONTW* description) {
 
 HGDIOBJ GetStockObject(int which) {
     switch (which) {
-    case ANSI_VAR_FONT: return stockFonts().variable.get();
-    case SYSTEM_FONT: return stockFonts().system.get();
-    case DEFAULT_GUI_FONT: return stockFonts().gui.get();
-    default: return nullptr;
+    case ANSI_VAR_FONT:
+        return stockFonts().variable.get();
+    case SYSTEM_FONT:
+        return stockFonts().system.get();
+    case DEFAULT_GUI_FONT:
+        return stockFonts().gui.get();
+    default:
+        return nullptr;
     }
 }
 
@@ -145,7 +157,8 @@ BOOL SystemParametersInfoW(UINT action, UINT size, void* record) {
     }
     if (action == SPI_GETNONCLIENTMETRICS && size == sizeof(NONCLIENTMETRICSW)) {
         NONCLIENTMETRICSW& metrics = *static_cast<NONCLIENTMETRICSW*>(record);
-        metrics.lfCaptionFont = metrics.lfSmCaptionFont = metrics.lfMenuFont = metrics.lfStatusFont = metrics.lfMessageFont = font;
+        metrics.lfCaptionFont = metrics.lfSmCaptionFont = metrics.lfMenuFont = metrics.lfStatusFont =
+            metrics.lfMessageFont = font;
         return true;
     }
     SetLastError(ERROR_INVALID_PARAMETER);
@@ -191,8 +204,9 @@ BOOL GetGlyphOutlineW(HDC dc, TCHAR character, GLYPHMETRICS* metrics) {
     const std::optional<Typeface::Glyph> glyph = font ? font->face->glyph(character) : std::nullopt;
     if (!glyph) return false;
     const RECT& box = glyph->box;
-    *metrics = {UINT(font->scaled(double(box.right) - box.left)), UINT(font->scaled(double(box.top) - box.bottom)),
-                font->scaled(POINT{box.left, box.top}), font->scaled(glyph->advance)};
+    *metrics = {UINT(font->scaled(double(box.right) - box.left)),
+                UINT(font->scaled(double(box.top) - box.bottom)), font->scaled(POINT{box.left, box.top}),
+                font->scaled(glyph->advance)};
     return true;
 }
 

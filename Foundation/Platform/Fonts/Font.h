@@ -19,7 +19,8 @@ inline constexpr BYTE NONANTIALIASED_QUALITY = 3;
 struct LOGFONTW {
     LONG lfHeight; // of the cell; negative: of the characters; 0: a usual size
     LONG lfWidth, lfEscapement, lfOrientation, lfWeight;
-    BYTE lfItalic, lfUnderline, lfStrikeOut, lfCharSet, lfOutPrecision, lfClipPrecision, lfQuality, lfPitchAndFamily;
+    BYTE lfItalic, lfUnderline, lfStrikeOut, lfCharSet, lfOutPrecision, lfClipPrecision, lfQuality,
+        lfPitchAndFamily;
     TCHAR lfFaceName[LF_FACESIZE]; // begins with '@' for vertical writing
 };
 static_assert(sizeof(LOGFONTW) == 92);
@@ -28,10 +29,11 @@ static_assert(sizeof(LOGFONTW) == 92);
 enum : DWORD { RASTER_FONTTYPE = 1, TRUETYPE_FONTTYPE = 4 };
 // Reports each family once, or each style of the family that the filter names, in each of its character sets
 // (DEFAULT_CHARSET) or in the one named. It stops when `report` returns false.
-void EnumFontFamiliesExW(const LOGFONTW& filter, const std::function<bool(const LOGFONTW& font, DWORD type)>& report);
+void EnumFontFamiliesExW(const LOGFONTW& filter,
+                         const std::function<bool(const LOGFONTW& font, DWORD type)>& report);
 
 using HFONT = HGDIOBJ;
-HFONT CreateFontIndirectW(const LOGFONTW* description); // end it with DeleteObject
+HFONT CreateFontIndirectW(const LOGFONTW* description);        // end it with DeleteObject
 int GetObjectW(HGDIOBJ font, int size, LOGFONTW* description); // returns the bytes written, 0 on failure
 
 enum : int { ANSI_VAR_FONT = 12, SYSTEM_FONT = 13, DEFAULT_GUI_FONT = 17 };

@@ -64,9 +64,13 @@ int numberOf(FcPattern* font, const char* property, int otherwise) {
     return otherwise;
 }
 
-const TT_OS2* os2TableOf(FT_Face face) { return static_cast<const TT_OS2*>(libraries().FT_Get_Sfnt_Table(face, FT_SFNT_OS2)); }
+const TT_OS2* os2TableOf(FT_Face face) {
+    return static_cast<const TT_OS2*>(libraries().FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+}
 
-bool hasSymbolEncoding(FT_Face face) { return face->charmap && face->charmap->encoding == FT_ENCODING_MS_SYMBOL; }
+bool hasSymbolEncoding(FT_Face face) {
+    return face->charmap && face->charmap->encoding == FT_ENCODING_MS_SYMBOL;
+}
 
 } // namespace
 
@@ -80,7 +84,8 @@ public:
     }
 
     TypefaceCatalog() {
-        const FcFontSet* const fonts = libraries().isReady ? libraries().FcConfigGetFonts(nullptr, FcSetSystem) : nullptr;
+        const FcFontSet* const fonts =
+            libraries().isReady ? libraries().FcConfigGetFonts(nullptr, FcSetSystem) : nullptr;
         for (int i = 0; fonts && i < fonts->nfont; ++i) add(fonts->fonts[i]);
         for (const auto& [place, face] : m_faces) all.push_back(&face);
     }
@@ -127,7 +132,9 @@ const Typeface* Typeface::match(const TCHAR* family, int weight, bool isItalic) 
     using Pattern = std::unique_ptr<FcPattern, void (*)(FcPattern*)>;
     const Pattern wanted(fc.FcPatternCreate(), fc.FcPatternDestroy);
     if (!wanted) return nullptr;
-    if (*family) fc.FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(utf8(family).c_str()));
+    if (*family)
+        fc.FcPatternAddString(wanted.get(), FC_FAMILY,
+                              reinterpret_cast<const FcChar8*>(utf8(family).c_str()));
     fc.FcPatternAddInteger(wanted.get(), FC_WEIGHT, fc.FcWeightFromOpenType(weight > 0 ? weight : 400));
     fc.FcPatternAddInteger(wanted.get(), FC_SLANT, isItalic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
     fc.FcPatternAddBool(wanted.get(), FC_OUTLINE, FcTrue);
@@ -140,7 +147,8 @@ const Typeface* Typeface::match(const TCHAR* family, int weight, bool isItalic) 
 }
 
 const CString* Typeface::findFamilyName(const TCHAR* family) const {
-    const auto found = std::ranges::find_if(families, [&](const CString& name) { return name.CompareNoCase(family) == 0; });
+    const auto found =
+        std::ranges::find_if(families, [&](const CString& name) { return name.CompareNoCase(family) == 0; });
     return found == families.end() ? nullptr : &*found;
 }
 
@@ -148,7 +156,8 @@ const CString* Typeface::findFamilyName(const TCHAR* family) const {
 FT_Face Typeface::open() const {
     if (!m_face) {
         FT_Face face = nullptr;
-        if (libraries().FT_New_Face(libraries().freeType, m_path.c_str(), m_index, &face) != 0) face = nullptr;
+        if (libraries().FT_New_Face(libraries().freeType, m_path.c_str(), m_index, &face) != 0)
+            face = nullptr;
         if (face && !face->charmap) libraries().FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
         m_face = face;
     }
@@ -161,8 +170,9 @@ std::vector<BYTE> Typeface::characterSets() const {
     constexpr struct {
         int bit;
         BYTE characterSet;
-    } codePages[] = {{0, ansi}, {1, 238}, {2, 204}, {3, 161}, {4, 162}, {5, 177}, {6, 178}, {7, 186},
-                     {8, 163}, {16, 222}, {17, 128}, {18, 134}, {19, 129}, {20, 136}, {21, 130}, {31, symbol}};
+    } codePages[] = {{0, ansi}, {1, 238},  {2, 204},  {3, 161},    {4, 162},  {5, 177},
+                     {6, 178},  {7, 186},  {8, 163},  {16, 222},   {17, 128}, {18, 134},
+                     {19, 129}, {20, 136}, {21, 130}, {31, symbol}};
     const std::lock_guard lock(g_freeType);
     const FT_Face face = open();
     if (!face) return {};
@@ -179,8 +189,11 @@ std::optional<Typeface::Metrics> Typeface::metrics() const {
     const std::lock_guard lock(g_freeType);
     const FT_Face face = open();
     if (!face || !FT_IS_SCALABLE(face) || face->units_per_EM == 0) return std::nullopt;
-    Metrics metrics = {.unitsPerEm = face->units_per_EM, .cellAscent = face->ascender, .cellDescent = -face->descender,
-                       .typographicAscent = face->ascender, .typographicDescent = face->descender};
+    Metrics metrics = {.unitsPerEm = face->units_per_EM,
+                       .cellAscent = face->ascender,
+                       .cellDescent = -face->descender,
+                       .typographicAscent = face->ascender,
+                       .typographicDescent = face->descender};
     if (const TT_OS2* const os2 = os2TableOf(face); os2 && os2->usWinAscent + os2->usWinDescent > 0) {
         metrics.cellAscent = os2->usWinAscent;
         metrics.cellDescent = os2->usWinDescent;
@@ -203,7 +216,8 @@ std::optional<std::vector<BYTE>> Typeface::table(DWORD tag) const {
     FT_ULong size = 0;
     if (!face || libraries().FT_Load_Sfnt_Table(face, tag, 0, nullptr, &size) != 0) return std::nullopt;
     std::vector<BYTE> bytes(size); // FreeType has compared it with the size of the file
-    if (size > 0 && libraries().FT_Load_Sfnt_Table(face, tag, 0, bytes.data(), &size) != 0) return std::nullopt;
+    if (size > 0 && libraries().FT_Load_Sfnt_Table(face, tag, 0, bytes.data(), &size) != 0)
+        return std::nullopt;
     return bytes;
 }
 
@@ -223,8 +237,9 @@ std::optional<Typeface::Glyph> Typeface::glyph(TCHAR character) const {
     const FT_Face face = open();
     if (!face || libraries().FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE) != 0) return std::nullopt;
     const FT_Glyph_Metrics& found = face->glyph->metrics;
-    return Glyph{int(found.horiAdvance), {LONG(found.horiBearingX), LONG(found.horiBearingY),
-                                          LONG(found.horiBearingX + found.width), LONG(found.horiBearingY - found.height)}};
+    return Glyph{int(found.horiAdvance),
+                 {LONG(found.horiBearingX), LONG(found.horiBearingY), LONG(found.horiBearingX + found.width),
+                  LONG(found.horiBearingY - found.height)}};
 }
 
 } // namespace platform

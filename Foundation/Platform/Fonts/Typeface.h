@@ -37,9 +37,9 @@ public:
     // Returns the face's own spelling, or null when the family is none of its names.
     const CString* findFamilyName(const TCHAR* family) const;
     std::vector<BYTE> characterSets() const;
-    std::optional<Metrics> metrics() const; // none without outlines
+    std::optional<Metrics> metrics() const;                  // none without outlines
     std::optional<std::vector<BYTE>> table(DWORD tag) const; // the tag's first letter in its highest byte
-    unsigned glyphIndex(TCHAR character) const; // 0 when it is missing
+    unsigned glyphIndex(TCHAR character) const;              // 0 when it is missing
     std::optional<Glyph> glyph(TCHAR character) const;
 
     std::vector<CString> families; // at least one

@@ -16,8 +16,8 @@ public:
 
     // Warns when the system substitutes another font, which is then measured. Returns false, with no font of its
     // own selected, for a name that is too long to be a font's.
-    bool selectFont(const AString& faceName, LONG height = MeasuringHeight, bool bold = false, bool italic = false,
-                    bool underline = false);
+    bool selectFont(const AString& faceName, LONG height = MeasuringHeight, bool bold = false,
+                    bool italic = false, bool underline = false);
     void selectFont(const LOGFONTW& description);
     void restore(); // selects the original font again
 

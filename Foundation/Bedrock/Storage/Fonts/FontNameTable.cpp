@@ -15,14 +15,16 @@ unsigned primaryLanguageOf(DWORD id) { return id & 0x3FF; }
 
 } // namespace
 
-FontFamilyNames FontNameTable::readFamilyNames(std::span<const BYTE> table, DWORD localeId, const AString& prefix) {
+FontFamilyNames FontNameTable::readFamilyNames(std::span<const BYTE> table, DWORD localeId,
+                                               const AString& prefix) {
     const auto at = [&](std::size_t offset) { return std::size_t(table[offset] << 8 | table[offset + 1]); };
     FontFamilyNames names;
     if (table.size() < Header::Size || at(Header::Format) != 0) return names;
     const std::size_t recordsEnd = Header::Size + at(Header::Count) * Record::Size;
     if (recordsEnd > table.size()) return names;
     for (std::size_t record = Header::Size; record < recordsEnd; record += Record::Size) {
-        if (at(record + Record::Platform) != utf16Platform || at(record + Record::NameId) != familyNameId) continue;
+        if (at(record + Record::Platform) != utf16Platform || at(record + Record::NameId) != familyNameId)
+            continue;
         const std::size_t start = at(Header::TextsOffset) + at(record + Record::Offset);
         const std::size_t end = start + at(record + Record::Length);
         if (end > table.size()) continue;

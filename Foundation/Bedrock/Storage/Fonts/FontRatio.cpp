@@ -34,10 +34,18 @@ FontRatio FontRatio::measure(const AString& fontName) {
 double FontRatio::getDivisor(Divisor divisor) const {
     double height = 0;
     switch (divisor) {
-    case Divisor::CharacterHeight: height = double(m_ascent) + m_descent - m_internalLeading; break;
-    case Divisor::CellHeight: height = double(m_ascent) + m_descent; break;
-    case Divisor::CapMHeight: height = m_capMHeight; break;
-    case Divisor::Ascent: height = m_ascent; break;
+    case Divisor::CharacterHeight:
+        height = double(m_ascent) + m_descent - m_internalLeading;
+        break;
+    case Divisor::CellHeight:
+        height = double(m_ascent) + m_descent;
+        break;
+    case Divisor::CapMHeight:
+        height = m_capMHeight;
+        break;
+    case Divisor::Ascent:
+        height = m_ascent;
+        break;
     }
     if (height >= 1) return height;
     dbgWarn("zero heights?");

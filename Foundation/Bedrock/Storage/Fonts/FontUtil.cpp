@@ -21,7 +21,8 @@ constexpr Substitute substitutes[] = {
 #include "Bedrock/Storage/Fonts/FontSubstitutes.def"
 #undef SUBSTITUTE
 };
-static_assert(std::ranges::is_sorted(substitutes, {}, &Substitute::last) && std::end(substitutes)[-1].last == 0xFFFF);
+static_assert(std::ranges::is_sorted(substitutes, {}, &Substitute::last) &&
+              std::end(substitutes)[-1].last == 0xFFFF);
 
 struct CharsetInfo {
     bool isSymbol = false;
@@ -37,21 +38,26 @@ CharsetInfo examine(const AString& name) {
     CharsetInfo info;
     LOGFONTW filter;
     if (!FontUtil::initLogFont(&filter, name, 0)) return info;
-    FontUtil::enumSupportedFonts(&filter, [&](const LOGFONTW& font, bool*) { info.isSymbol |= font.lfCharSet == SYMBOL_CHARSET; });
+    FontUtil::enumSupportedFonts(
+        &filter, [&](const LOGFONTW& font, bool*) { info.isSymbol |= font.lfCharSet == SYMBOL_CHARSET; });
     if (name.isEmpty()) return info;
     FontMeasuringDC dc;
     dc.selectFont(name);
     if (const auto table = GetFontData(dc, FontNameTable::Tag))
-        info.names = FontNameTable::readFamilyNames(*table, GetSystemDefaultLCID(), name[0] == u'@' ? u"@" : u"");
+        info.names =
+            FontNameTable::readFamilyNames(*table, GetSystemDefaultLCID(), name[0] == u'@' ? u"@" : u"");
     return info;
 }
 
-template <class Fact> const Fact& cached(vmk::Map<AString, Fact>& cache, const AString& name, Fact (*find)(const AString&)) {
+template <class Fact>
+const Fact& cached(vmk::Map<AString, Fact>& cache, const AString& name, Fact (*find)(const AString&)) {
     if (cache.find(name) == cache.end()) cache.insert({name, find(name)});
     return cache.find(name)->second;
 }
 
-const CharsetInfo& charsetInfoOf(const AString& name) { return cached(sharedInstance<FontFacts>().charsetInfos, name, examine); }
+const CharsetInfo& charsetInfoOf(const AString& name) {
+    return cached(sharedInstance<FontFacts>().charsetInfos, name, examine);
+}
 
 bool isWithin(TCHAR unit, TCHAR first, TCHAR last) { return unit >= first && unit <= last; }
 
@@ -85,8 +91,12 @@ bool FontUtil::isFontAvailable(const AString& name) {
     return isAvailable;
 }
 
-const AString& FontUtil::getEnglishNameOfFont(const AString& name) { return charsetInfoOf(name).names.english; }
-const AString& FontUtil::getNameOfFontInCurrentLocale(const AString& name) { return charsetInfoOf(name).names.local; }
+const AString& FontUtil::getEnglishNameOfFont(const AString& name) {
+    return charsetInfoOf(name).names.english;
+}
+const AString& FontUtil::getNameOfFontInCurrentLocale(const AString& name) {
+    return charsetInfoOf(name).names.local;
+}
 const Arr<AString>& FontUtil::getAllNamesOfFont(const AString& name) { return charsetInfoOf(name).names.all; }
 bool FontUtil::isFontASymbolFont(const AString& name) { return charsetInfoOf(name).isSymbol; }
 
@@ -102,8 +112,9 @@ void FontUtil::findCharactersMissingInFont(const AString& font, BYTE charSet, co
                                            const SubstituteCallback& callback) {
     if (text.isEmpty()) return;
     FontMeasuringDC dc;
-    const std::vector<WORD> glyphs = dc.selectFont(font) ? GetGlyphIndicesW(dc, text, text.getLength())
-                                                         : std::vector(std::size_t(text.getLength()), MissingGlyph);
+    const std::vector<WORD> glyphs = dc.selectFont(font)
+                                         ? GetGlyphIndicesW(dc, text, text.getLength())
+                                         : std::vector(std::size_t(text.getLength()), MissingGlyph);
     for (int i = 0; i < text.getLength(); ++i) {
         const TCHAR unit = text[i];
         const bool isExtendedLatin = isWithin(unit, 0x0080, 0x024F);
@@ -120,7 +131,8 @@ void FontUtil::findCharactersMissingInFont(const AString& font, BYTE charSet, co
     }
 }
 
-bool FontUtil::initLogFont(LOGFONTW* description, const AString& faceName, LONG height, bool bold, bool italic, bool underline) {
+bool FontUtil::initLogFont(LOGFONTW* description, const AString& faceName, LONG height, bool bold,
+                           bool italic, bool underline) {
     *description = {};
     description->lfHeight = height;
     description->lfWeight = bold ? FW_BOLD : FW_NORMAL;
@@ -128,7 +140,8 @@ bool FontUtil::initLogFont(LOGFONTW* description, const AString& faceName, LONG 
     description->lfUnderline = underline;
     description->lfCharSet = DEFAULT_CHARSET;
     description->lfOutPrecision = OUT_TT_ONLY_PRECIS;
-    if (faceName.getLength() < LF_FACESIZE) return wcscpy_s(description->lfFaceName, LF_FACESIZE, faceName) == 0;
+    if (faceName.getLength() < LF_FACESIZE)
+        return wcscpy_s(description->lfFaceName, LF_FACESIZE, faceName) == 0;
     dbgWarn("Font name too long");
     return false;
 }

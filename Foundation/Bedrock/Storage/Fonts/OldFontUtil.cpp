@@ -55,8 +55,8 @@ double OldFontUtil::getCapMHeightToAscentRatio(const AString& fontName) {
     return known[fontName] = ratio;
 }
 
-Err OldFontUtil::calculateFontHeightToAscentRatio(const AString& fontName, double textSize, bool bold, bool italic,
-                                                  bool underline, bool symbol, double* ratio) {
+Err OldFontUtil::calculateFontHeightToAscentRatio(const AString& fontName, double textSize, bool bold,
+                                                  bool italic, bool underline, bool symbol, double* ratio) {
     if (!ratio) {
         dbgWarn("Missing pRatio output argument");
         return Err::Failure;
@@ -68,7 +68,8 @@ Err OldFontUtil::calculateFontHeightToAscentRatio(const AString& fontName, doubl
     screen.selectFont(description);
     TEXTMETRICW metrics;
     SIZE extent;
-    if (!GetTextMetricsW(screen, &metrics) || !GetTextExtentPoint32W(screen, u"E", 1, &extent) || extent.cy != metrics.tmHeight)
+    if (!GetTextMetricsW(screen, &metrics) || !GetTextExtentPoint32W(screen, u"E", 1, &extent) ||
+        extent.cy != metrics.tmHeight)
         return Err::Failure;
     const CDC dc(screen);
     LONG ascent = 0, internalLeading = 0;
@@ -78,8 +79,8 @@ Err OldFontUtil::calculateFontHeightToAscentRatio(const AString& fontName, doubl
     return Err::Success;
 }
 
-void OldFontUtil::calculateTextMetricValues(const CDC* dc, const TEXTMETRICW& metrics, LONG* ascent, LONG* descent,
-                                            LONG* internalLeading, LONG* externalLeading) {
+void OldFontUtil::calculateTextMetricValues(const CDC* dc, const TEXTMETRICW& metrics, LONG* ascent,
+                                            LONG* descent, LONG* internalLeading, LONG* externalLeading) {
     TEXTMETRICW best = metrics;
     if (OUTLINETEXTMETRICW outline; dc && GetOutlineTextMetricsW(dc->m_hDC, &outline)) {
         best = outline.otmTextMetrics;

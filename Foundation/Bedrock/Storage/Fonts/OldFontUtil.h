@@ -10,11 +10,11 @@ class OldFontUtil {
 public:
     static double getCapMHeightToAscentRatio(const AString& fontName);
     // The height of the characters over the ascent.
-    static Err calculateFontHeightToAscentRatio(const AString& fontName, double textSize, bool bold, bool italic,
-                                                bool underline, bool symbol, double* ratio);
+    static Err calculateFontHeightToAscentRatio(const AString& fontName, double textSize, bool bold,
+                                                bool italic, bool underline, bool symbol, double* ratio);
     // Prefers the outline metrics of the context's font to `metrics`. Each output may be null.
-    static void calculateTextMetricValues(const CDC* dc, const TEXTMETRICW& metrics, LONG* ascent, LONG* descent,
-                                          LONG* internalLeading, LONG* externalLeading);
+    static void calculateTextMetricValues(const CDC* dc, const TEXTMETRICW& metrics, LONG* ascent,
+                                          LONG* descent, LONG* internalLeading, LONG* externalLeading);
     // The whole factor that makes a text about 100 logical units high.
     static double getSheetToPageScaleForTextMetricsCalculations(double textSize);
 

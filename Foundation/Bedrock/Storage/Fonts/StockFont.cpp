@@ -7,7 +7,8 @@
 namespace {
 
 // By WhichFontRole. A name is cleared once its role has been reported.
-constinit const char* g_unreportedRoles[] = {"FontRole_Drawing", "FontRole_DefaultGUI", "FontRole_Icon", "FontRole_System", "FontRole_Var"};
+constinit const char* g_unreportedRoles[] = {"FontRole_Drawing", "FontRole_DefaultGUI", "FontRole_Icon",
+                                             "FontRole_System", "FontRole_Var"};
 
 bool isVerbose() { return FYI::g_FyiFilter & FYI::VerboseNotes; }
 
@@ -15,7 +16,9 @@ bool isVerbose() { return FYI::g_FyiFilter & FYI::VerboseNotes; }
 
 constinit bool StockFont::s_bStockDrawingFontIsDefaultGuiFont = false;
 
-int StockFont::getLogFont(LOGFONTW* description) const { return GetObjectW(m_hObject, sizeof *description, description); }
+int StockFont::getLogFont(LOGFONTW* description) const {
+    return GetObjectW(m_hObject, sizeof *description, description);
+}
 
 bool StockFont::createStockFont(WhichFontRole role) {
     if (role < FontRole_Drawing || role > FontRole_Var) return false;
@@ -26,11 +29,16 @@ bool StockFont::createStockFont(WhichFontRole role) {
 
 bool StockFont::createForRole(WhichFontRole role) {
     switch (role) {
-    case FontRole_Drawing: return createDrawingFont();
-    case FontRole_DefaultGUI: return Attach(GetStockObject(DEFAULT_GUI_FONT)) || createStockFont(FontRole_System);
-    case FontRole_Icon: return createStockFontByIconTitleLogFont();
-    case FontRole_System: return Attach(GetStockObject(SYSTEM_FONT)) || createStockFont(FontRole_Var);
-    case FontRole_Var: return Attach(GetStockObject(ANSI_VAR_FONT));
+    case FontRole_Drawing:
+        return createDrawingFont();
+    case FontRole_DefaultGUI:
+        return Attach(GetStockObject(DEFAULT_GUI_FONT)) || createStockFont(FontRole_System);
+    case FontRole_Icon:
+        return createStockFontByIconTitleLogFont();
+    case FontRole_System:
+        return Attach(GetStockObject(SYSTEM_FONT)) || createStockFont(FontRole_Var);
+    case FontRole_Var:
+        return Attach(GetStockObject(ANSI_VAR_FONT));
     }
     return false;
 }
@@ -50,13 +58,15 @@ void StockFont::report(WhichFontRole role, bool isMade) const {
     if (!roleName || !isVerbose()) return;
     LOGFONTW font;
     const bool isKnown = isMade && getLogFont(&font);
-    FYI::fyiComment(AString().format("StockFont: %s = %s %d", roleName, isKnown ? font.lfFaceName : u"unavailable",
+    FYI::fyiComment(AString().format("StockFont: %s = %s %d", roleName,
+                                     isKnown ? font.lfFaceName : u"unavailable",
                                      isKnown ? font.lfHeight : -1));
 }
 
 bool StockFont::createStockFontByIconTitleLogFont() {
     LOGFONTW description;
-    return SystemParametersInfoW(SPI_GETICONTITLELOGFONT, sizeof description, &description) && createFontIndirect(&description);
+    return SystemParametersInfoW(SPI_GETICONTITLELOGFONT, sizeof description, &description) &&
+           createFontIndirect(&description);
 }
 
 bool StockFont::createStockFontByNonClientMetrics(WhichNonClientFontRole role) {
@@ -64,11 +74,16 @@ bool StockFont::createStockFontByNonClientMetrics(WhichNonClientFontRole role) {
     metrics.cbSize = sizeof metrics;
     if (!SystemParametersInfoW(SPI_GETNONCLIENTMETRICS, sizeof metrics, &metrics)) return false;
     switch (role) {
-    case NonClientFontRole_Caption: return createFontIndirect(&metrics.lfCaptionFont);
-    case NonClientFontRole_SmallCaption: return createFontIndirect(&metrics.lfSmCaptionFont);
-    case NonClientFontRole_Message: return createFontIndirect(&metrics.lfMessageFont);
-    case NonClientFontRole_Status: return createFontIndirect(&metrics.lfStatusFont);
-    case NonClientFontRole_Menu: return createFontIndirect(&metrics.lfMenuFont);
+    case NonClientFontRole_Caption:
+        return createFontIndirect(&metrics.lfCaptionFont);
+    case NonClientFontRole_SmallCaption:
+        return createFontIndirect(&metrics.lfSmCaptionFont);
+    case NonClientFontRole_Message:
+        return createFontIndirect(&metrics.lfMessageFont);
+    case NonClientFontRole_Status:
+        return createFontIndirect(&metrics.lfStatusFont);
+    case NonClientFontRole_Menu:
+        return createFontIndirect(&metrics.lfMenuFont);
     }
     return false;
 }
@@ -86,7 +101,9 @@ AString StockFont::getStockDrawingFontFaceName() {
     AString name = getStockFontFaceName(FontRole_DefaultGUI);
     s_bStockDrawingFontIsDefaultGuiFont = true;
     for (const AString& candidate : {National::getLocalizedDrawingFontFaceName(), chosen.get()}) {
-        if (candidate.isEmpty() || candidate.compareNoCase(name) == 0 || !FontUtil::isFontAvailable(candidate)) continue;
+        if (candidate.isEmpty() || candidate.compareNoCase(name) == 0 ||
+            !FontUtil::isFontAvailable(candidate))
+            continue;
         name = candidate;
         s_bStockDrawingFontIsDefaultGuiFont = false;
         break;

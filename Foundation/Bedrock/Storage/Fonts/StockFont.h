@@ -4,7 +4,13 @@
 #include "Bedrock/Core/Text/AString.h"
 #include "Platform/Fonts/Font.h"
 
-enum WhichFontRole : int { FontRole_Drawing = 0, FontRole_DefaultGUI = 1, FontRole_Icon = 2, FontRole_System = 3, FontRole_Var = 4 };
+enum WhichFontRole : int {
+    FontRole_Drawing = 0,
+    FontRole_DefaultGUI = 1,
+    FontRole_Icon = 2,
+    FontRole_System = 3,
+    FontRole_Var = 4
+};
 
 enum WhichNonClientFontRole : int {
     NonClientFontRole_Caption = 0,

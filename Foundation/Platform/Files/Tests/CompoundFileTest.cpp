@@ -38,7 +38,8 @@ TEST(CompoundFile, ADirectoryThatCouldOverflowTheStackIsRefused) {
         for (int i = count; i > 0; --i) streams.push_back({names.emplace_back(formatText("%05d", i)), ""});
         ASSERT_TRUE(platform::writeCompoundFile(path, streams));
         IStorage* root = nullptr;
-        EXPECT_EQ(StgOpenStorage(path, STGM_READ, &root), count < 4096 ? HRESULT(S_OK) : HRESULT(STG_E_INVALIDHEADER));
+        EXPECT_EQ(StgOpenStorage(path, STGM_READ, &root),
+                  count < 4096 ? HRESULT(S_OK) : HRESULT(STG_E_INVALIDHEADER));
         if (root) root->Release();
     }
 }

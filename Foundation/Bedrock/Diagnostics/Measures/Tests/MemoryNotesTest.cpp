@@ -55,10 +55,13 @@ TEST_F(MemoryNotes, ADeltaIsNotedFromTenMegabytesOn) {
         m_notes.comments,
         ElementsAre(
             AString("Initial VM: Avail 80000 MB, Used 200 MB, Peak 220; RAM: Avail 4000 MB, Used 100 MB, "
-                    "Peak 120"), objects,
-            AString("::1:: Delta VM: Avail 80000 MB, Used +10 -> 210 MB; RAM: Avail 4000 MB, Used 100 MB"), objects,
+                    "Peak 120"),
+            objects,
+            AString("::1:: Delta VM: Avail 80000 MB, Used +10 -> 210 MB; RAM: Avail 4000 MB, Used 100 MB"),
+            objects,
             AString("::1:: Delta VM: Avail 80000 MB, Used 210 MB, Peak +30 -> 250 MB; "
-                    "RAM: Avail -2 -> 3998 MB, Used 100 MB"), objects));
+                    "RAM: Avail -2 -> 3998 MB, Used 100 MB"),
+            objects));
 }
 
 TEST_F(MemoryNotes, AScopeReportsWhatItUsed) {

@@ -34,7 +34,9 @@ TEST(FontNameTable, TakesTheFamilyNamesThatLieInsideIt) {
 }
 
 TEST(FontNameTable, ADamagedTableDoesNoHarm) {
-    const auto countNames = [](const std::vector<BYTE>& bytes) { return FontNameTable::readFamilyNames(bytes, german, u"").all.size(); };
+    const auto countNames = [](const std::vector<BYTE>& bytes) {
+        return FontNameTable::readFamilyNames(bytes, german, u"").all.size();
+    };
     for (std::size_t at = 0; at < table.size(); ++at) {
         EXPECT_LT(countNames({table.begin(), table.begin() + std::ptrdiff_t(at)}), 3);
         std::vector<BYTE> altered = table;

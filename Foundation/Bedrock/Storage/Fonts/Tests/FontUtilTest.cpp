@@ -52,23 +52,28 @@ TEST_F(WithDejaVu, MeasuresProportions) {
     const FontRatio& ratio = FontUtil::getFontRatio(sans);
     EXPECT_EQ(ratio.getDivisor(FontRatio::Divisor::CellHeight), 16383);
     EXPECT_NEAR(ratio.m_ascent, 16383 * 1901.0 / 2384, 1);
-    EXPECT_NEAR(ratio.m_capMHeight / ratio.getDivisor(FontRatio::Divisor::CharacterHeight), 1493.0 / 2048, 1e-3);
+    EXPECT_NEAR(ratio.m_capMHeight / ratio.getDivisor(FontRatio::Divisor::CharacterHeight), 1493.0 / 2048,
+                1e-3);
     EXPECT_GT(ratio.m_superscriptOffset, ratio.m_subscriptOffset);
     EXPECT_NEAR(OldFontUtil::getCapMHeightToAscentRatio(sans), 1493.0 / 1556, 0.01);
     double heightToAscent = 0;
-    EXPECT_EQ(OldFontUtil::calculateFontHeightToAscentRatio(sans, 3.0, false, false, false, false, &heightToAscent), Err::Success);
+    EXPECT_EQ(
+        OldFontUtil::calculateFontHeightToAscentRatio(sans, 3.0, false, false, false, false, &heightToAscent),
+        Err::Success);
     EXPECT_NEAR(heightToAscent, 2048.0 / 1556, 0.02);
     LOGFONTW description;
-    OldFontUtil::populateLogFontStructure(sans, /*bold=*/true, /*italic=*/false, /*underline=*/false, 3.0, description);
+    OldFontUtil::populateLogFontStructure(sans, /*bold=*/true, /*italic=*/false, /*underline=*/false, 3.0,
+                                          description);
     EXPECT_EQ(description.lfHeight, 102);
     EXPECT_TRUE(reports.warnings.empty());
 }
 
 TEST_F(WithDejaVu, NamesAFontForEachMissingCharacter) {
     AString calls;
-    FontUtil::findCharactersMissingInFont(sans, 128, u"a\u00E9\u4E2D\t\uE123\U0001F600", [&](int index, const AString& font, BYTE charSet) {
-        calls += AString().format("%d %s %d; ", index, font, charSet);
-    });
+    FontUtil::findCharactersMissingInFont(sans, 128, u"a\u00E9\u4E2D\t\uE123\U0001F600",
+                                          [&](int index, const AString& font, BYTE charSet) {
+                                              calls += AString().format("%d %s %d; ", index, font, charSet);
+                                          });
     EXPECT_EQ(calls, u"1 DejaVu Sans 0; 2 Microsoft YaHei 128; ");
     EXPECT_EQ(reports.warnings.size(), 3u);
     EXPECT_EQ(FontUtil::getSubstituteFontName(0x052F), u"Arial");
@@ -89,7 +94,8 @@ TEST_F(WithDejaVu, TheDrawingFontIsTheLanguagesIfThatIsInstalled) {
     EXPECT_FALSE(font.createStockFont(WhichFontRole(5)));
     EXPECT_EQ(journal.comments, (std::vector<AString>{u"StockFont: DrawingFontFaceName = DejaVu Serif",
                                                       u"StockFont: FontRole_Drawing = DejaVu Serif -11"}));
-    EXPECT_TRUE(font.createStockFont(FontRole_Icon) && font.createStockFontByNonClientMetrics(NonClientFontRole_Menu));
+    EXPECT_TRUE(font.createStockFont(FontRole_Icon) &&
+                font.createStockFontByNonClientMetrics(NonClientFontRole_Menu));
 }
 
 } // namespace

@@ -10,7 +10,8 @@ TEST(ResourceStats, CountGraphicsObjectsAndWindows) {
     platform::createWindow([](HWND, UINT, WPARAM, LPARAM) { return LRESULT(0); });
     const CommentRecorder journal;
     EXPECT_EQ(SysUtil::fyiGUIResourceStats(), Err::Success);
-    EXPECT_EQ(journal.comments, std::vector<AString>{u"GUI Resource Usage GDI: Avail 9998, Used 2, User: Used 1"});
+    EXPECT_EQ(journal.comments,
+              std::vector<AString>{u"GUI Resource Usage GDI: Avail 9998, Used 2, User: Used 1"});
     double gdi = 0;
     EXPECT_EQ(SysUtil::getGDIAndUserObjectUsagesOverCapacity(&gdi, nullptr), Err::Success);
     EXPECT_DOUBLE_EQ(gdi, 0.0002);
