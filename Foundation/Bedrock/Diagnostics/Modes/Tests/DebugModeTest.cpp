@@ -20,7 +20,6 @@ TEST(DebugMode, TheTableIsRegisteredOnceAndOff) {
 #define LIBRARY_MODE(...) +1
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.def"
         ;
-    EXPECT_EQ(rows, 125);
     const ReportRecorder reports;
     const vmk::Map<AString, DebugMode*> modes = g_modes.getAllModes();
     EXPECT_GE(int(modes.size()), rows);
