@@ -8,6 +8,7 @@ find_package(ICU REQUIRED COMPONENTS uc i18n)
 find_package(LibXml2 REQUIRED)
 find_package(LibXslt REQUIRED)
 find_package(SQLite3 REQUIRED)
+find_package(OpenSSL REQUIRED COMPONENTS Crypto)
 find_package(Imath CONFIG REQUIRED)
 find_package(TBB CONFIG REQUIRED)
 # Only the headers of these are used: the libraries are loaded when first needed (Platform/Base/LazyLibrary.h).

@@ -5,6 +5,7 @@
 #include <string>
 
 void readSettings(); // while there is one thread
+void installAccountService();
 void startApplication();
 void showManagers();
 void showValues();
@@ -14,6 +15,7 @@ std::filesystem::path showJournal(); // where it is
 void showPlayback(const std::filesystem::path& journal);
 void showTiming();
 void showDiagnostics();
+void showCloud();
 void showCrash();
 void showModel();
 void crash(const std::filesystem::path& folder);

@@ -28,6 +28,7 @@ constexpr Chapter chapters[] = {
     {"journal", "The journal, recorded and played", [] { showPlayback(showJournal()); }},
     {"timing", "Timers", showTiming},
     {"diagnostics", "Warnings", showDiagnostics},
+    {"cloud", "Add-ins and signing in", showCloud},
     {"crash", "A crash", showCrash},
     {"model", "A model, saved and loaded", showModel},
     {"models", "Model files", showModelFiles},
@@ -80,6 +81,7 @@ int main(int argc, char** argv) {
     }
 
     readSettings();
+    installAccountService();
     startApplication();
     const Chapter* const chosen = std::ranges::find(chapters, argument, &Chapter::name);
     if (argument.empty())

@@ -1,6 +1,7 @@
 // The last initialiser of the library: it makes the managers and is notified of threads. Its destructor runs before
 // all others, when the process ends as well as when the library is unloaded.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
+#include "Bedrock/Cloud/ManageCloud.h"
 #include "Bedrock/Core/Life/DllStatics.h"
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
@@ -89,6 +90,7 @@ void makeManagers() {
     ReceiverForDebugModeManager::singleton();
     ReportWDMErrors::singleton();
     DictionaryAnalysis::singleton();
+    ManageCloud::singleton();
     ManageDiagnostics::singleton(); // from here on warnings reach the journal
 }
 

@@ -1,12 +1,28 @@
 // Fills the hooks through which lower rooms reach services of higher ones. Every hook between rooms is filled
 // here, before the bootstrap and all ordinary load-time objects.
 #include "Bedrock/Archive/Graph/AArchive.h"
+#include "Bedrock/Cloud/AddIns/AddInRecordManager.h"
+#include "Bedrock/Cloud/AddIns/ClientApplicationId.h"
+#include "Bedrock/Options/UIlessClientUtil.h"
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
 
 namespace {
 
+void wireCloud() {
+    CoreId::s_addInName = [](CoreId command) {
+        AString name;
+        getAddInRecordManager()->getAddInData(command, &name, nullptr);
+        return name;
+    };
+    UIlessClientUtil::s_activeClient = [] {
+        const ClientApplicationId client = ClientApplicationId::getActiveClientApplicationId();
+        return UIlessClientUtil::Client{client.getClientApplicationName(), client.getClientApplicationVer()};
+    };
+}
+
 struct Wiring {
     Wiring() {
+        wireCloud();
         ExceptionCache::s_fileNameOf = [](const AArchive& archive) -> AString {
             return archive.getFileName();
         };

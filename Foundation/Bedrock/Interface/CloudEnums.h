@@ -1,6 +1,7 @@
 // Public enumerations of web services and cloud collaboration.
 #pragma once
 
+#include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Interface/PublicEnum.h"
 
 // clang-format off
@@ -69,6 +70,12 @@ PUBLIC_ENUM(ParsingMode, PARSING_MODE_VALUES)
     VALUE(notApplicable, 36) \
     VALUE(projectTarget, 37) \
     VALUE(modelIsSingleUser, 38)
-PUBLIC_ENUM(QuennetFacetConstants, QUENNET_FACET_CONSTANTS_VALUES)
+class QuennetFacetConstants {
+public:
+    enum Enum : int { QUENNET_FACET_CONSTANTS_VALUES(PUBLIC_ENUMERATOR) };
+    // The value of `projectTarget` for projects of the maker's cloud document service.
+    static AString getZdqProjectTarget() { return "PLEXADocs"; }
+};
+PUBLIC_ENUM_NAMES(QuennetFacetConstants, QUENNET_FACET_CONSTANTS_VALUES)
 #undef QUENNET_FACET_CONSTANTS_VALUES
 // clang-format on

@@ -19,6 +19,7 @@ public:
     static AString getProductReleaseName(bool releasedForm);
     static AString getProductReleaseNumber(bool releasedForm);
     static AString getProductTLA();
+    static AString getProductMarketingName() { return "Ostin"; }
 
     // The folder of the journal that is being played back, if one is; `home` asks for the folder of this
     // session's own journal. Empty before journaling starts.

@@ -3,6 +3,7 @@
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/Files/Registry.h"
 
 namespace {
 
@@ -50,4 +51,13 @@ bool ManageProduct::isHostedEnvironment() const {
 AString ManageProduct::removeVerticalName(AString text) {
     text.replace(u"LT ", u"");
     return text;
+}
+
+bool ManageProduct::isDotNetInstalled() const {
+    HKEY key = nullptr;
+    if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, u"Software\\Microsoft\\NET Framework Setup\\NDP\\v4\\Full",
+                      KEY_READ, &key))
+        return false;
+    RegCloseKey(key);
+    return true;
 }

@@ -24,6 +24,10 @@ public:
     AString getProductReleaseNumber(bool releasedForm) const;
     AString getProductTLA() const; // three letters
 
+    AString getProductLineID() const { return getProductTLA(); }
+    bool isDotNetInstalled() const;
+    bool isUACOn() const { return false; }
+
     bool isRealInstall() const;
     bool isRealUIlessInstall() const;
     bool isHostedEnvironment() const;

@@ -23,7 +23,7 @@ class BroadcastSSOStatus final : public Broadcast<BroadcastSSOStatus> {
 public:
     static constexpr char s_name[] = "BroadcastSSOStatus";
     explicit BroadcastSSOStatus(SSOStatus status) : m_status(status) {}
-    SSOStatus status() const { return m_status; }
+    SSOStatus ssoStatus() const { return m_status; }
     static void broadcastSSOStatus(SSOStatus status) { BroadcastSSOStatus(status).broadcast(); }
 
 private:

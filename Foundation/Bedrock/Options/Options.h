@@ -27,6 +27,8 @@ public:
 
     // Whether a wrong checksum ends a load instead of only being reported.
     static bool deleteCorruptedOnOpen();
+    static int getSSOServer() { return getProfileInt(u"Misc", u"SSOServer", 0); }
+    static AString getUsernameAsAString() { return getProfileString(u"Partitions", u"Username", u""); }
 
     static bool getLogSystemInventory(); // also a debug mode may forbid it
 };

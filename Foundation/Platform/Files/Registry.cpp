@@ -154,9 +154,12 @@ private:
     sqlite3_stmt* m_statement;
 };
 
+// The keys that the root handles stand for, by the handle's value. Guarded by storeLock().
+constinit Int64 g_rootIds[] = {0, 1, 2, 3};
+
 RegistryKey recordOf(HKEY key) {
     const auto root = reinterpret_cast<std::uintptr_t>(key);
-    return root <= 3 ? RegistryKey{Int64(root), ~DWORD(0)} : *key;
+    return root < std::size(g_rootIds) ? RegistryKey{g_rootIds[root], ~DWORD(0)} : *key;
 }
 
 // What the handle may do, told before anything is done.
@@ -225,6 +228,14 @@ DWORD RegCreateKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key, D
 DWORD RegCloseKey(HKEY key) {
     if (!key) return ERROR_INVALID_HANDLE;
     if (reinterpret_cast<std::uintptr_t>(key) > 3) delete key;
+    return ERROR_SUCCESS;
+}
+
+DWORD RegOverridePredefKey(HKEY root, HKEY replacement) {
+    const auto index = reinterpret_cast<std::uintptr_t>(root);
+    if (!root || index >= std::size(g_rootIds)) return ERROR_INVALID_HANDLE;
+    const std::lock_guard lock(storeLock());
+    g_rootIds[index] = replacement ? recordOf(replacement).id : Int64(index);
     return ERROR_SUCCESS;
 }
 

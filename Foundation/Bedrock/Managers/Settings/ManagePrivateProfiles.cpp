@@ -2,6 +2,7 @@
 
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Options/DeploymentSettings.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Files/IniFile.h"
 #include "Platform/Values/Com.h"
@@ -44,8 +45,9 @@ void ManagePrivateProfiles::loadAllProfiles(const AString& installationFolder,
                                             const AString& configurationFolder) {
     getMainThreadInfo().assertPreThreading(getManagerName());
     loadProfile(installationFolder + u"\\debug.ini");
-    const Latch<AString> restriction = getIniVarString(u"Diagnostics", u"RestrictionString");
-    if (restriction.isLatched()) m_restrictionString = restriction.get();
+    const AString restriction =
+        DeploymentSettings(installationFolder).get(u"Diagnostics", u"RestrictionString");
+    if (!restriction.isEmpty()) m_restrictionString = restriction;
     loadProfile(configurationFolder + u"\\debug.ini");
 }
 

@@ -3,6 +3,7 @@
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/Options.h"
@@ -71,6 +72,7 @@ TEST(ManageProduct, NamesDependOnEditionAndRelease) {
 }
 
 TEST(AutoName, JournalsGoToTheUserOfARealInstallation) {
+    getManageUI().onApplicationOpen(/*isUIPresent=*/true);
     install(true);
     EXPECT_EQ(AutoName::journalDirectory(false), u"");
     AutoName::onStartJournaling(false);

@@ -15,7 +15,7 @@ public:
         BroadcastType::addReceiver<&Listener::processBroadcastDisciplineOptionChange>();
     }
     unsigned processBroadcastSSOStatus(BroadcastSSOStatus& notice) {
-        heard.push_back(int(notice.status()));
+        heard.push_back(int(notice.ssoStatus()));
         return 1;
     }
     unsigned processBroadcastDisciplineOptionChange(BroadcastDisciplineOptionChange&) {

@@ -68,7 +68,7 @@ TEST_F(PrivateProfiles, OnlyTheInstallationOpensTheDiagnosticMenu) {
     const AString closed = managePrivateProfiles().getRestrictionString();
     EXPECT_FALSE(closed.isEmpty());
     EXPECT_NE(closed, u"guess");
-    writeContent(installation + u"\\debug.ini", "[Diagnostics]\nRestrictionString=code\n");
+    writeContent(installation + u"\\Deployment.ini", "[Diagnostics]\nRestrictionString=code\n");
     load();
     EXPECT_EQ(managePrivateProfiles().getRestrictionString(), u"code");
 }
