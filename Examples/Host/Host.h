@@ -22,6 +22,7 @@ void crash(const std::filesystem::path& folder);
 // Makes a picture when the path is empty.
 void showPictures(const std::string& path);
 void showModelFiles();
+void showRaster();
 void endApplication();
 
 // Returns `holds`. If it is false, prints `what` as a failure and makes the host end with code 1.

@@ -33,6 +33,7 @@ constexpr Chapter chapters[] = {
     {"model", "A model, saved and loaded", showModel},
     {"models", "Model files", showModelFiles},
     {"pictures", "Pictures", [] { showPictures(""); }},
+    {"raster", "A picture drawn reduced, enlarged and turned", showRaster},
 };
 
 bool g_failed = false;

@@ -27,9 +27,11 @@
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 #include "Bedrock/Mux/Compact/ManageCompactMemory.h"
 #include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/ManageDPISettings.h"
 #include "Bedrock/Options/ManageProduct.h"
 #include "Bedrock/Options/MarshallingOptions.h"
 #include "Bedrock/Options/SpecialFolders.h"
+#include "Bedrock/Raster/ReceiverForARasterImage.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
@@ -80,6 +82,8 @@ void makeManagers() {
     ManageJournals::singleton();
     ManageProgressiveDisplay::singleton();
     ManageTuning::singleton();
+    ManageDPISettings::singleton();
+    ReceiverForARasterImage::singleton();
     APICallDepthManager::singleton();
     APILimitationsManager::singleton();
     SafeAppExceptionScopeManager::singleton();

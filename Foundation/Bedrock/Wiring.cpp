@@ -4,6 +4,8 @@
 #include "Bedrock/Cloud/AddIns/AddInRecordManager.h"
 #include "Bedrock/Cloud/AddIns/ClientApplicationId.h"
 #include "Bedrock/Options/UIlessClientUtil.h"
+#include "Bedrock/Raster/BitmapFiles.h"
+#include "Bedrock/Raster/ObsoleteImages.h"
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
 
 namespace {
@@ -26,7 +28,10 @@ struct Wiring {
         ExceptionCache::s_fileNameOf = [](const AArchive& archive) -> AString {
             return archive.getFileName();
         };
+        A3Party::ArchiveMgr::setFinder(A3Party::ObsoleteImageArchiveMgr::instance);
+        platform::imageCodecs = {.load = Raster::loadBitmapFile, .save = Raster::saveBitmapFile};
     }
+    ~Wiring() { platform::imageCodecs = {}; } // the platform layer may stay loaded
 };
 
 [[gnu::init_priority(101)]] const Wiring g_wiring;

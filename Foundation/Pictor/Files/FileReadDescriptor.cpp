@@ -126,9 +126,10 @@ class ReadRowProviderImp : public RowProviderInterface {
 public:
     ReadRowProviderImp(std::shared_ptr<ReadImageFileInterface> file,
                        std::shared_ptr<ReadImageFileFrameInterface> frame,
-                       std::unique_ptr<RowIteratorInterface> rows, const DataModel& model)
-        : m_file(std::move(file)), m_frame(std::move(frame)), m_rows(std::move(rows)),
-          m_model(model.clone()), m_size{m_rows->width(), m_rows->height()},
+                       std::unique_ptr<RowIteratorInterface> rows, const DataModel& model,
+                       std::shared_ptr<std::atomic<bool>> metDamage)
+        : m_metDamage(std::move(metDamage)), m_file(std::move(file)), m_frame(std::move(frame)),
+          m_rows(std::move(rows)), m_model(model.clone()), m_size{m_rows->width(), m_rows->height()},
           m_rowBytes(int(RowProviderInterface::rowBytes())), m_rowsLeft(m_size.height) {
         // A codec may deliver more bytes than a row has in this library.
         if (m_rows->rowBytes() > m_rowBytes) m_wideRow.resize(m_rows->rowBytes());
@@ -147,6 +148,7 @@ public:
         // The bits behind the last pixel are 0: filters look at whole bytes, writers save them.
         if (m_model->hasPixelSizeCode(PixelSize::Bits1))
             clearTrailingBits(row.data(), std::size_t(m_size.width));
+        if (m_rows->isDamaged()) *m_metDamage = true;
         if (--m_rowsLeft > 0) m_rows->nextRow();
     }
     int rowsLeft() const override { return m_rowsLeft; }
@@ -154,6 +156,7 @@ public:
     const DataModel* dataModel() const override { return m_model.get(); }
 
 private:
+    const std::shared_ptr<std::atomic<bool>> m_metDamage;
     // The iterator goes first, the file last.
     const std::shared_ptr<ReadImageFileInterface> m_file;
     const std::shared_ptr<ReadImageFileFrameInterface> m_frame;
@@ -205,7 +208,8 @@ FileReadDescriptor::FileReadDescriptor(DataStreamInterface* stream, const ImageF
 }
 
 FileReadDescriptor::FileReadDescriptor(const FileReadDescriptor& other)
-    : m_file(other.m_file), m_codec(other.m_codec), m_argument(other.m_argument) {
+    : m_file(other.m_file), m_codec(other.m_codec), m_argument(other.m_argument),
+      m_metDamage(other.m_metDamage) {
     if (other.m_stream) refuse(DescriptorFailure::InvalidFrame);
     if (!other.m_readFile) return; // a closed file stays closed, without a frame
     m_readFile = m_codec->reopenRead(*other.m_readFile, readArgument());
@@ -341,7 +345,7 @@ bool FileReadDescriptor::chooseSubSampling(const Size2i& regionSize, const Size2
 
 RowProviderPtr FileReadDescriptor::provideRows(std::unique_ptr<RowIteratorInterface> rows) const {
     if (!rows) return nullptr;
-    return std::make_unique<ReadRowProviderImp>(m_readFile, m_frame, std::move(rows), *m_model);
+    return std::make_unique<ReadRowProviderImp>(m_readFile, m_frame, std::move(rows), *m_model, m_metDamage);
 }
 
 template <class Iterator, class Prepare>

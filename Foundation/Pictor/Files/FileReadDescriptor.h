@@ -10,6 +10,7 @@
 #include "Pictor/Session/FileTest.h"
 #include "Pictor/Session/StringBuffer.h"
 
+#include <atomic>
 #include <memory>
 
 namespace Pictor {
@@ -92,6 +93,9 @@ public:
     RowProviderPtr subSampledRowProvider(const Size2i& regionSize, const Size2i& origin,
                                          const Size2i& outputSize) const;
 
+    // Whether a row read so far, through this descriptor or a copy of it, lacked pixels that a fill value replaced.
+    bool hasMetDamage() const { return *m_metDamage; }
+
     void close();
 
 private:
@@ -108,6 +112,7 @@ private:
     bool m_stream = false;
     int m_frameIndex = -1;
     std::unique_ptr<DataModel> m_model;
+    std::shared_ptr<std::atomic<bool>> m_metDamage = std::make_shared<std::atomic<bool>>(false);
     // Shared with the row providers. The frame is declared last: it must go before its file.
     mutable std::shared_ptr<ReadImageFileInterface> m_readFile;
     mutable std::shared_ptr<ReadImageFileFrameInterface> m_frame;

@@ -259,25 +259,28 @@ RowProviderPtr ImageViewTransform::buildRowProviderChain(const float* noDataValu
     }
 
     Size2i offset = offsetOf(layout);
-    const ImagePixel fill = background();
+    // It follows the pixels through their conversions: a white bit must not become the gray 0.
+    ImagePixel fill = convertedThrough(*rows, background());
     if (layout.angle != 0 && orientation != Orientation::TopLeft) {
         auto rotation = std::make_unique<OrientedRotate>(std::move(rows), orientation, layout.angle, fill,
                                                          roundedShears, m_keepAlpha, m_keepDataModel);
         mapPointThroughRotate(*rotation, offset);
+        fill = rotation->rotation().background();
         rows = std::move(rotation);
     } else if (layout.angle != 0) {
         auto rotation = std::make_unique<Rotate>(std::move(rows), layout.angle, fill, roundedShears,
                                                  m_keepAlpha, m_keepDataModel);
         rotation->mapPoint(offset);
+        fill = rotation->background();
         rows = std::move(rotation);
     } else if (orientation != Orientation::TopLeft) {
         rows = std::make_unique<Orient>(std::move(rows), orientation);
     }
 
-    if (m_adaptClearColor && fill.dataType != model.dataType())
-        m_clearColor = convertedThrough(*rows, m_clearColor);
+    // A clear color of another model is the caller's wish for the output, unless it is to be adapted.
+    if (m_clearColor.dataType != model.dataType() && !m_adaptClearColor) fill = m_clearColor;
     if (offset == Size2i{0, 0} && rows->size() == m_targetSize) return std::move(rows);
-    return std::make_unique<AlignToBox>(std::move(rows), offset, m_targetSize, m_clearColor);
+    return std::make_unique<AlignToBox>(std::move(rows), offset, m_targetSize, fill);
 }
 
 } // namespace Pictor

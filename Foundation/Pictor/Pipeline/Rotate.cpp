@@ -37,16 +37,16 @@ Rotate::Rotate(RowProviderPtr rows, double angle, const ImagePixel& background, 
     rows = createShearFilter(std::move(rows), m_alpha, background, rounded, keepAlpha, keepDataModel);
     if (!rows) throw new ImageFilterException("No valid inputs", FilterFailure::NoInput);
     m_firstShearSize = rows->size();
-    const ImagePixel fill = convertedThrough(*rows, background);
+    m_background = convertedThrough(*rows, background);
 
     if (fitsScrollingShear(*rows, m_beta))
-        rows = createYShearFilter(std::move(rows), -m_beta, fill, rounded, keepAlpha);
+        rows = createYShearFilter(std::move(rows), -m_beta, m_background, rounded, keepAlpha);
     else
-        rows = std::make_unique<TiledYShear>(std::move(rows), m_beta, fill);
+        rows = std::make_unique<TiledYShear>(std::move(rows), m_beta, m_background);
     m_secondShearSize = rows->size();
     auto* const scrolling = dynamic_cast<ShearInterface*>(rows.get());
 
-    rows = createShearFilter(std::move(rows), m_alpha, fill, rounded, keepAlpha, keepDataModel);
+    rows = createShearFilter(std::move(rows), m_alpha, m_background, rounded, keepAlpha, keepDataModel);
     const Rectangle2i crop = scrolling ? boundsIn(rows->size()) : Rectangle2i({0, 0}, rows->size());
     if (crop.minY > 0) {
         scrolling->skipRows(crop.minY);

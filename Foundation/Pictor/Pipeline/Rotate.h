@@ -22,6 +22,9 @@ public:
     void nextRow(DataBuffer& row) override;
     int rowsLeft() const override { return m_rowsLeft; }
 
+    // The background as a pixel of the output.
+    const ImagePixel& background() const { return m_background; }
+
     // Replaces a position in the input, which may lie outside of it, by the position in the output.
     void mapPoint(Size2i& point) const;
 
@@ -39,6 +42,7 @@ private:
     Size2i m_firstShearSize;
     Size2i m_secondShearSize;
     Size2i m_cropOrigin;
+    ImagePixel m_background;
     DataBuffer m_line;
     int m_rowsLeft = 0;
 };

@@ -27,7 +27,7 @@ RowProviderPtr convertedFor(ShearedPixel pixel, RowProviderPtr input) {
     case ShearedPixel::Gray:
         return convertedTo(SampleFamily::Gray, std::move(input));
     case ShearedPixel::Rgb:
-        return withModel(std::move(input), RgbModel());
+        return convertedTo(SampleFamily::Rgb, std::move(input));
     case ShearedPixel::Rgb16i:
         return convertedTo(SampleFamily::RgbInt16, std::move(input));
     case ShearedPixel::Rgb16f:
@@ -64,7 +64,7 @@ void checkBackground(ShearedPixel pixel, ShearKind kind, PixelType type) {
     }
 }
 
-// A row to blend. The last pixel has no right neighbor and gets nothing.
+// A row to blend. Its last pixel is followed by one of the background, so that no dark seam runs along its end.
 struct Blending {
     const std::byte* source;
     std::byte* target;
@@ -78,7 +78,6 @@ struct Blending {
         using Sum = decltype(share(Sample()));
         const int count = width * channels;
         const auto shareAt = [&](int i) {
-            if (i >= count) return Sum();
             const auto sample = loadPixel<Sample>(source, i);
             return sample == fixed ? Sum() : share(sample);
         };
@@ -129,7 +128,7 @@ XShear::XShear(ShearedPixel pixel, ShearKind kind, RowProviderPtr source, double
     init(checkedOutputSize(width + extraWidth(height, shear), height, model));
     m_background = convertedThrough(input(), background);
     if (model.kind() != ModelKind::Plain) checkBackground(pixel, kind, m_background.dataType);
-    m_line.resize(int(input().rowBytes()));
+    m_line.resize(int(input().rowBytes() + sizeof m_background.value));
     m_copier = createPixelCopier(model.pixelSizeCode());
     if (kind == ShearKind::Interpolated && (pixel == ShearedPixel::Gray || pixel == ShearedPixel::Rgb))
         m_shearer = createRowShearer(model.pixelSizeCode(), width * (model.bitsPerPixel() / 8));
@@ -152,6 +151,7 @@ void XShear::shearRow(DataBuffer& row) {
     const double fraction = offset - shift;
 
     input().nextRow(m_line);
+    m_copier->fill(m_line.data(), width, m_background.value, 1);
     std::byte* const target = row.data();
     m_copier->fill(target, 0, m_background.value, offset);
     if (isBlended(fraction))
@@ -193,6 +193,11 @@ void XShear::blend(std::byte* target, double fraction) const {
         std::uint8_t shares[256];
         fillShareTable(shares, fraction);
         m_shearer->shearRow(target, row.source, shares);
+        // The shearer gives the last pixel nothing.
+        const int pixelBytes = dataModel()->bitsPerPixel() / 8;
+        auto* const last =
+            reinterpret_cast<std::uint8_t*>(target) + std::ptrdiff_t(row.width - 1) * pixelBytes;
+        for (int i = 0; i < pixelBytes; ++i) last[i] += shares[m_background.value[i]];
     }
 }
 

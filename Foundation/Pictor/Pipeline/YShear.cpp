@@ -1,5 +1,6 @@
 #include "Pictor/Pipeline/YShear.h"
 
+#include "Pictor/Pipeline/PixelSamples.h"
 #include "Pictor/Pipeline/Rounding.h"
 #include "Pictor/Pixels/ConversionFilter.h"
 #include "Pictor/Rows/RowOperations.h"
@@ -57,7 +58,7 @@ YShear::YShear(ShearedPixel pixel, ShearKind kind, RowProviderPtr source, double
     : m_blendsAlpha(keepAlpha) {
     const bool isGray = pixel == ShearedPixel::Gray;
     connectInput(isGray ? withModel(std::move(source), RgbGrayModel())
-                        : withModel(std::move(source), RgbModel()));
+                        : convertedTo(SampleFamily::Rgb, std::move(source)));
     const auto [width, height] = input().size();
     init(checkedOutputSize(width, height + std::ceil((width - 1) * std::abs(shear)), *input().dataModel()));
     m_background = convertedThrough(input(), background);

@@ -11,6 +11,14 @@ AString CoreId::getCoreString() const { return AString::textOf(getCoreResourceId
 
 AString CoreId::getCoreDescriptor() const { return ResourceSelector(getCoreResourceId()).getDescriptor(); }
 
+bool CoreId::loadCoreBitmap(CBitmap* bitmap) const {
+    return ResourceSelector::loadBitmap(getCoreResourceId(), bitmap);
+}
+
+bool CoreId::loadCoreTransparentBitmap(CBitmap* bitmap) const {
+    return ResourceSelector::loadTransparentBitmap(getCoreResourceId(), bitmap);
+}
+
 bool CoreId::loadVirtualCoreString(CString* text) const {
     if (!isExternalCommand() && !isCustomMenu() && !isAPIToolbar()) return false;
     getMainThreadInfo().assertMainThread("CoreId");

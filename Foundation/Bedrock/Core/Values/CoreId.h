@@ -3,6 +3,9 @@
 
 #include "Bedrock/Core/Values/ResourceId.h"
 
+class ARasterImage;
+class CBitmap;
+
 class CoreId {
 public:
     static constexpr int FirstDesignOption = 33932;
@@ -23,6 +26,10 @@ public:
     ResourceId getCoreResourceId() const;
     AString getCoreString() const; // empty when there is none
     AString getCoreDescriptor() const;
+    // As the loaders of ResourceSelector.
+    bool loadCoreBitmap(CBitmap* bitmap) const;
+    bool loadCoreTransparentBitmap(CBitmap* bitmap) const;
+    bool loadCoreImage(ARasterImage* image) const;
     // Gives the name of the add-in behind an external command, a custom menu or an API toolbar. Returns false
     // for any other id. Main thread only.
     bool loadVirtualCoreString(CString* text) const;

@@ -60,6 +60,8 @@ public:
     virtual void begin() = 0;
     // Frees what reading took. It is called from destructors and must not throw.
     virtual void end() = 0;
+    // Whether the file has lacked pixels since `begin`, so that a fill value stands in for them.
+    virtual bool isDamaged() const { return false; }
 };
 
 // Delivers a part of the frame, at first the whole. Start and end are both inside the region and are clamped

@@ -37,6 +37,7 @@ public:
     int width() const final { return m_frame.width; }
     void begin() final;
     void end() override {}
+    bool isDamaged() const override { return m_isDamaged; }
 
 protected:
     // Both return false for damage. An exception counts as damage too, and goes on to the caller.
@@ -67,8 +68,10 @@ public:
     int rowBytes() const override { return m_frame.rowBytes(this->width()); }
     void copyRow(DataBuffer& row) override {
         std::uint8_t* const pixels = row.as<std::uint8_t>();
-        if (m_rowsDone >= this->height() || !readRow(m_region.minY + m_rowsDone, pixels))
-            fillMissingPixels(m_frame, pixels, this->width());
+        const bool isInside = m_rowsDone < this->height();
+        if (isInside && readRow(m_region.minY + m_rowsDone, pixels)) return;
+        m_isDamaged |= isInside;
+        fillMissingPixels(m_frame, pixels, this->width());
     }
     bool nextRow() override {
         m_rowsDone = std::min(m_rowsDone + 1, this->height());
@@ -77,8 +80,12 @@ public:
     int height() const override { return regionSize().height; }
     int width() const override { return regionSize().width; }
     // An override calls this one too.
-    void begin() override { m_rowsDone = 0; }
+    void begin() override {
+        m_rowsDone = 0;
+        m_isDamaged = false;
+    }
     void end() override {}
+    bool isDamaged() const override { return m_isDamaged; }
 
     void resetRegion() override { m_region = Rectangle2i({0, 0}, {m_frame.width, m_frame.height}); }
     void setRegionStart(int row, int column) override {
@@ -120,6 +127,7 @@ private:
 
     Rectangle2i m_region;
     int m_rowsDone = 0;
+    bool m_isDamaged = false;
 };
 
 using RegionRowIterator = BasicRegionRowIterator<SubRegionRowIteratorInterface>;

@@ -10,6 +10,7 @@ namespace Pictor {
 
 bool PngRowIterator::restart() {
     end();
+    m_lacksPasses = false;
     try {
         m_reader = std::make_unique<PngReader>(m_source.open());
         png_structp const png = m_reader->png();
@@ -25,6 +26,7 @@ bool PngRowIterator::restart() {
         return true;
     } catch (FormatCodecException* exception) {
         const OwnedPictorException owned(exception);
+        m_lacksPasses = true;
         return m_whole != nullptr; // with the passes that were there
     }
 }

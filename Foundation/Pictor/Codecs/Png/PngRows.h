@@ -14,6 +14,7 @@ public:
         : SequentialRowIterator(frame), m_source(source), m_isInverted(isInverted) {}
 
     void end() override;
+    bool isDamaged() const override { return m_lacksPasses || SequentialRowIterator::isDamaged(); }
 
 private:
     bool restart() override;
@@ -25,6 +26,7 @@ private:
     const bool m_isInverted;
     std::unique_ptr<PngReader> m_reader;
     PixelBlock m_whole; // of an interlaced image
+    bool m_lacksPasses = false;
 };
 
 } // namespace Pictor

@@ -106,6 +106,14 @@ TEST_F(ViewTest, EveryModelIsDrawnAtAnyAngle) {
     }
 }
 
+TEST_F(ViewTest, AWhiteSheetHasNoSeamAndNoDarkBorder) {
+    const Image sheet(providerOf(blackOnWhite(), Rows(80, Bytes(10))));
+    for (const double angle : {0.0, 0.5, 2.0, 3.141592653589793})
+        EXPECT_THAT(drawn(sheet, {60, 60}, centered({80, 80}, {60, 60}, 0.25, angle)),
+                    testing::Each(testing::Each(testing::Ge(254))))
+            << angle;
+}
+
 TEST_F(ViewTest, AnEnlargedPixelEndsAtItsEdges) {
     const Image dot(grays({{200}}));
     EXPECT_EQ(drawn(dot, {32, 32}, filling({32, 32}, Orientation::TopLeft)), Rows(32, Bytes(32, 200)));

@@ -22,7 +22,7 @@ TEST_F(ShearTest, RowsMoveByTheirRoundedShift) {
               (Rows{{100, 200, 9}, {9, 100, 200}, {9, 100, 200}}));
     EXPECT_EQ(filtered<GrayXShearRounded>(grays(rows), -0.5, grayLevel(9)),
               (Rows{{9, 100, 200}, {9, 100, 200}, {100, 200, 9}}));
-    EXPECT_EQ(filtered<GrayXShearInterpolated>(grays(rows), 0.5, grayLevel(9))[1], (Bytes{9, 150, 100}));
+    EXPECT_EQ(filtered<GrayXShearInterpolated>(grays(rows), 0.5, grayLevel(9))[1], (Bytes{9, 150, 104}));
     EXPECT_EQ(filtered<GrayXShearInterpolated>(grays(rows), 0.4, grayLevel(9))[1], (Bytes{100, 200, 9}));
 }
 

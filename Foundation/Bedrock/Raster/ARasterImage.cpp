@@ -1,0 +1,163 @@
+// Construction, the stored form and the plain accessors. The other operations have a file for each subject.
+#include "Bedrock/Raster/ARasterImage.h"
+
+#include "Bedrock/Archive/Dictionary/DefinePersistent.h"
+#include "Bedrock/Raster/BitmapAccess.h"
+#include "Bedrock/Raster/ImageFiles.h"
+#include "Bedrock/Raster/ImageLODLoader.h"
+#include "Bedrock/Storage/Resources/PreviewUtil.h"
+#include "Pictor/Images/Image.h"
+#include "Pictor/Images/ImageRep.h"
+#include "Pictor/Pixels/ColorModels.h"
+#include "Platform/System/Resources.h"
+
+#include <climits>
+
+using namespace Raster;
+
+namespace {
+
+constexpr int bitCounts[] = {1, 8, 16, 24}; // by ImageBitsPerPixel; every other value has 32
+
+// A DIB section of 32 bits whose memory holds the top row of the picture first.
+Owner<CBitmap> copyBitmapFlipped(HBITMAP source, const BITMAP& record) {
+    Owner<CBitmap> copy = PreviewUtil::createBitmap(record.bmWidth, record.bmHeight, 32);
+    if (!copy->m_hObject) return nullptr;
+    const platform::BitmapDC from(source), to(copy->GetSafeHandle());
+    StretchBlt(to.m_hDC, 0, 0, record.bmWidth, record.bmHeight, from.m_hDC, 0, record.bmHeight - 1,
+               record.bmWidth, -record.bmHeight, SRCCOPY);
+    return copy;
+}
+
+// Puts red first in the pixels of the flipped copy, and returns an image over them, or null.
+Owner<Pictor::Image> wrapDibAsImage(const platform::Bitmap& flipped, int sourceBitCount) {
+    const BITMAP record = flipped.describe();
+    const Int64 pixelCount = Int64(record.bmWidth) * record.bmHeight;
+    for (std::uint32_t& pixel :
+         std::span(static_cast<std::uint32_t*>(record.bmBits), std::size_t(pixelCount)))
+        pixel = platform::exchangeRedAndBlue(pixel);
+    Owner<Pictor::Image> image;
+    succeeds([&] {
+        image = makeOwner<Pictor::Image>(record.bmBits, 4 * pixelCount, record.bmWidthBytes,
+                                         Pictor::Size2i{record.bmWidth, record.bmHeight},
+                                         Pictor::RgbModel(sourceBitCount == 32 ? 32 : 24));
+        return true;
+    });
+    return image;
+}
+
+} // namespace
+
+BEDROCK_DEFINE_PERSISTENT(ARasterImage) {
+    DD_ENTRY(m_compressedImage);
+    DD_ENTRY(m_dpiX);
+    DD_ENTRY(m_dpiY);
+    DD_ENTRY(m_width);
+    DD_ENTRY(m_height);
+}
+
+ARasterImage::ARasterImage() = default;
+
+ARasterImage::ARasterImage(const unsigned& resourceId) {
+    setBitmap(makeOwner<CBitmap>(LoadBitmapW(AfxFindResourceHandle(resourceId, RT_BITMAP), resourceId)));
+}
+
+ARasterImage::ARasterImage(const AString& path, ImageFileFormat format) {
+    if (!openImage(path, &m_dpiX, &m_dpiY)) return;
+    storeOpenedImage(format == ImageFileFormat::None ? formatFromFileName(path) : format);
+    if (m_compressedImage.size() == 0) copyFileToStorage(path);
+}
+
+ARasterImage::ARasterImage(const unsigned char* data, unsigned size, ImageFileFormat format) {
+    if (!readImageFromBuffer(data, size, format, &m_dpiX, &m_dpiY)) return;
+    storeOpenedImage(format);
+    if (m_compressedImage.size() == 0 && size <= INT_MAX)
+        m_compressedImage = Arr<char>(reinterpret_cast<const char*>(data), int(size));
+}
+
+ARasterImage::ARasterImage(int width, int height, double dpiX, double dpiY, ImageBitsPerPixel bits,
+                           bool compress)
+    : m_dpiX(dpiX), m_dpiY(dpiY) {
+    setBitmap(PreviewUtil::createBitmap(width, height, convertImageBitsPerPixelToInt(bits)));
+    if (!compress) return;
+    internalSave(ImageFileFormat::Png);
+    if (ensureImage()) m_bitmap.destroy();
+}
+
+ARasterImage::ARasterImage(int width, int height, ImageBitsPerPixel bits, bool compress)
+    : ARasterImage(width, height, 0, 0, bits, compress) {}
+
+ARasterImage::ARasterImage(HBITMAP bitmap) {
+    const CBitmap source(bitmap);
+    BITMAP record;
+    if (!source.GetBitmap(&record)) {
+        dbgWarn("Invalid bitmap to copy.");
+        return;
+    }
+    setBitmap(copyBitmapFlipped(bitmap, record));
+    if (!m_bitmap) return;
+    m_imagePixels = platform::findBitmap(m_bitmap->m_hObject);
+    m_image = wrapDibAsImage(*m_imagePixels, record.bmBitsPixel);
+    if (m_image) internalSave(ImageFileFormat::Png);
+}
+
+ARasterImage::~ARasterImage() = default;
+
+Owner<ARasterImage> ARasterImage::ofBitmap(Owner<CBitmap> bitmap) {
+    auto image = makeOwner<ARasterImage>();
+    image->setBitmap(std::move(bitmap));
+    return image;
+}
+
+void ARasterImage::setBitmap(Owner<CBitmap> bitmap) {
+    m_bitmap = std::move(bitmap);
+    const Surface* const surface = surfaceOf(this);
+    m_width = surface ? surface->width : 0;
+    m_height = surface ? surface->height : 0;
+}
+
+bool ARasterImage::setImage(Owner<Pictor::Image> image) {
+    if (!image) return false;
+    if (m_lodLoader) m_lodLoader->awaitResults();
+    const CSingleLock lock(&m_lods.lock, /*lockNow=*/true);
+    m_lods.value.resize(0);
+    m_image = std::move(image);
+    m_imagePixels.reset();
+    return true;
+}
+
+bool ARasterImage::ensureImage() {
+    if (!m_image) internalOpen();
+    return bool(m_image);
+}
+
+void ARasterImage::storeOpenedImage(ImageFileFormat format) {
+    const Pictor::Size2i size = m_image->rep()->size();
+    m_width = size.width;
+    m_height = size.height;
+    internalSave(format == ImageFileFormat::Gif ? ImageFileFormat::Png : format);
+}
+
+bool ARasterImage::getValid() const { return m_image || (m_bitmap && m_bitmap->m_hObject); }
+
+void* ARasterImage::getBitmapBuffer() const {
+    BITMAP record;
+    return m_bitmap && m_bitmap->GetBitmap(&record) ? record.bmBits : nullptr;
+}
+
+ImageBitsPerPixel ARasterImage::getBitsPerPixel() const {
+    const Surface* const surface = surfaceOf(this);
+    if (surface) return ImageBitsPerPixel(std::ranges::find(bitCounts, surface->bitCount) - bitCounts);
+    dbgWarn("Invalid bitmap to getBitsPerPixel.");
+    return ImageBitsPerPixel::Bits32;
+}
+
+int ARasterImage::convertImageBitsPerPixelToInt(ImageBitsPerPixel bits) {
+    return std::size_t(bits) < std::size(bitCounts) ? bitCounts[std::size_t(bits)] : 32;
+}
+
+HBITMAP ARasterImage::detachHBITMAP() {
+    if (m_bitmap) return m_bitmap->Detach();
+    dbgWarn("Invalid bitmap to detach.");
+    return nullptr;
+}

@@ -1,0 +1,37 @@
+// How the operations of `ARasterImage` reach the pixels of its bitmap, and how they refuse.
+#pragma once
+
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Raster/ARasterImage.h"
+
+#include <algorithm>
+
+namespace Raster {
+
+using platform::Surface;
+
+inline constexpr std::uint32_t alphaMask = 0xFF000000;
+constexpr bool isMarked(std::uint32_t pixel) { return (pixel & alphaMask) == 0; }
+
+// Warns and returns false.
+bool refuse(const AString& warning, SourcePlace place = SourcePlace::current());
+
+// Null if there is no image or it has no bitmap. Valid as long as the bitmap.
+const Surface* surfaceOf(const ARasterImage* image);
+// The same, but with a warning, also if the bitmap has not 32 bits or the area is not inside it.
+const Surface* checkSourceBitmap(const ARasterImage* image, const CRect& area,
+                                 SourcePlace place = SourcePlace::current());
+
+constexpr CRect boundsOf(const Surface& surface) { return {0, 0, surface.width, surface.height}; }
+// An empty area may be inside, a mirrored one is not.
+bool isInside(const CRect& area, const Surface& surface);
+
+// The pixels of row `y` between the sides of the area, in a surface of 32 bits.
+inline std::span<std::uint32_t> wordsOf(const Surface& surface, const CRect& area, int y) {
+    return {reinterpret_cast<std::uint32_t*>(surface.row(y)) + area.left, std::size_t(area.Width())};
+}
+
+// Copies an area, in any depths, to the same size at (x, y).
+void copyArea(const Surface& target, int x, int y, const Surface& source, const CRect& area);
+
+} // namespace Raster

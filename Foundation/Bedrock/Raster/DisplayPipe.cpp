@@ -1,0 +1,36 @@
+#include "Bedrock/Raster/DisplayPipe.h"
+
+#include "Bedrock/Raster/ImageFiles.h"
+#include "Pictor/Pixels/ConversionFilter.h"
+
+using namespace Pictor;
+
+namespace {
+
+// Returns whether a pixel is transparent.
+PICTOR_VECTORISED bool toPixelWords(std::byte* row, int width) {
+    std::uint32_t common = opaque;
+    for (int x = 0; x < width; ++x) {
+        const auto pixel = loadPixel<std::uint32_t>(row, x);
+        const std::uint32_t alpha = pixel & opaque ? opaque : 0;
+        storePixel(row, x, exchangeOuter(pixel) | alpha);
+        common &= alpha;
+    }
+    return common == 0;
+}
+
+} // namespace
+
+DisplayPipe::DisplayPipe(RowProviderPtr rows, ModelKind mode, bool* sawTransparent)
+    : m_sawTransparent(sawTransparent) {
+    *sawTransparent = false;
+    connectInput(mode == ModelKind::Bitonal ? withModel(std::move(rows), BitonalModel())
+                                            : withModel(Raster::withRedFirst(std::move(rows)), RgbModel()));
+    init(input().size());
+}
+
+void DisplayPipe::nextRow(DataBuffer& row) {
+    input().nextRow(row);
+    if (dataModel()->kind() == ModelKind::Rgb && toPixelWords(row.data(), size().width))
+        *m_sawTransparent = true;
+}

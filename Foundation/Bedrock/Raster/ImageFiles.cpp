@@ -1,0 +1,171 @@
+#include "Bedrock/Raster/ImageFiles.h"
+
+#include "Bedrock/Storage/Files/FileUtil.h"
+#include "Pictor/Codecs/CodecTable.h"
+#include "Pictor/Codecs/Framework/PromoteDataModel.h"
+#include "Pictor/Codecs/Properties/CommonProperties.h"
+#include "Pictor/Codecs/Properties/TiffCompressionChoice.h"
+#include "Pictor/Files/FileWriteDescriptor.h"
+#include "Pictor/Pixels/ConversionFilter.h"
+#include "Pictor/Session/Exceptions.h"
+#include "Platform/Files/CFile.h"
+#include "Platform/Files/FileSystem.h"
+#include "Platform/Graphics/CImage.h"
+
+using namespace Pictor;
+
+namespace Raster {
+
+namespace {
+
+constexpr int tiffOneStrip = 0;
+constexpr int tiffStrips = 2;
+
+// Sets the property if the frame offers it and `change` returns true.
+template <class Property, class Change> void adjust(FileWriteDescriptor& file, int id, Change change) {
+    const auto offered = file.property(id);
+    auto* const property = dynamic_cast<Property*>(offered.get());
+    if (property && change(*property)) file.setProperty(*property);
+}
+
+void setFlaggedProperties(FileWriteDescriptor& file) {
+    const auto list = file.properties();
+    if (!list) return;
+    for (list->start(); !list->isDone(); list->next())
+        if (list->current()->flagA()) file.setProperty(*list->current());
+}
+
+void setTiffLayout(FileWriteDescriptor& file, const DataModel& model, bool compresses) {
+    adjust<FormatCodecDataOrganization>(file, PropertyId::DataOrganization, [](auto& layout) {
+        return layout.setOrganization(tiffStrips) || layout.setOrganization(tiffOneStrip);
+    });
+    if (!compresses) return;
+    const auto wanted =
+        model.kind() == ModelKind::Bitonal ? TiffCompressionCode::Group4 : TiffCompressionCode::Lzw;
+    adjust<FormatCodecExclusivePropertySetInterface>(file, PropertyId::Compression, [wanted](auto& choices) {
+        for (int i = 0; i < choices.count(); ++i) {
+            const auto* const choice = dynamic_cast<const TiffCompressionChoice*>(choices.member(i));
+            if (!choice || choice->compressionCode() != wanted) continue;
+            choices.setSelection(i);
+            return true;
+        }
+        return false;
+    });
+}
+
+void setProperties(FileWriteDescriptor& file, const DataModel& model, const WriteOptions& options) {
+    setFlaggedProperties(file);
+    if (model.bitsUsed() == 32)
+        adjust<FormatCodecPropertyInterface>(file, PropertyId::Transparency, [](auto&) { return true; });
+    if (options.format == ImageFileFormat::Tiff) setTiffLayout(file, model, options.compressesTiff);
+    if (options.format == ImageFileFormat::Jpeg && options.jpegQuality)
+        adjust<FormatCodecIntProperty>(file, PropertyId::Compression,
+                                       [&](auto& quality) { return quality.setValue(*options.jpegQuality); });
+    if (options.dpiX > 1e-9 && options.dpiY > 1e-9)
+        adjust<FormatCodecDensity>(file, PropertyId::Density, [&](auto& density) {
+            if (density.setUnits(DensityUnits::PerInch))
+                return density.setDensity(options.dpiX, options.dpiY);
+            return density.setUnits(DensityUnits::PerCentimetre) &&
+                   density.setDensity(options.dpiX / 2.54, options.dpiY / 2.54);
+        });
+}
+
+bool writeNewFile(RowProviderPtr rows, const AString& path, const AString& finalPath,
+                  const WriteOptions& options) {
+    const ImageFormatCodec* const codec = codecByKind(codecKindOf(options.format).value_or(CodecKind::Png));
+    const auto canWrite = [&] {
+        return FileWriteDescriptor::canWrite(codec, *rows->dataModel(), rows->size());
+    };
+    rows = withRedFirst(std::move(rows));
+    if (!canWrite() && rows->dataModel()->kind() == ModelKind::Bitonal)
+        rows = std::make_unique<PictorFilters::PromoteDataModel>(std::move(rows), RgbGrayModel());
+    if (!canWrite()) return false;
+
+    FileWriteDescriptor file(codec);
+    if (!file.setFileSpecifier(specifierOf(path))) return false;
+    file.setFinalFileSpecifier(specifierOf(finalPath));
+    file.createImageFrame(*rows->dataModel(), rows->size());
+    setProperties(file, *rows->dataModel(), options);
+    return file.isFrameValid() && file.writeRows(std::move(rows)) > 0;
+}
+
+} // namespace
+
+bool succeeds(const std::function<bool()>& work) {
+    try {
+        return work();
+    } catch (PICTORException* exception) {
+        const OwnedPictorException owned(exception);
+    } catch (CFileException* exception) {
+        const OwnedException owned(exception);
+    } catch (CMemoryException* exception) {
+        const OwnedException owned(exception);
+    } catch (const std::exception&) {
+    }
+    return false;
+}
+
+FileSpecifier specifierOf(const AString& path) { return FileSpecifier(StringBuffer(path.astr())); }
+
+ImageFileFormat formatFromFileName(const AString& path) {
+    const std::optional<platform::ImageEncoding> encoding = platform::encodingOfFileName(path.astr());
+    if (encoding == platform::ImageEncoding::Jpeg) return ImageFileFormat::Jpeg;
+    if (encoding == platform::ImageEncoding::Gif) return ImageFileFormat::Gif;
+    return encoding == platform::ImageEncoding::Tiff ? ImageFileFormat::Tiff : ImageFileFormat::Png;
+}
+
+std::optional<CodecKind> codecKindOf(ImageFileFormat format) {
+    switch (format) {
+    case ImageFileFormat::Bmp:
+        return CodecKind::Bmp;
+    case ImageFileFormat::Jpeg:
+        return CodecKind::Jfif;
+    case ImageFileFormat::Png:
+        return CodecKind::Png;
+    case ImageFileFormat::Gif:
+        return CodecKind::Gif;
+    case ImageFileFormat::Tiff:
+        return CodecKind::Tiff;
+    case ImageFileFormat::Targa:
+        return CodecKind::Targa;
+    default:
+        return std::nullopt;
+    }
+}
+
+RowProviderPtr withRedFirst(RowProviderPtr rows) {
+    const DataModel& model = *rows->dataModel();
+    if (!isRgbModelKind(model.kind())) return rows;
+    if (model.kind() != ModelKind::Rgb) return withModel(std::move(rows), RgbModel());
+    if (model.channelOrder() != ChannelOrder::BlueFirst) return rows;
+    // The library's own conversion would only give these bytes another label.
+    const RgbModel redFirst(int(model.bitsUsed()));
+    return convertRows(
+        std::move(rows), redFirst, {PixelType::RgbaSwapped},
+        eachPixel<std::uint32_t, std::uint32_t>([](std::uint32_t pixel) { return exchangeOuter(pixel); }));
+}
+
+bool writeImageFile(RowProviderPtr rows, const AString& path, const WriteOptions& options) {
+    const TemporaryFile draft(path);
+    return rows && succeeds([&] { return writeNewFile(std::move(rows), draft.path(), path, options); }) &&
+           MoveFileExW(draft.path().astr(), path.astr(), MOVEFILE_REPLACE_EXISTING);
+}
+
+TemporaryFile::TemporaryFile() : m_path(FileUtil::getUniqueTempFileName()) {}
+
+TemporaryFile::TemporaryFile(const AString& neighbor) {
+    const std::u16string_view path(neighbor.astr());
+    const std::u16string folder(path.substr(0, path.find_last_of(u"\\/") + 1));
+    m_path = AString(folder.c_str()) + FileUtil::getGUIDString() + u".tmp";
+}
+
+TemporaryFile::~TemporaryFile() { DeleteFileW(m_path.astr()); }
+
+void TemporaryFile::write(const Arr<char>& bytes) const {
+    CFile file(m_path.astr(), CFile::modeCreate | CFile::modeNew | CFile::modeWrite);
+    platform::makePrivate(m_path.astr());
+    file.Write(bytes.data(), UINT(bytes.size()));
+    file.Close();
+}
+
+} // namespace Raster

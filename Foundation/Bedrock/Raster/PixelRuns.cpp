@@ -1,0 +1,85 @@
+#include "Bedrock/Raster/PixelRuns.h"
+
+#include "Bedrock/Storage/Resources/PreviewUtil.h"
+
+#include <cmath>
+
+namespace Raster {
+
+namespace {
+
+constexpr auto isVisible = [](std::uint32_t pixel) { return !isMarked(pixel); };
+
+bool isFullyTransparent(const Surface& dib) {
+    for (int y = 0; y < dib.height; ++y)
+        if (std::ranges::any_of(wordsOf(dib, boundsOf(dib), y), isVisible)) return false;
+    return true;
+}
+
+bool hasUnitScale(const CDC& dc) {
+    XFORM transform{};
+    return !GetWorldTransform(dc.m_hDC, &transform) || std::abs(transform.eM11 - 1.0) <= 1e-9;
+}
+
+CRect cellOf(const CRect& run, const Surface& dib, const CRect& destination, int overlap = 0) {
+    const CRect cell = stretchedRun(run, boundsOf(dib), destination, overlap);
+    return {destination.left + cell.left, destination.top + cell.top, destination.left + cell.right,
+            destination.top + cell.bottom};
+}
+
+// The cells overlap, so that no seams show between them.
+void drawTransparentAsRects(const CDC& dc, const Surface& dib, const CRect& destination) {
+    forEachRun(dib, boundsOf(dib), RunKind::Equal, isVisible, [&](const CRect& run) {
+        dc.FillSolidRect(cellOf(run, dib, destination, 1),
+                         platform::exchangeRedAndBlue(wordsOf(dib, run, run.top)[0] & ~alphaMask));
+    });
+}
+
+} // namespace
+
+CRect stretchedRun(const CRect& run, const CRect& source, const CRect& destination, int overlap) {
+    const auto stretched = [](int offset, int from, int to) {
+        return int(std::llround(offset * std::abs(double(to)) / std::abs(double(from))));
+    };
+    const auto x = [&](int at) { return stretched(at - source.left, source.Width(), destination.Width()); };
+    const auto y = [&](int at) { return stretched(at - source.top, source.Height(), destination.Height()); };
+    return {x(run.left), y(run.top), x(run.right) + overlap, y(run.bottom) + overlap};
+}
+
+bool drawColors(const CDC& dc, const CRect& cell, const Surface& surface, const CRect& area) {
+    const Owner<CBitmap> colors = PreviewUtil::createBitmap(area.Width(), area.Height(), 24);
+    const HBITMAP bitmap = colors ? colors->GetSafeHandle() : nullptr;
+    if (!bitmap) return false;
+    copyArea(bitmap->surface(), 0, 0, surface, area);
+    const BITMAPINFO info = platform::bitmapInfo(area.Width(), area.Height(), 24);
+    return StretchDIBits(dc.m_hDC, cell.left, cell.top, cell.Width(), cell.Height(), 0, 0, area.Width(),
+                         area.Height(), bitmap->describe().bmBits, &info, DIB_RGB_COLORS, SRCCOPY);
+}
+
+bool drawTransparent(const CDC& dc, HBITMAP bitmap, const CRect& destination, bool opaqueRuns) {
+    const Surface& dib = bitmap->surface();
+    if (isFullyTransparent(dib)) return true;
+    if (destination.Width() == 0 || destination.Height() == 0)
+        return refuse("Invalid rectangle for the tile.");
+    if (ARasterImage::bXPS) {
+        drawTransparentAsRects(dc, dib, destination);
+        return true;
+    }
+
+    const bool isUnscaled = hasUnitScale(dc);
+    const platform::BitmapDC source(bitmap);
+    forEachRun(dib, boundsOf(dib), RunKind::Adjacent, isVisible, [&](const CRect& run) {
+        const CRect cell = cellOf(run, dib, destination);
+        if (cell.IsRectEmpty()) return;
+        if (opaqueRuns && isUnscaled) {
+            drawColors(dc, cell, dib, run);
+            return;
+        }
+        if (!isUnscaled) dc.FillSolidRect(cell, RGB(255, 255, 255));
+        StretchBlt(dc.m_hDC, cell.left, cell.top, cell.Width(), cell.Height(), source.m_hDC, run.left,
+                   run.top, run.Width(), 1, SRCCOPY);
+    });
+    return true;
+}
+
+} // namespace Raster

@@ -1,0 +1,108 @@
+// How an ARasterImage writes itself to a file, and to its stored bytes.
+#include "Bedrock/Raster/BitmapAccess.h"
+#include "Bedrock/Raster/ImageFiles.h"
+#include "Pictor/Images/Image.h"
+#include "Pictor/Images/ImageRep.h"
+#include "Platform/Files/CFile.h"
+#include "Platform/Graphics/CImage.h"
+
+#include <climits>
+
+using namespace Raster;
+
+namespace {
+
+std::optional<int> jpegQualityOf(ImageFileQuality quality) {
+    switch (quality) {
+    case ImageFileQuality::Default:
+        return std::nullopt;
+    case ImageFileQuality::Low:
+        return 40;
+    case ImageFileQuality::High:
+        return 100;
+    default:
+        return 75;
+    }
+}
+
+bool saveBitmapWithGdiplus(HBITMAP bitmap, const AString& path, ImageFileFormat format,
+                           ImageFileQuality quality, bool opaque) {
+    using platform::ImageEncoding;
+    if (format == ImageFileFormat::Targa) return refuse("Obsolete Targa case");
+    if (!platform::findBitmap(bitmap)) return refuse("Unable to get bitmap bits");
+    const ImageEncoding encoding =
+        format == ImageFileFormat::Jpeg
+            ? ImageEncoding::Jpeg
+            : platform::encodingOfFileName(path.astr()).value_or(ImageEncoding::Png);
+    CImage image(bitmap);
+    const HRESULT result = image.Save(
+        path.astr(), {.encoding = encoding, .hasAlpha = !opaque, .jpegQuality = jpegQualityOf(quality)});
+    image.Detach();
+    return result == S_OK;
+}
+
+void restorePictureOrder(const Surface& bitmap) {
+    std::vector<std::uint32_t> upper(std::size_t(bitmap.width)), lower(upper.size());
+    for (int top = 0, bottom = bitmap.height - 1; top <= bottom; ++top, --bottom) {
+        bitmap.read(0, top, upper);
+        bitmap.read(0, bottom, lower);
+        for (auto* row : {&upper, &lower})
+            std::ranges::transform(*row, row->begin(), platform::exchangeRedAndBlue);
+        bitmap.write(0, top, lower);
+        bitmap.write(0, bottom, upper);
+    }
+}
+
+} // namespace
+
+bool ARasterImage::save(const AString& path, ImageFileFormat format, ImageFileQuality quality) {
+    if (format == ImageFileFormat::None) format = formatFromFileName(path);
+    if (format == ImageFileFormat::Gif) return refuse("Invalid File Format");
+    if (!ensureImage())
+        return m_bitmap && saveBitmapWithGdiplus(m_bitmap->GetSafeHandle(), path, format, quality,
+                                                 /*opaque=*/m_saveOpaque && !m_transparent);
+    const WriteOptions options{.format = format,
+                               .jpegQuality = jpegQualityOf(quality),
+                               .compressesTiff = quality != ImageFileQuality::High,
+                               .dpiX = m_dpiX,
+                               .dpiY = m_dpiY};
+    Pictor::ImageRep& image = *m_image->rep();
+    return succeeds([&] { return writeImageFile(image.read(image.size(), {0, 0}), path, options); });
+}
+
+void ARasterImage::internalSave(ImageFileFormat format) {
+    const TemporaryFile file;
+    if (save(file.path(), format,
+             format == ImageFileFormat::Tiff ? ImageFileQuality::High : ImageFileQuality::Default))
+        copyFileToStorage(file.path());
+}
+
+void ARasterImage::copyFileToStorage(const AString& path) {
+    const bool isRead = succeeds([&] {
+        CFile file(path.astr(), CFile::modeRead | CFile::shareDenyNone);
+        const UInt64 length = file.GetLength();
+        if (length > INT_MAX) return false;
+        Arr<char> bytes((int(length)));
+        if (file.Read(bytes.data(), UINT(length)) != length) return false;
+        m_compressedImage.swap(bytes);
+        return true;
+    });
+    if (!isRead) dbgWarn("Can not read the file. Image will not display");
+}
+
+Owner<ARasterImage> ARasterImage::createSerializableImage(bool keepAlpha, ImageFileFormat format) {
+    const Surface* const pixels = surfaceOf(this);
+    if (!pixels || pixels->bitCount != 32) return nullptr;
+    const TemporaryFile file;
+    if (keepAlpha) {
+        if (!save(file.path(), format, ImageFileQuality::Default)) return nullptr;
+    } else {
+        ARasterImage colors(pixels->width, pixels->height, ImageBitsPerPixel::Bits24, /*compress=*/false);
+        if (!colors.copy32To24(this, boundsOf(*pixels))) return nullptr;
+        // Under a decoded image the bitmap lies upside down, with red first.
+        if (m_imagePixels && &m_imagePixels->surface() == pixels) restorePictureOrder(*surfaceOf(&colors));
+        if (!colors.save(file.path(), format, ImageFileQuality::Default)) return nullptr;
+    }
+    auto image = makeOwner<ARasterImage>(file.path(), ImageFileFormat::None);
+    return image->getValid() ? std::move(image) : nullptr;
+}

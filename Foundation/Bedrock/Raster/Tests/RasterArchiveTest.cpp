@@ -1,0 +1,104 @@
+#include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/Dictionary/DefinePersistent.h"
+#include "Bedrock/Archive/Graph/AArchive.h"
+#include "Bedrock/Archive/Graph/GenericOwner.h"
+#include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Bedrock/Raster/ObsoleteImages.h"
+#include "Bedrock/Raster/Tests/RasterTest.h"
+#include "Platform/Files/CMemFile.h"
+#include "Testing/ThrownCause.h"
+
+class Sheet : public AObject {
+public:
+    BEDROCK_PERSISTENT(Sheet, AObject)
+    Owner<ARasterImage> m_image;
+    Owner<A3PartySECImage> m_oldImage;
+};
+
+BEDROCK_DEFINE_PERSISTENT(Sheet) {
+    DD_ENTRY(m_image);
+    DD_ENTRY(m_oldImage);
+}
+
+namespace {
+
+using namespace std::string_literals;
+using RasterArchive = RasterTest;
+
+// Stores every outside object as the given data, as the old component did.
+class OldComponent final : public A3Party::ArchiveMgr {
+public:
+    explicit OldComponent(std::string data) : m_data(std::move(data)) { s_current = this; }
+    ~OldComponent() { setFinder(m_former); }
+    void storeObject(const void*, MyArchive& stream) override {
+        stream.Write(m_data.data(), unsigned(m_data.size()));
+    }
+    void* loadObject(const ARuntimeClass* cls, MyArchive& stream) override {
+        return m_former(cls)->loadObject(cls, stream);
+    }
+
+private:
+    static inline ArchiveMgr* s_current = nullptr;
+    const std::string m_data;
+    const Finder m_former = setFinder([](const ARuntimeClass*) { return s_current; });
+};
+
+Owner<Sheet> storedAndLoaded(const Sheet& sheet) {
+    CMemFile file;
+    {
+        MyArchive stream(&file, MyArchive::store);
+        AArchive archive(std::make_shared<ArchiveClassMaps>(), &stream, nullptr);
+        archive.StoreHeader(nullptr, 0);
+        archive.StoreModel(&sheet, {});
+        archive.Close();
+    }
+    file.SeekToBegin();
+    MyArchive stream(&file, MyArchive::load);
+    AArchive archive(std::make_shared<ArchiveClassMaps>(), &stream, nullptr);
+    archive.LoadHeader(nullptr, 0);
+    bool isCorrupted = false;
+    return Owner<Sheet>(static_cast<Sheet*>(archive.LoadModel({}, &isCorrupted).relinquish()));
+}
+
+Owner<Sheet> sheetWithOldImage(const std::string& data) {
+    const OldComponent component(data);
+    Sheet sheet;
+    sheet.m_oldImage = makeOwner<A3PartySECImage>();
+    return storedAndLoaded(sheet);
+}
+
+TEST_F(RasterArchive, AStoredImageKnowsItsSizeBeforeItIsDecodedAndDrawsTheSame) {
+    Sheet sheet;
+    sheet.m_image = makeOwner<ARasterImage>(newBitmap(sixColors));
+    sheet.m_image->setDpiX(300);
+    sheet.m_image->setDpiY(150);
+    const Owner<Sheet> loaded = storedAndLoaded(sheet);
+    ARasterImage& image = *loaded->m_image;
+    EXPECT_FALSE(image.getValid());
+    EXPECT_EQ(wholeOf(image), CRect(0, 0, 3, 2));
+    EXPECT_EQ(std::pair(image.getDpiX(), image.getDpiY()), std::pair(300.0, 150.0));
+    EXPECT_EQ(rendered(image), sixColors);
+}
+
+TEST_F(RasterArchive, AnObsoleteImageLoadsButIsNotStoredAgain) {
+    const std::string picture = contentOf(pngOf(Pictor::RgbGrayModel(), 1, {{0x40}}).astr());
+    const Owner<Sheet> sheet = sheetWithOldImage("\xFF\xFF\1\0\3\0Old"s + picture);
+    EXPECT_EQ(rendered(*sheet->m_oldImage->takeImage()), filled(1, 1, 0xFF404040));
+    expectRefusal(bool(storedAndLoaded(*sheet)->m_oldImage), "Should not try to save obsolete image");
+    expectRefusal(sheetWithOldImage("\xFF\xFF\1\0\0\0"s)->m_oldImage->getImage()->getValid(),
+                  "Unknown format");
+}
+
+TEST_F(RasterArchive, ADamagedObsoleteImageIsCorruptData) {
+    for (const std::string& data : {"\xFE\xFF\1\0\0\0"s, "\xFF\xFF\1\0\3\0Ol"s})
+        EXPECT_EQ(thrownCause<Archive::Exception>([&] { sheetWithOldImage(data); }), Archive::CorruptData);
+    takeWarnings();
+}
+
+TEST(ObsoleteImages, HaveTheNamesOfOldFiles) {
+    EXPECT_EQ(ObsoleteSECJpeg().getRuntimeClass_()->getPersistentName(), AString("A3PartySECJpeg"));
+    EXPECT_EQ(ObsoleteASECJpeg().getRuntimeClass_()->getPersistentName(), AString("ASECJpeg"));
+}
+
+} // namespace

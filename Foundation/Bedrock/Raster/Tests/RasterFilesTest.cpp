@@ -1,0 +1,200 @@
+#include "Bedrock/Options/ManageDPISettings.h"
+#include "Bedrock/Raster/Tests/RasterTest.h"
+#include "Bedrock/Storage/Resources/PreviewUtil.h"
+#include "Bedrock/Storage/Resources/ResourceSelector.h"
+#include "Pictor/Codecs/CodecTable.h"
+#include "Testing/FullDisk.h"
+
+#include <random>
+
+extern "C" const Resource platformResources[] = {{RT_BITMAP, 7, checkerFile, sizeof checkerFile}, {}};
+
+namespace {
+
+using enum ImageFileFormat;
+using RasterFiles = RasterTest;
+constexpr ImageFileQuality anyQuality = ImageFileQuality::Default;
+
+int filesInTestFolder() {
+    const std::filesystem::recursive_directory_iterator folder(platform::toNative(GetTempPathW()));
+    return int(std::ranges::count_if(folder, [](const auto& entry) { return entry.is_regular_file(); }));
+}
+
+ARasterImage fromBuffer(const std::string& bytes, ImageFileFormat format) {
+    return ARasterImage(reinterpret_cast<const unsigned char*>(bytes.data()), unsigned(bytes.size()), format);
+}
+
+Pixels noise(int side) {
+    std::mt19937 random(1);
+    Pixels pixels = filled(side, side, 0);
+    for (auto& row : pixels) std::ranges::generate(row, [&] { return std::uint32_t(random()) | black; });
+    return pixels;
+}
+
+TEST_F(RasterFiles, StartsAreCountedAndAStopTooManyChangesNothing) {
+    ARasterImage::initializePictor();
+    ARasterImage::destroyPictor();
+    EXPECT_TRUE(Pictor::PICTORSession::live());
+    ARasterImage::destroyPictor();
+    ARasterImage::destroyPictor();
+    EXPECT_FALSE(Pictor::PICTORSession::live());
+    ARasterImage::initializePictor();
+    takeWarnings();
+    EXPECT_GT(ARasterImage(newBitmap(sixColors)).getCompressedRawData().size(), 0);
+}
+
+TEST_F(RasterFiles, APictureSurvivesEachLosslessFormatFromFileAndBuffer) {
+    ARasterImage original(newBitmap(sixColors, 24));
+    original.setDpiX(254);
+    original.setDpiY(127);
+    const AString path = pathOf(u"picture.unknown");
+    const int filesBefore = filesInTestFolder();
+    for (const ImageFileFormat format : {Png, Bmp, Tiff, Targa}) {
+        if (!Pictor::codecByKind(*Raster::codecKindOf(format))) continue;
+        SCOPED_TRACE(int(format));
+        ASSERT_TRUE(original.save(path, format, anyQuality));
+        ARasterImage fromFile(path, None);
+        EXPECT_EQ(rendered(fromFile), sixColors);
+        ARasterImage fromMemory = fromBuffer(contentOf(path.astr()), format);
+        EXPECT_EQ(rendered(fromMemory), sixColors);
+        if (format == Targa) continue; // it has no resolution
+        EXPECT_NEAR(fromFile.getDpiX(), 254, 0.05);
+        EXPECT_NEAR(fromMemory.getDpiY(), 127, 0.05);
+    }
+    EXPECT_EQ(filesInTestFolder(), filesBefore + 1);
+}
+
+TEST_F(RasterFiles, TheStoredBytesAreDecodedOnDemandAndKeepAlphaAndOneBitPictures) {
+    const auto restored = [](ARasterImage&& image) {
+        ARasterImage copy;
+        copy.getCompressedRawData() = image.getCompressedRawData();
+        EXPECT_FALSE(copy.getValid());
+        EXPECT_TRUE(copy.save(pathOf(u"copy.png"), None, anyQuality));
+        ARasterImage reopened(pathOf(u"copy.png"), None);
+        EXPECT_EQ(reopened.getDpiX(), 72);
+        return rendered(reopened);
+    };
+    EXPECT_EQ(restored(ARasterImage(newBitmap({{red, 0x00123456}}))), (Pixels{{red, 0}}));
+    EXPECT_EQ(restored(ARasterImage(pngOf(Pictor::BitonalModel(), 2, {{0x80}}), None)),
+              (Pixels{{0xFFFFFF, 0}}));
+    EXPECT_EQ(restored(ARasterImage(2, 1, ImageBitsPerPixel::Bits1, /*compress=*/true)),
+              filled(2, 1, 0xFFFFFF));
+    EXPECT_EQ(restored(ARasterImage(2, 1, ImageBitsPerPixel::Bits32, /*compress=*/true)),
+              filled(2, 1, black));
+}
+
+TEST_F(RasterFiles, APictureThatCannotBeWrittenInTheFormatIsStoredAsItCame) {
+    const AString path = pngOf(Pictor::RgbPaletteModel(2), 2, {{0, 1}});
+    ARasterImage image(path, Jpeg);
+    const Arr<char>& stored = image.getCompressedRawData();
+    EXPECT_EQ(std::string(stored.begin(), stored.end()), contentOf(path.astr()));
+    EXPECT_GT(ARasterImage(path, Gif).getCompressedRawData().size(), 0);
+}
+
+TEST_F(RasterFiles, WhatIsNoPictureWarnsAndKeepsTheOldImage) {
+    ARasterImage image(newBitmap(sixColors));
+    const Arr<char> stored = image.getCompressedRawData();
+    const std::string png(stored.begin(), stored.end());
+    const auto open = [&](const std::string& content) {
+        writeContent(pathOf(u"bad.png").astr(), content);
+        return image.openImage(pathOf(u"bad.png"), nullptr, nullptr);
+    };
+    expectRefusal(image.openImage(u"C:\\none", nullptr, nullptr),
+                  "Failed to load file from C:\\none. the file doesn't exist");
+    expectRefusal(open("plain text"), "Unknown format");
+    expectRefusal(fromBuffer(png.substr(0, 20), Png).getValid(), "Error opening file");
+    expectRefusal(fromBuffer(png, None).getValid(), "Invalid format for reading image from buffer.");
+    const std::string withoutPixels = png.substr(0, png.size() - 25);
+    expectRefusal(open(withoutPixels), "Error opening file");
+    expectRefusal(fromBuffer(withoutPixels, Png).getValid(), "Error opening file");
+    image.copyFileToStorage(u"C:\\none");
+    expectRefusal(image.getCompressedRawData().size() != stored.size(),
+                  "Can not read the file. Image will not display");
+    EXPECT_EQ(rendered(image), sixColors);
+
+    image.getCompressedRawData().resize(int(withoutPixels.size()));
+    image.internalOpen();
+    expectRefusal(rendered(image) == sixColors, "Error opening file");
+}
+
+TEST_F(RasterFiles, AFailedSaveKeepsTheOldFile) {
+    ARasterImage image(newBitmap(noise(100)));
+    const AString path = pathOf(u"old.png");
+    writeContent(path.astr(), "old");
+    const int filesBefore = filesInTestFolder();
+    {
+        const FullDisk disk(1000);
+        EXPECT_FALSE(image.save(path, Png, anyQuality));
+        EXPECT_FALSE(bitmapImage(noise(100))->save(path, Png, anyQuality));
+    }
+    expectRefusal(image.save(path, Gif, anyQuality), "Invalid File Format");
+    EXPECT_FALSE(image.save(pathOf(u"missing\\new.png"), Png, anyQuality));
+    EXPECT_EQ(contentOf(path.astr()), "old");
+    EXPECT_EQ(filesInTestFolder(), filesBefore);
+}
+
+TEST_F(RasterFiles, SavesUnderALongPath) {
+    const AString folder = pathOf(std::u16string(250, u'f').c_str());
+    std::filesystem::create_directory(platform::toNative(folder.astr()));
+    const AString path = folder + u"\\picture.png";
+    EXPECT_TRUE(ARasterImage(newBitmap(sixColors)).save(path, None, anyQuality));
+    EXPECT_EQ(contentOf(path.astr()).substr(1, 3), "PNG");
+}
+
+TEST_F(RasterFiles, ABitmapAloneIsSavedByItsExtensionWhileTheManagersRun) {
+    const AString path = pathOf(u"bitmap.bmp");
+    const Pixels colors = {{0xFF0000, 0x0000FF}, {0x00FF00, 0xFFFFFF}};
+    ASSERT_TRUE(bitmapImage(colors)->save(path, Png, anyQuality));
+    EXPECT_EQ(contentOf(path.astr()).substr(0, 2), "BM");
+    auto image = makeOwner<ARasterImage>();
+    image->openBitmap(path);
+    EXPECT_EQ(pixelsOf(image), colors);
+    expectRefusal(image->save(path, Targa, anyQuality), "Obsolete Targa case");
+    manageManagers().exitAll();
+    EXPECT_FALSE(image->save(path, Png, anyQuality));
+}
+
+TEST_F(RasterFiles, ASerializableImageShowsTheBitmap) {
+    for (const bool keepAlpha : {false, true}) {
+        EXPECT_EQ(rendered(*bitmapImage(sixColors)->createSerializableImage(keepAlpha, Png)), sixColors);
+        EXPECT_EQ(rendered(*ARasterImage(newBitmap(sixColors)).createSerializableImage(keepAlpha, Png)),
+                  sixColors);
+    }
+    EXPECT_FALSE(
+        bitmapImage(sixColors, ImageBitsPerPixel::Bits24)->createSerializableImage(/*keepAlpha=*/true, Png));
+}
+
+TEST_F(RasterFiles, ResourcesAreEnlargedByTheScaleOfTheDisplay) {
+    const CoreId id(u"IDB_CHECKER", 7);
+    EXPECT_EQ(pixelsOf(makeOwner<ARasterImage>(7U)), checkerPixels);
+    for (const int side : {2, 3}) {
+        manageDPISettings().setScale(48 * side, 96);
+        const Pixels expected = side == 2 ? checkerPixels
+                                          : Pixels{{0xFF0000, 0x8080, 0x8080},
+                                                   {0x8080, 0xFF0000, 0xFF0000},
+                                                   {0x8080, 0xFF0000, 0xFF0000}};
+        CBitmap plain, keyed;
+        auto image = makeOwner<ARasterImage>();
+        ASSERT_TRUE(id.loadCoreBitmap(&plain) && id.loadCoreTransparentBitmap(&keyed) &&
+                    id.loadCoreImage(image.get()));
+        EXPECT_EQ(pixelsOf(plain.GetSafeHandle()), expected);
+        EXPECT_EQ(pixelsOf(keyed.GetSafeHandle()), expected);
+        EXPECT_EQ(pixelsOf(image), expected);
+        EXPECT_EQ(image->getWidth(), side);
+    }
+    LONG width = 0;
+    int depth = 0;
+    ResourceSelector::getOriginalImageInfo(id.getCoreResourceId(), &width, nullptr, &depth);
+    EXPECT_EQ(std::pair(width, depth), std::pair(2, 4));
+    CBitmap none;
+    EXPECT_FALSE(CoreId(u"IDB_NONE", 8).loadCoreTransparentBitmap(&none));
+    expectRefusal(ARasterImage().load(nullptr, 8), "Can't load bitmap from resources");
+}
+
+TEST(PreviewUtil, FitsAPictureIntoBothSidesOfAFrame) {
+    EXPECT_EQ(PreviewUtil::fitInto({200, 100}, {128, 128}), CRect(0, 32, 128, 96));
+    EXPECT_EQ(PreviewUtil::fitInto({100, 200}, {128, 128}), CRect(32, 0, 96, 128));
+    EXPECT_EQ(PreviewUtil::fitInto({200, 100}, {100, 20}), CRect(30, 0, 70, 20));
+}
+
+} // namespace
