@@ -300,7 +300,8 @@ StoredField::StoredField(FieldType storedType, std::uint32_t storedFixedCount, c
     : type(storedType), entry(&matchedEntry), fixedCount(storedFixedCount),
       count(countOf(storedType, version)), kind(kindOf(storedType, matchedEntry)) {
     if (kind == Kind::String) count = Count::Stored; // also if it was stored inside a wrapper class
-    if (count == Count::Fixed && fixedCount == 0)
+    if (count == Count::Fixed && fixedCount == 0 &&
+        entry->getFieldDetails().getCollType() == ACollType::FixedArray)
         fixedCount = std::uint32_t(entry->getContainerManager()->size(nullptr));
 }
 

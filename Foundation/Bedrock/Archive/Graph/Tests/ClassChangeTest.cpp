@@ -1,0 +1,335 @@
+// Files whose classes differ from the running ones.
+#include "Bedrock/Archive/Analysis/DD.h"
+#include "Bedrock/Archive/ClassMaps/LoadedClass.h"
+#include "Bedrock/Archive/Graph/Tests/TestModel.h"
+#include "Bedrock/Geometry/Vectors/XYZ.h"
+
+using namespace spelled;
+
+namespace {
+
+using ClassChange = ArchiveTest;
+
+const std::string peerField = field("m_peer", Object | Plain);
+const std::string idField = field("m_id", Int);
+const std::string noteClass = define({.name = "Note", .fields = {field("m_text", String)}});
+const std::string pointClass =
+    define({.name = "Point", .fields = {field("m_x", Double), field("m_y", Double)}});
+std::string partWith(std::vector<std::string> fields) {
+    return define({.name = "Part", .schema = 3, .fields = fields});
+}
+
+TEST_F(ClassChange, FieldsAreMatchedByName) {
+    const struct {
+        const char* name;
+        std::string bytes;
+        int id;
+        bool isOld, hasDiscarded;
+    } cases[] = {
+        {"unchanged", partWith({peerField, idField}) + u32(0) + u32(5), 5, false, false},
+        {"reordered", partWith({idField, peerField}) + u32(5) + u32(0), 5, true, false},
+        {"added", partWith({peerField}) + u32(0), 0, true, false},
+        {"removed", partWith({field("m_old", Char), peerField, idField}) + "x" + u32(0) + u32(5), 5, true,
+         true},
+        {"older schema",
+         define({.name = "Part", .schema = 2, .fields = {peerField, idField}}) + u32(0) + u32(5), 5, true,
+         false},
+        {"moved to the base class", define({.name = "Beam", .fields = {idField}}) + u32(5), 5, true, false},
+        {"a base between is gone",
+         define({.name = "Beam",
+                 .base = define({.name = "Gone", .base = partWith({idField}), .fields = {idField}})}) +
+             u32(5) + u32(6),
+         5, true, false},
+        {"the base is no base any more",
+         define({.name = "Part", .base = noteClass, .fields = {idField}}) + wide("text") + u32(5), 5, true,
+         false},
+    };
+    for (const auto& test : cases) {
+        TestReader reader(test.bytes);
+        EXPECT_EQ(reader.load<Part>()->m_id, test.id) << test.name;
+        EXPECT_EQ(reader.maps->oldLoadFormat(), test.isOld) << test.name;
+        EXPECT_EQ(reader.maps->discardedFields(), test.hasDiscarded) << test.name;
+        EXPECT_FALSE(reader.stream.canDeliver(1)) << test.name;
+    }
+}
+
+TEST_F(ClassChange, AFieldThatIsGoneConsumesExactlyItsBytes) {
+    const std::string model = stored(*makeModel());
+    const std::string modelsName = u16(5) + "Model";
+    std::string ofUnknownClass = model;
+    ofUnknownClass.replace(model.find(modelsName), modelsName.size(), u16(5) + "Older");
+    TestReader reader(ofUnknownClass + "!");
+    EXPECT_FALSE(reader.archive.LoadModel({}));
+    EXPECT_TRUE(reader.stream.canDeliver(1) && !reader.stream.canDeliver(2));
+}
+
+TEST_F(ClassChange, IncompatibleClassesAreRefused) {
+    const auto model = [](const std::string& description) {
+        return define({.name = "Model", .fields = {description}});
+    };
+    const auto beam = [](const std::string& description) {
+        return define({.name = "Beam", .fields = {description}});
+    };
+    const std::string row = field("_", 6 | Fixed);
+    const struct {
+        const char* name;
+        std::string bytes;
+        int cause;
+    } cases[] = {
+        {"another data type", partWith({field("m_id", Double)}), Archive::InvalidDD},
+        {"a collection for a value", partWith({field("m_id", Int | Collection)}), Archive::InvalidDD},
+        {"a collection for a fixed array", beam(field("m_ends", Object | Collection) + pointClass),
+         Archive::InvalidDD},
+        {"a longer fixed array",
+         beam(field("m_ends", Object | Fixed) + u32(3) + pointClass) + std::string(48, 1),
+         Archive::InvalidDD},
+        {"a shorter fixed array",
+         beam(field("m_ends", Object | Fixed) + u32(1) + pointClass) + std::string(16, 1), NothingThrown},
+        {"a longer inner array", model(field("m_grid", Typedef | Fixed) + u32(2) + row + u32(4)),
+         Archive::InvalidDD},
+        {"another embedded class", model(field("m_tree", Object) + pointClass), Archive::InvalidDD},
+        {"a pointer for a value", model(field("m_tree", Object | Owned)), Archive::InvalidDD},
+        {"a null owner for a plain pointer", partWith({field("m_peer", Object | Owned)}) + u32(0),
+         NothingThrown},
+        {"an owner for a plain pointer",
+         partWith({field("m_peer", Object | Owned)}) + u32(2) + u16(12) + u32(0), Archive::InvalidDD},
+        {"a plain pointer for an owner", beam(field("m_note", Object | Plain)) + u32(1), Archive::InvalidDD},
+        {"a newer schema", define({.name = "Part", .schema = 4}), Archive::FutureFile},
+        {"a newer kind of definition", u16(0x800C) + u16(1) + u16(4) + "Part", Archive::FutureFile},
+        {"an unknown upgrade", define({.name = "Part", .upgrades = u32(1) + std::string(16, 1)}),
+         Archive::FutureFile},
+    };
+    for (const auto& test : cases) EXPECT_EQ(TestReader(test.bytes).loadFailure(), test.cause) << test.name;
+    EXPECT_TRUE(mentions(reports.warnings,
+                         "The member Part::m_id has type <int>, while on disk it has type <double>."));
+}
+
+struct Anchor : AObject {
+    BEDROCK_PERSISTENT(Anchor, AObject)
+    Arr<Owner<Point>> m_points;
+    Arr<XYZ> m_corners;
+    AString m_label;
+};
+BEDROCK_DEFINE_PERSISTENT(Anchor) {
+    DD_ENTRY(m_points);
+    DD_ENTRY(m_corners);
+    DD_ENTRY(m_label);
+}
+
+TEST_F(ClassChange, ValuesMayBecomeOwnedAndTriplesPointsAndWrappersStrings) {
+    const std::string wrapper = define({.name = "AStringWrapper", .fields = {field("m_str", String)}});
+    const std::string bytes =
+        define({.name = "Anchor",
+                .fields = {field("m_points", Object | Collection) + pointClass,
+                           field("m_corners", Typedef | Collection) + field("_", Double | Fixed) + u32(3),
+                           field("m_label", Object) + wrapper}}) +
+        u32(2) + f64(1) + f64(2) + f64(3) + f64(4) + u32(2) + std::string(24, 0) + f64(5) + f64(6) + f64(7) +
+        wide("label");
+    const Owner<Anchor> anchor = TestReader(bytes).load<Anchor>();
+    EXPECT_EQ(anchor->m_points[1]->m_y, 4);
+    EXPECT_EQ(anchor->m_corners[1][2], 7);
+    EXPECT_EQ(anchor->m_label, u"label");
+    EXPECT_TRUE(
+        mentions(reports.warnings, "The field Anchor::m_label has changed from <old class> to AString."));
+}
+
+TEST_F(ClassChange, PointersToAnObjectWhoseClassIsGoneBecomeNull) {
+    const std::string bytes =
+        define({.name = "Assembly", .fields = {field("m_parts", Object | Owned | Collection)}}) + u32(2) +
+        u32(2) + partWith({peerField}) + u32(3) + define({.name = "Gone", .base = u16(13)}) + u32(3) + u32(2);
+    const Owner<Assembly> assembly = TestReader(bytes).load<Assembly>();
+    EXPECT_EQ(assembly->m_parts[0]->m_peer, nullptr);
+    EXPECT_FALSE(assembly->m_parts[1]);
+}
+
+// The beam's first pointer to the style is gone, and its peer is the style's sample.
+TEST_F(ClassChange, AnObjectWhoseFirstSharerIsGoneLivesOnlyIfAnotherSharesIt) {
+    for (const bool isSharedAgain : {true, false}) {
+        const std::string bytes =
+            define({.name = "Beam",
+                    .base = partWith({peerField}),
+                    .fields = {field("m_gone", Object | Shared), field("m_style", Object | Shared)}}) +
+            u32(2) + u32(3) + define({.name = "Style", .fields = {field("m_sample", Object | Owned)}}) +
+            u32(isSharedAgain ? 3 : 0) + u32(2) + u16(13) + u32(1);
+        const Owner<Beam> beam = TestReader(bytes).load<Beam>();
+        EXPECT_EQ(Counted::s_alive, isSharedAgain ? 3 : 1);
+        EXPECT_EQ(beam->m_peer, isSharedAgain ? beam->m_style->m_sample.get() : nullptr);
+    }
+}
+
+TEST_F(ClassChange, ContainersArePutInOrderAndDuplicatesRefusedUnlessRepaired) {
+    const std::string lengths = field("m_lengths", Object | Collection) +
+                                define({.name = "std::pair< AString, double >",
+                                        .fields = {field("first", String), field("second", Double)}});
+    const std::string notes = field("m_notes", Object | Collection) +
+                              define({.name = "std::pair< int, Owner< Note > >",
+                                      .fields = {field("first", Int), field("second", Object | Owned)}});
+    const auto model = [&](const char* secondName, int secondNumber) {
+        return define({.name = "Model", .fields = {lengths, notes}}) + u32(2) + wide("b") + f64(1) +
+               wide(secondName) + f64(2) + u32(2) + u32(5) + u32(untagged) + noteClass + u32(secondNumber) +
+               u32(untagged) + u16(15) + wide("five") + wide("other");
+    };
+    const Owner<Model> ordered = TestReader(model("a", 4)).load<Model>();
+    EXPECT_EQ(ordered->m_lengths.begin()->first, u"a");
+    EXPECT_EQ(ordered->m_notes.begin()->second->m_text, u"other");
+    EXPECT_EQ(TestReader(model("b", 4)).loadFailure(), Archive::CorruptData);
+    EXPECT_EQ(TestReader(model("a", 5)).loadFailure(), Archive::CorruptData);
+
+    setMode("RepairMisorderedContainers");
+    const Owner<Model> repaired = TestReader(model("b", 5)).load<Model>();
+    EXPECT_EQ(repaired->m_lengths.size() + repaired->m_notes.size(), 2u);
+}
+
+TEST_F(ClassChange, OnlyFieldsThatLieAsInMemoryFormARun) {
+    const auto planOf = [](const std::string& definition) {
+        TestReader reader(definition + std::string(16, 0));
+        reader.archive.LoadModel({});
+        const PersistentClass& point = *reader.maps->lookupLoadedClass("Point");
+        std::string plan = point.isWholeBlob ? "whole" : "runs";
+        for (const PersistentClass::BlobRun& run : point.blobRuns)
+            plan += " " + std::to_string(run.firstField) + "-" + std::to_string(run.lastField) + ":" +
+                    std::to_string(run.size);
+        return plan;
+    };
+    EXPECT_EQ(planOf(pointClass), "whole 0-1:16");
+    EXPECT_EQ(planOf(define({.name = "Point", .fields = {field("m_x", Double)}})), "runs 0-0:8");
+    EXPECT_EQ(planOf(define({.name = "Point", .fields = {field("m_y", Double), field("m_x", Double)}})),
+              "runs 0-0:8 1-1:8");
+}
+
+// Upgrades note themselves here.
+std::string g_ran;
+
+struct Tool : AObject {
+    BEDROCK_PERSISTENT(Tool, AObject)
+    Owner<Tool> m_spare;
+    char m_name = '?';
+};
+BEDROCK_DEFINE_PERSISTENT(Tool, .schema = 6) {
+    DD_ENTRY(m_spare);
+    DD_ENTRY(m_name);
+    dd.upgrader(3, 5, [](Tool& tool, const ClassUpgradeContext& context) {
+        g_ran += tool.m_name + (":schema" + std::to_string(context.getFromSchema()) + " ");
+    });
+}
+
+struct Drill : Tool {
+    BEDROCK_PERSISTENT(Drill, Tool)
+    Owner<Note> m_manual;
+};
+BEDROCK_DEFINE_PERSISTENT(Drill, .schema = 1) {
+    DD_ENTRY(m_manual);
+    dd.detached<Owner<Note>>("m_leaflet", [](Drill& drill, Owner<Note>& leaflet, const ClassUpgradeContext&) {
+        if (leaflet->m_text == u"throw") throw std::runtime_error("upgrade");
+        drill.m_manual = std::move(leaflet);
+        g_ran += "field ";
+    });
+    dd.upgrader(0, 0, [](Drill&, const ClassUpgradeContext&) { g_ran += "version "; });
+}
+
+const char* const firstGuid = "bbbbbbbb-0000-0000-0000-000000000000";
+const char* const secondGuid = "aaaaaaaa-0000-0000-0000-000000000000";
+const char* const obsoleteGuid = "cccccccc-0000-0000-0000-000000000000";
+std::string guidBytes(const char* text) { return image(GUIDvalue(text).asGUID()); }
+
+const DDInit toolUpgrades([](DD& dd) {
+    dd.addUpgrade<Drill>(firstGuid, [](Drill&, const ClassUpgradeContext&) { g_ran += "first "; });
+    dd.addUpgrade<Drill>(secondGuid, [](Drill& drill, const ClassUpgradeContext& context) {
+        EXPECT_EQ(context.getTopLevelAObject(), &drill);
+        EXPECT_EQ(context.getDocUpgradeKey().getElement(), static_cast<void*>(&drill));
+        g_ran +=
+            context.upgradeRanBeforeDocumentWasLastSaved(GUIDvalue(firstGuid)) ? "second only " : "second ";
+    });
+    dd.addObsoleteUpgrade(obsoleteGuid);
+});
+
+// Drill "d" with the spare tool "s".
+std::string oldDrill(int toolSchema, const std::string& upgrades, const char* leaflet = "leaflet") {
+    const std::string tool = define({.name = "Tool",
+                                     .schema = toolSchema,
+                                     .fields = {field("m_spare", Object | Owned), field("m_name", Char)}});
+    return define({.name = "Drill",
+                   .base = tool,
+                   .fields = {field("m_leaflet", Object | Owned)},
+                   .upgrades = upgrades}) +
+           u32(untagged) + u16(13) + "d" + u32(untagged) + noteClass + u32(0) + "s" + wide(leaflet);
+}
+
+TEST_F(ClassChange, UpgradesRunFromTheLastObjectAndFromTheBaseClass) {
+    const struct {
+        int toolSchema;
+        std::string upgrades;
+        const char* ran;
+    } cases[] = {
+        {3, u32(0), "s:schema3 d:schema3 field version first second "},
+        {2, u32(1) + guidBytes(firstGuid), "field version second only "},
+        {6, u32(3) + guidBytes(obsoleteGuid) + guidBytes(firstGuid) + guidBytes(secondGuid),
+         "field version "},
+    };
+    for (const auto& test : cases) {
+        g_ran.clear();
+        bool isUpgraded = false;
+        const Owner<Drill> drill =
+            TestReader(oldDrill(test.toolSchema, test.upgrades))
+                .load<Drill>({.m_upgradedOut = &isUpgraded, .m_rootIsUpgradeKey = true});
+        EXPECT_EQ(g_ran, test.ran);
+        EXPECT_TRUE(isUpgraded);
+        EXPECT_EQ(drill->m_manual->m_text, u"leaflet");
+
+        const std::string bytes = stored(*drill);
+        EXPECT_NE(bytes.find(u32(2) + guidBytes(firstGuid) + guidBytes(secondGuid)), bytes.npos);
+        TestReader(bytes).load<Drill>();
+        EXPECT_EQ(g_ran, test.ran) << "nothing runs twice";
+    }
+}
+
+TEST_F(ClassChange, AnUpgradeThatThrowsLeavesNothingBehind) {
+    EXPECT_THROW(TestReader(oldDrill(6, u32(0), "throw")).load<Drill>(), std::runtime_error);
+}
+
+struct Folder {
+    BEDROCK_PERSISTENT_VALUE(Folder)
+    Arr<struct Subfolder> m_subfolders;
+};
+struct Subfolder : Folder {
+    BEDROCK_PERSISTENT_VALUE(Subfolder, Folder)
+};
+BEDROCK_DEFINE_PERSISTENT(Folder, .schema = 1) {
+    DD_ENTRY(m_subfolders);
+    dd.upgrader(0, 0, [](Folder&, const ClassUpgradeContext&) { g_ran += "folder "; });
+}
+BEDROCK_DEFINE_PERSISTENT(Subfolder) {}
+
+TEST_F(ClassChange, AClassDefinedInsideItsBaseGetsTheBasesUpgrades) {
+    const std::string subfolder = define({.name = "Subfolder", .base = u16(12)});
+    TestReader(
+        define({.name = "Folder", .fields = {field("m_subfolders", Object | Collection) + subfolder}}) +
+        u32(1) + u32(0))
+        .archive.LoadModel({});
+    EXPECT_EQ(g_ran, "folder folder ");
+}
+
+TEST_F(ClassChange, TheStreamOfAllClassesIsSortedAndShowsAddedClasses) {
+    TestWriter writer;
+    writer.maps->storeAllClasses(writer.archive);
+    const std::string all = writer.close();
+    EXPECT_LT(all.find(u16(5) + "Chain"), all.find(u16(5) + "Model"));
+    EXPECT_TRUE(all.ends_with(u32(0)));
+
+    TestReader reader(all);
+    reader.maps->loadAllClasses(reader.archive, /*reportAdded=*/true);
+    const auto generated = std::make_shared<ArchiveClassMaps>();
+    generated->generateAllClasses();
+    EXPECT_TRUE(reader.maps->isLoaded() && reader.maps->sameLoadMapPermutationAs(*generated));
+    EXPECT_FALSE(reader.maps->oldLoadFormat());
+    EXPECT_TRUE(reader.maps->lookupLoadedClass("Tree")->isForgettable);
+    EXPECT_FALSE(reader.maps->lookupLoadedClass("Model")->isForgettable);
+
+    setMode("ReportChangedDataDictionary");
+    TestReader fewer(noteClass.substr(2) + u32(0));
+    fewer.maps->loadAllClasses(fewer.archive, /*reportAdded=*/true);
+    EXPECT_TRUE(fewer.maps->oldLoadFormat());
+    EXPECT_TRUE(mentions(journal.comments, "DDINFO: A new persistent class has been added - Chain"));
+}
+
+} // namespace
