@@ -31,7 +31,7 @@ constexpr Chapter chapters[] = {
     {"cloud", "Add-ins and signing in", showCloud},
     {"crash", "A crash", showCrash},
     {"model", "A model, saved and loaded", showModel},
-    {"models", "Model files", showModelFiles},
+    {"files", "Model files", showModelFiles},
     {"pictures", "Pictures", [] { showPictures(""); }},
     {"raster", "A picture drawn reduced, enlarged and turned", showRaster},
 };

@@ -9,6 +9,10 @@
 
 #include <algorithm>
 
+// fontconfig keeps its configuration through offsets, in which the leak checker sees no pointers.
+extern "C" const char* __lsan_default_suppressions();
+const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+
 namespace {
 
 constexpr TCHAR sans[] = u"DejaVu Sans";
