@@ -37,7 +37,7 @@ constexpr Entry entries[codecKindCount] = {
     // PNG
     {CodecKind::Png, createPngCodec},
     // JPEG
-    {CodecKind::Jfif, nullptr},
+    {CodecKind::Jfif, createJfifCodec},
     // PCX
     {CodecKind::Pcx, nullptr},
     // FLIC animation

@@ -1,0 +1,82 @@
+#include "Pictor/Codecs/Jfif/JpegDecompressor.h"
+
+#include "Pictor/Session/Exceptions.h"
+
+#include <jerror.h>
+
+namespace Pictor {
+
+namespace {
+
+constexpr std::uint64_t bufferBytes = 16384;
+
+// A progressive image is held whole, 128 bytes for each block, and a block takes at least one bit of the file.
+constexpr std::uint64_t memoryPerFileByte = 8 * 128;
+constexpr std::uint64_t memoryForAnyFile = 64 << 20;
+// Each scan is a pass over the whole image and may take only a dozen bytes. Real files have some ten.
+constexpr int maxScans = 500;
+
+[[noreturn]] void jfifCorruptFileError(j_common_ptr) { throwCodecFailure(CodecFailure::CorruptFile); }
+
+void limitScans(j_common_ptr info) {
+    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > maxScans) jfifCorruptFileError(info);
+}
+
+} // namespace
+
+jpeg_error_mgr* throwingJpegErrors(jpeg_error_mgr& errors) {
+    jpeg_std_error(&errors);
+    errors.error_exit = jfifCorruptFileError;
+    errors.output_message = [](j_common_ptr) {};
+    return &errors;
+}
+
+JpegDecompressor::JpegDecompressor(BoundedReader data)
+    : m_data(std::move(data)), m_buffer(std::clamp<std::uint64_t>(m_data.size(), 2, bufferBytes)) {
+    m_info.err = throwingJpegErrors(m_errors);
+    jpeg_create_decompress(&m_info);
+    m_info.client_data = this;
+    m_info.mem->max_memory_to_use = std::int64_t(memoryForAnyFile + memoryPerFileByte * m_data.size());
+    m_progress.progress_monitor = limitScans;
+    m_info.progress = &m_progress;
+
+    m_source.init_source = [](j_decompress_ptr) {};
+    m_source.fill_input_buffer = fillInputBuffer;
+    m_source.skip_input_data = skipInputData;
+    m_source.resync_to_restart = jpeg_resync_to_restart;
+    m_source.term_source = [](j_decompress_ptr) {};
+    m_info.src = &m_source;
+}
+
+JpegDecompressor::~JpegDecompressor() { jpeg_destroy_decompress(&m_info); }
+
+void JpegDecompressor::readScanline(std::uint8_t* row) {
+    if (jpeg_read_scanlines(&m_info, &row, 1) != 1) throwCodecFailure(CodecFailure::CorruptFile);
+}
+
+boolean JpegDecompressor::fillInputBuffer(j_decompress_ptr info) {
+    auto& self = *static_cast<JpegDecompressor*>(info->client_data);
+    std::size_t count = self.m_data.readSome(self.m_position, self.m_buffer.size(), self.m_buffer.data());
+    self.m_position += count;
+    if (self.m_position == 0) ERREXIT(info, JERR_INPUT_EMPTY);
+    if (count == 0) {
+        WARNMS(info, JWRN_JPEG_EOF);
+        self.m_buffer[0] = 0xFF;
+        self.m_buffer[1] = JPEG_EOI;
+        count = 2;
+    }
+    self.m_source.next_input_byte = self.m_buffer.data();
+    self.m_source.bytes_in_buffer = count;
+    return TRUE;
+}
+
+void JpegDecompressor::skipInputData(j_decompress_ptr info, std::int64_t count) {
+    if (count <= 0) return;
+    auto& self = *static_cast<JpegDecompressor*>(info->client_data);
+    const std::size_t buffered = std::min(std::size_t(count), self.m_source.bytes_in_buffer);
+    self.m_source.next_input_byte += buffered;
+    self.m_source.bytes_in_buffer -= buffered;
+    self.m_position += std::size_t(count) - buffered;
+}
+
+} // namespace Pictor

@@ -1,0 +1,49 @@
+// libjpeg's decompressor on a file, or on a slice of one, for every format that holds JPEG data.
+//
+//     JpegDecompressor jpeg(file.slice(offset, length));
+//     jpeg_read_header(jpeg.get(), TRUE);
+//     if (jpeg->image_width != expectedWidth) return false; // before memory is taken
+//     jpeg_start_decompress(jpeg.get());
+//     while (jpeg->output_scanline < jpeg->output_height) jpeg.readScanline(row);
+//
+// Every error of libjpeg is thrown as FormatCodecException* (CodecFailure::CorruptFile), and nothing is
+// printed. Data that ends early decodes as if the image ended there.
+#pragma once
+
+#include "Pictor/Codecs/Streams/BoundedReader.h"
+
+#include <cstdio>
+#include <jpeglib.h>
+
+namespace Pictor {
+
+// Sets up an error manager that throws and prints nothing, and returns it.
+jpeg_error_mgr* throwingJpegErrors(jpeg_error_mgr& errors);
+
+class JpegDecompressor {
+public:
+    explicit JpegDecompressor(BoundedReader data);
+    JpegDecompressor(const JpegDecompressor&) = delete;
+    JpegDecompressor& operator=(const JpegDecompressor&) = delete;
+    ~JpegDecompressor();
+
+    jpeg_decompress_struct* get() { return &m_info; }
+    jpeg_decompress_struct* operator->() { return &m_info; }
+
+    // `row` has room for output_width * output_components bytes.
+    void readScanline(std::uint8_t* row);
+
+private:
+    static boolean fillInputBuffer(j_decompress_ptr info);
+    static void skipInputData(j_decompress_ptr info, std::int64_t count);
+
+    const BoundedReader m_data;
+    std::uint64_t m_position = 0; // of the first byte behind the buffer
+    std::vector<JOCTET> m_buffer;
+    jpeg_error_mgr m_errors = {};
+    jpeg_source_mgr m_source = {};
+    jpeg_progress_mgr m_progress = {};
+    jpeg_decompress_struct m_info = {};
+};
+
+} // namespace Pictor
