@@ -49,7 +49,7 @@ public:
         if (m_model->kind() != ModelKind::Rgb) {
             std::memcpy(row.data(), m_pixels.row(y),
                         (std::size_t(m_pixels.width) * std::size_t(m_pixels.bitCount) + 7) / 8);
-            if (m_pixels.bitCount == 1) clearPaddingBits(row.data(), m_pixels.width);
+            if (m_pixels.bitCount == 1) clearTrailingBits(row.data(), std::size_t(m_pixels.width));
             return;
         }
         const std::span words(row.as<std::uint32_t>(), std::size_t(m_pixels.width));

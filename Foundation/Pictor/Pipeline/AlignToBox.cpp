@@ -38,7 +38,7 @@ void AlignToBox::nextRow(DataBuffer& row) {
         written = m_lead + m_copyCount;
     }
     m_copier->fill(row.data(), written, m_fillColor.value, width - written);
-    if (dataModel()->hasPixelSizeCode(PixelSize::Bits1)) clearPaddingBits(row.data(), width);
+    if (dataModel()->hasPixelSizeCode(PixelSize::Bits1)) clearTrailingBits(row.data(), std::size_t(width));
     ++m_rowsDelivered;
 }
 

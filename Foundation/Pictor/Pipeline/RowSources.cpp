@@ -18,7 +18,7 @@ BlankSource::~BlankSource() = default;
 void BlankSource::nextRow(DataBuffer& row) {
     if (m_rowsLeft < 1) return;
     m_copier->fill(row.data(), 0, m_pixel.value, m_size.width);
-    if (m_model->hasPixelSizeCode(PixelSize::Bits1)) clearPaddingBits(row.data(), m_size.width);
+    if (m_model->hasPixelSizeCode(PixelSize::Bits1)) clearTrailingBits(row.data(), std::size_t(m_size.width));
     --m_rowsLeft;
 }
 

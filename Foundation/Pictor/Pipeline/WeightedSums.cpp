@@ -13,10 +13,21 @@ template <class Number, std::size_t count> struct Lanes {
     typedef Number Type __attribute__((vector_size(count * sizeof(Number))));
 };
 
-// Several channels are the lanes of one vector.
-template <class Sum, std::size_t channels>
-PICTOR_VECTORISED void addAcross(std::span<const ResampleContribution> contributions, float start,
+template <class Sum>
+void addGraysAcross(std::span<const ResampleContribution> contributions, float start, const float* __restrict samples,
+                    float* __restrict sums) {
+    for (const ResampleContribution& taps : contributions) {
+        Sum sum = start;
+        for (const ResampleWeight& tap : taps) sum += samples[tap.index] * tap.weight;
+        *sums++ = float(sum);
+    }
+}
+
+// The four channels are the lanes of one vector.
+template <class Sum>
+PICTOR_VECTORISED void addColorsAcross(std::span<const ResampleContribution> contributions, float start,
                                  const float* __restrict samples, float* __restrict sums) {
+    constexpr std::size_t channels = 4;
     using Floats = typename Lanes<float, channels>::Type;
     using Sums = typename Lanes<Sum, channels>::Type;
     const Sums first = Sum(start) - Sums{};
@@ -103,13 +114,13 @@ void sumAcross(const Summation& summation, int channels, const ResampleTable& ta
                float* sums) {
     const std::span contributions(table.contributions);
     if (summation.type == SumType::Float && channels == 4)
-        return addAcross<float, 4>(contributions, summation.start, samples, sums);
+        return addColorsAcross<float>(contributions, summation.start, samples, sums);
     if (summation.type == SumType::Float)
-        return addAcross<float, 1>(contributions, summation.start, samples, sums);
+        return addGraysAcross<float>(contributions, summation.start, samples, sums);
     if (summation.type == SumType::Double && channels == 4)
-        return addAcross<double, 4>(contributions, summation.start, samples, sums);
+        return addColorsAcross<double>(contributions, summation.start, samples, sums);
     if (summation.type == SumType::Double)
-        return addAcross<double, 1>(contributions, summation.start, samples, sums);
+        return addGraysAcross<double>(contributions, summation.start, samples, sums);
     for (const ResampleContribution& taps : contributions)
         for (int channel = 0; channel < channels; ++channel)
             *sums++ = singleSum(summation, taps, [&](const ResampleWeight& tap) {

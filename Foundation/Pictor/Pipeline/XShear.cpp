@@ -159,7 +159,7 @@ void XShear::shearRow(DataBuffer& row) {
     else
         m_copier->copy(target, offset, m_line.constData(), 0, width);
     m_copier->fill(target, offset + width, m_background.value, outputWidth - offset - width);
-    if (dataModel()->hasPixelSizeCode(PixelSize::Bits1)) clearPaddingBits(target, outputWidth);
+    if (dataModel()->hasPixelSizeCode(PixelSize::Bits1)) clearTrailingBits(target, std::size_t(outputWidth));
 }
 
 bool XShear::isBlended(double fraction) const {

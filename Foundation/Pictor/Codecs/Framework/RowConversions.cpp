@@ -112,8 +112,4 @@ void complementBits(void* bytes, std::size_t byteCount) {
     for (std::size_t i = 0; i < byteCount; ++i) target[i] = std::uint8_t(~target[i]);
 }
 
-void clearTrailingBits(void* row, std::size_t width) {
-    if (width % 8) static_cast<std::uint8_t*>(row)[width / 8] &= std::uint8_t(0xFF00 >> width % 8);
-}
-
 } // namespace Pictor

@@ -2,6 +2,8 @@
 // and no byte is touched beyond the counts given. Source and target do not overlap.
 #pragma once
 
+#include "Pictor/Rows/BitRuns.h" // clearTrailingBits
+
 #include <cstddef>
 #include <cstdint>
 
@@ -38,7 +40,4 @@ void swapBytes(void* samples, std::size_t sampleBytes, std::size_t count);
 
 // In place.
 void complementBits(void* bytes, std::size_t byteCount);
-// Clears the bits of the last byte that lie behind a row of `width` one-bit pixels.
-void clearTrailingBits(void* row, std::size_t width);
-
 } // namespace Pictor
