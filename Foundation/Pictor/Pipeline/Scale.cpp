@@ -49,7 +49,8 @@ void Scale::nextRow(DataBuffer& row) {
         while (m_rowsRead < target) skipRow();
         readRow(m_line);
     }
-    if (dataModel()->hasPixelSizeCode(PixelSize::Bits1)) clearTrailingBits(m_line.data(), std::size_t(source.width));
+    if (dataModel()->hasPixelSizeCode(PixelSize::Bits1))
+        clearTrailingBits(m_line.data(), std::size_t(source.width));
 
     if (m_mapper) {
         m_mapper->setRows(m_line.constData(), row.data());

@@ -14,8 +14,8 @@ template <class Number, std::size_t count> struct Lanes {
 };
 
 template <class Sum>
-void addGraysAcross(std::span<const ResampleContribution> contributions, float start, const float* __restrict samples,
-                    float* __restrict sums) {
+void addGraysAcross(std::span<const ResampleContribution> contributions, float start,
+                    const float* __restrict samples, float* __restrict sums) {
     for (const ResampleContribution& taps : contributions) {
         Sum sum = start;
         for (const ResampleWeight& tap : taps) sum += samples[tap.index] * tap.weight;
@@ -26,7 +26,7 @@ void addGraysAcross(std::span<const ResampleContribution> contributions, float s
 // The four channels are the lanes of one vector.
 template <class Sum>
 PICTOR_VECTORISED void addColorsAcross(std::span<const ResampleContribution> contributions, float start,
-                                 const float* __restrict samples, float* __restrict sums) {
+                                       const float* __restrict samples, float* __restrict sums) {
     constexpr std::size_t channels = 4;
     using Floats = typename Lanes<float, channels>::Type;
     using Sums = typename Lanes<Sum, channels>::Type;

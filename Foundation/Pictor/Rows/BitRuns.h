@@ -18,7 +18,9 @@ int scanBitRun(BitCursor& cursor, int& value, int maximum);
 void setBitRun(void* target, int value, std::ptrdiff_t position, int count);
 
 // Clears the bits behind the last pixel of a line, up to the end of its byte.
-inline void clearTrailingBits(void* line, std::size_t width) { setBitRun(line, 0, std::ptrdiff_t(width), int(-width % 8)); }
+inline void clearTrailingBits(void* line, std::size_t width) {
+    setBitRun(line, 0, std::ptrdiff_t(width), int(-width % 8));
+}
 
 // `reversed` takes the last bit first.
 void copyBits(void* target, std::ptrdiff_t targetPosition, const void* source, std::ptrdiff_t sourcePosition,
