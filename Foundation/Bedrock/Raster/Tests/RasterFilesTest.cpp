@@ -64,6 +64,23 @@ TEST_F(RasterFiles, APictureSurvivesEachLosslessFormatFromFileAndBuffer) {
     EXPECT_EQ(filesInTestFolder(), filesBefore + 1);
 }
 
+TEST_F(RasterFiles, TheQualityReachesTheJpegCodec) {
+    const AString path = pathOf(u"picture.jpg");
+    ARasterImage decoded(newBitmap(noise(64), 24));
+    decoded.setDpiX(300);
+    decoded.setDpiY(300);
+    const auto bitmapOnly = bitmapImage(noise(64));
+    for (ARasterImage* image : {bitmapOnly.get(), &decoded}) {
+        std::size_t previousSize = 0;
+        for (const auto quality : {ImageFileQuality::Low, ImageFileQuality::Medium, ImageFileQuality::High}) {
+            ASSERT_TRUE(image->save(path, None, quality));
+            const std::size_t size = contentOf(path.astr()).size();
+            EXPECT_GT(size, std::exchange(previousSize, size));
+        }
+    }
+    EXPECT_EQ(fromBuffer(contentOf(path.astr()), Jpeg).getDpiX(), 300);
+}
+
 TEST_F(RasterFiles, TheStoredBytesAreDecodedOnDemandAndKeepAlphaAndOneBitPictures) {
     const auto restored = [](ARasterImage&& image) {
         ARasterImage copy;
