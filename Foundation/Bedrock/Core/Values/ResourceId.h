@@ -19,6 +19,8 @@ public:
     const AString& name() const { return m_name; }
     int id() const { return m_id; }
     bool isValid() const { return m_id > 0; }
+    // Returns a text such as "{IDS_UST_FT-10161}".
+    AString toString() const { return AString().format("{%s-%d}", m_name, m_id); }
 
     friend bool operator==(const ResourceId& a, const ResourceId& b) = default;
     friend bool operator<(const ResourceId& a, const ResourceId& b) {
