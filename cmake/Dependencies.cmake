@@ -21,6 +21,13 @@ find_path(GEOTIFF_HEADERS geotiff/geotiff.h REQUIRED)
 find_path(PROJ_HEADERS proj.h REQUIRED)
 find_package(PkgConfig REQUIRED)
 pkg_check_modules(GSF REQUIRED libgsf-1)
+
+# valijson is only headers. Where its package is not installed, cmake/prepare.sh unpacks it below build/.
+find_path(VALIJSON_INCLUDE_DIR valijson/validator.hpp PATHS ${CMAKE_SOURCE_DIR}/build/valijson/usr/include REQUIRED)
+add_library(valijson INTERFACE IMPORTED)
+target_include_directories(valijson INTERFACE ${VALIJSON_INCLUDE_DIR})
+target_compile_definitions(valijson INTERFACE VALIJSON_USE_EXCEPTIONS=1) # without it, it aborts
+
 if(BEDROCK_TESTS)
     find_package(GTest REQUIRED)
 endif()

@@ -7,21 +7,38 @@ fail() {
     exit 1
 }
 
+as_root() {
+    if [ "$(id -u)" -eq 0 ]; then
+        "$@"
+    else
+        command -v sudo >/dev/null || fail "there is no sudo to run: $*"
+        sudo "$@"
+    fi
+}
+
 install_packages() {
-    local wanted missing=() package as_root=()
+    local wanted missing=() package
     wanted=$(sed -e 's/#.*//' -e '/^[[:space:]]*$/d' packages.txt)
     for package in $wanted; do
         [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
     done
     [ ${#missing[@]} -eq 0 ] && return
     say "Installing ${missing[*]}"
-    if [ "$(id -u)" -ne 0 ]; then
-        command -v sudo >/dev/null || fail "these packages are missing, and there is no sudo to install them: ${missing[*]}"
-        as_root=(sudo)
-    fi
-    "${as_root[@]}" apt-get update -qq &&
-        "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq -o Dpkg::Use-Pty=0 --no-install-recommends "${missing[@]}" ||
+    as_root apt-get update -qq &&
+        as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq -o Dpkg::Use-Pty=0 --no-install-recommends "${missing[@]}" ||
         fail "the packages could not be installed"
+}
+
+# Installing valijson's package would bring Qt and POCO (100 MB), which its headers do not need.
+unpack_valijson() {
+    [ -d /usr/include/valijson ] || [ -d build/valijson/usr/include/valijson ] && return
+    say "Unpacking libvalijson-dev"
+    mkdir -p build/valijson
+    (
+        cd build/valijson || exit
+        apt-get download -qq libvalijson-dev 2>/dev/null || { as_root apt-get update -qq && apt-get download -qq libvalijson-dev; } &&
+            dpkg -x libvalijson-dev*.deb .
+    ) || fail "libvalijson-dev could not be fetched"
 }
 
 # build <preset> [target...]
@@ -29,6 +46,7 @@ build() {
     local preset=$1 log
     shift
     install_packages
+    unpack_valijson
     mkdir -p build
     log=build/configure-$preset.log
     say "Configuring ($preset)"

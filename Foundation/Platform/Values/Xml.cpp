@@ -43,28 +43,85 @@ std::size_t lengthOfDeclaration(std::string_view text) {
 
 } // namespace
 
-// Owns the document and the nodes that were made for it but stand nowhere.
+// Owns a document, and the nodes that were made for it but stand nowhere. When a node moves to another document, the
+// handles that refer to it or below it still hold the old tree. So the new tree takes over all that the old one owns, and
+// the old one only keeps the new one alive.
 struct XmlTree {
-    xmlDoc* document = xmlNewDoc(bytes("1.0"));
+    std::vector<xmlDoc*> documents;
     std::vector<xmlNode*> made;
+    std::shared_ptr<XmlTree> mergedInto;
 
-    XmlTree() = default;
-    explicit XmlTree(xmlDoc* parsed) : document(parsed) {}
+    explicit XmlTree(xmlDoc* document) : documents{document} {}
     XmlTree(const XmlTree&) = delete;
     XmlTree& operator=(const XmlTree&) = delete;
     ~XmlTree() {
         std::erase_if(made, [](const xmlNode* node) { return node->parent; }); // these die with it
         for (xmlNode* node : made) xmlFreeNode(node);
-        xmlFreeDoc(document);
+        for (xmlDoc* document : documents) xmlFreeDoc(document);
     }
 };
+
+namespace {
+
+std::shared_ptr<XmlTree> ownerOf(std::shared_ptr<XmlTree> tree) {
+    while (tree->mergedInto) tree = tree->mergedInto;
+    return tree;
+}
+
+void merge(const std::shared_ptr<XmlTree>& from, const std::shared_ptr<XmlTree>& into) {
+    if (from == into) return;
+    into->documents.insert(into->documents.end(), from->documents.begin(), from->documents.end());
+    into->made.insert(into->made.end(), from->made.begin(), from->made.end());
+    from->documents.clear();
+    from->made.clear();
+    from->mergedInto = into;
+}
+
+// The parser bounds the depth.
+void dropBlankTexts(xmlNode* parent) {
+    for (xmlNode *child = parent->children, *next; child; child = next) {
+        next = child->next;
+        if (child->type == XML_ELEMENT_NODE) dropBlankTexts(child);
+        if (child->type != XML_TEXT_NODE || !xmlIsBlankNode(child) || xmlNodeGetSpacePreserve(parent) == 1)
+            continue;
+        xmlUnlinkNode(child);
+        xmlFreeNode(child);
+    }
+}
+
+// The parser's own validation would read external entities and definitions, so it is done afterwards.
+bool conformsToItsDefinition(xmlDoc* document) {
+    const xmlDtd* const definition = document->intSubset;
+    if (!definition || definition->SystemID || definition->ExternalID) return true;
+    const Holder<xmlValidCtxt, xmlFreeValidCtxt> validator(xmlNewValidCtxt());
+    validator->error = ignoreMessage;
+    validator->warning = ignoreMessage;
+    return xmlValidateDocument(validator.get(), document);
+}
+
+// The text is always written in UTF-8, whatever it was read from.
+CString declarationInUtf8(std::string data) {
+    const std::size_t open = data.find_first_of("'\"", data.find("encoding"));
+    const std::size_t close = open == data.npos ? open : data.find(data[open], open + 1);
+    if (close != data.npos) data.replace(open + 1, close - open - 1, "UTF-8");
+    return CString(data.c_str(), CP_UTF8);
+}
+
+} // namespace
 
 XmlNode::Type XmlNode::type() const { return m_node ? Type(m_node->type) : Type::None; }
 
 CString XmlNode::name() const {
     if (type() == Type::Document) return u"#document";
     if (type() == Type::Text) return u"#text";
-    return m_node ? wide(m_node->name) : CString();
+    if (!m_node) return {};
+    const bool hasPrefix =
+        (type() == Type::Element || type() == Type::Attribute) && m_node->ns && m_node->ns->prefix;
+    return hasPrefix ? wide(m_node->ns->prefix) + u":" + wide(m_node->name) : wide(m_node->name);
+}
+
+XmlDocument XmlNode::ownerDocument() const {
+    return XmlDocument(XmlNode(m_tree, reinterpret_cast<xmlNode*>(m_node->doc)));
 }
 
 CString XmlNode::value() const {
@@ -86,22 +143,27 @@ std::vector<XmlNode> XmlNode::children() const {
 }
 
 bool XmlNode::append(const XmlNode& child) {
-    if (!m_node || !child || m_tree != child.m_tree || (type() != Type::Element && type() != Type::Document))
-        return false;
+    if (type() != Type::Element && type() != Type::Document) return false;
+    if (!child || child.type() == Type::Document || child.type() == Type::Attribute) return false;
     for (const xmlNode* above = m_node; above; above = above->parent)
         if (above == child.m_node) return false;
     if (type() == Type::Document) {
-        const xmlNode* const root = xmlDocGetRootElement(m_tree->document);
+        const xmlNode* const root = xmlDocGetRootElement(m_node->doc);
         if (child.type() == Type::Text || (child.type() == Type::Element && root && root != child.m_node))
             return false;
     }
     // By hand: the library's own call joins neighbouring texts and frees the one that was given.
     xmlNode* const node = child.m_node;
     xmlUnlinkNode(node);
+    if (node->doc != m_node->doc) {
+        merge(ownerOf(child.m_tree), ownerOf(m_tree));
+        xmlSetTreeDoc(node, m_node->doc);
+    }
     node->parent = m_node;
     node->prev = m_node->last;
     (m_node->last ? m_node->last->next : m_node->children) = node;
     m_node->last = node;
+    xmlReconciliateNs(node->doc, node); // declares the namespaces that its former ancestors declared
     return true;
 }
 
@@ -113,16 +175,19 @@ bool XmlNode::attribute(const TCHAR* name, CString& value) const {
 }
 
 void XmlNode::setAttribute(const TCHAR* name, const TCHAR* value) {
-    if (type() == Type::Element) xmlSetProp(m_node, bytes(utf8(name)), bytes(utf8(value)));
+    if (type() != Type::Element || !name || xmlValidateName(bytes(utf8(name)), /*space=*/0) != 0) return;
+    xmlSetProp(m_node, bytes(utf8(name)), bytes(utf8(value ? value : u"")));
 }
 
-std::vector<XmlNode> XmlNode::select(const TCHAR* xpath) const {
+std::vector<XmlNode> XmlNode::select(const TCHAR* xpath, bool* isValid) const {
+    if (isValid) *isValid = false;
     if (!m_node) return {};
-    const Holder<xmlXPathContext, xmlXPathFreeContext> context(xmlXPathNewContext(m_tree->document));
+    const Holder<xmlXPathContext, xmlXPathFreeContext> context(xmlXPathNewContext(m_node->doc));
     context->node = m_node;
     context->error = ignoreError;
     const Holder<xmlXPathObject, xmlXPathFreeObject> result(
         xmlXPathEvalExpression(bytes(utf8(xpath)), context.get()));
+    if (isValid) *isValid = result && result->type == XPATH_NODESET;
     if (!result || !result->nodesetval) return {};
     const xmlNodeSet& set = *result->nodesetval;
     std::vector<xmlNode*> nodes(set.nodeTab, set.nodeTab + set.nodeNr);
@@ -132,40 +197,49 @@ std::vector<XmlNode> XmlNode::select(const TCHAR* xpath) const {
     return wrap(nodes);
 }
 
-XmlDocument::XmlDocument() : XmlDocument(std::make_shared<XmlTree>()) {}
-XmlDocument::XmlDocument(Tree tree) : XmlNode(tree, reinterpret_cast<xmlNode*>(tree->document)) {}
+XmlDocument::XmlDocument() { adopt(xmlNewDoc(bytes("1.0"))); }
+
+void XmlDocument::adopt(void* document) {
+    m_tree = std::make_shared<XmlTree>(static_cast<xmlDoc*>(document));
+    m_node = static_cast<xmlNode*>(document);
+}
 
 XmlNode XmlDocument::createElement(const TCHAR* name) {
     const std::string text = utf8(name);
     if (xmlValidateName(bytes(text), 0)) return {};
-    return XmlNode(m_tree,
-                   m_tree->made.emplace_back(xmlNewDocNode(m_tree->document, nullptr, bytes(text), nullptr)));
+    return XmlNode(m_tree, ownerOf(m_tree)->made.emplace_back(
+                               xmlNewDocNode(m_node->doc, nullptr, bytes(text), nullptr)));
 }
 
 XmlNode XmlDocument::createText(const TCHAR* text) {
-    return XmlNode(m_tree, m_tree->made.emplace_back(xmlNewDocText(m_tree->document, bytes(utf8(text)))));
+    return XmlNode(m_tree, ownerOf(m_tree)->made.emplace_back(xmlNewDocText(m_node->doc, bytes(utf8(text)))));
 }
 
 XmlNode XmlDocument::createProcessingInstruction(const TCHAR* target, const TCHAR* data) {
-    xmlNode* const node = xmlNewDocPI(m_tree->document, bytes(utf8(target)), bytes(utf8(data)));
-    return XmlNode(m_tree, m_tree->made.emplace_back(node));
+    xmlNode* const node = xmlNewDocPI(m_node->doc, bytes(utf8(target)), bytes(utf8(data)));
+    return XmlNode(m_tree, ownerOf(m_tree)->made.emplace_back(node));
 }
 
-bool XmlDocument::take(const std::string& text, const char* encoding, bool relaxed, CString* reason) {
+bool XmlDocument::take(const std::string& text, const char* encoding, Blanks blanks, bool relaxed,
+                       CString* reason) {
     if (text.size() > INT_MAX) return false;
     const Holder<xmlParserCtxt, xmlFreeParserCtxt> parser(xmlNewParserCtxt());
     const int options = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
-                        (relaxed ? 0 : XML_PARSE_DTDLOAD | XML_PARSE_DTDVALID);
+                        XML_PARSE_NODICT; // nodes may change documents
     Holder<xmlDoc, xmlFreeDoc> parsed(
         xmlCtxtReadMemory(parser.get(), text.data(), int(text.size()), nullptr, encoding, options));
-    const bool declaresStructure = parsed && parsed->intSubset;
-    if (!parsed || (declaresStructure && !relaxed && !parser->valid)) {
+    if (!parsed) {
         if (reason) *reason = wide(reinterpret_cast<const xmlChar*>(parser->lastError.message));
         return false;
     }
-    *this = XmlDocument(std::make_shared<XmlTree>(parsed.release()));
+    if (!relaxed && !conformsToItsDefinition(parsed.get())) {
+        if (reason) *reason = u"The document does not conform to its definition.";
+        return false;
+    }
+    adopt(parsed.release());
+    if (blanks == Blanks::Drop) dropBlankTexts(m_node);
     if (const std::size_t end = lengthOfDeclaration(text)) {
-        const CString data(text.substr(6, end - 8).c_str(), CP_UTF8);
+        const CString data = declarationInUtf8(text.substr(6, end - 8));
         const XmlNode declaration = createProcessingInstruction(u"xml", data);
         if (xmlNode* const first = m_node->children) xmlAddPrevSibling(first, declaration.m_node);
     }
@@ -178,17 +252,17 @@ bool XmlDocument::load(const TCHAR* path, bool relaxed, CString* reason) {
         if (reason) *reason = u"The file cannot be read.";
         return false;
     }
-    return take({std::istreambuf_iterator<char>(file), {}}, nullptr, relaxed, reason);
+    return take({std::istreambuf_iterator<char>(file), {}}, nullptr, Blanks::Drop, relaxed, reason);
 }
 
 bool XmlDocument::parse(const TCHAR* text, CString* reason) {
-    return take(utf8(text), "UTF-8", false, reason);
+    return take(utf8(text), "UTF-8", Blanks::Drop, /*relaxed=*/false, reason);
 }
 
 CString XmlDocument::text() const {
     const Holder<xmlBuffer, xmlBufferFree> buffer(xmlBufferCreate());
     for (xmlNode* node = m_node->children; node; node = node->next) {
-        xmlNodeDump(buffer.get(), m_tree->document, node, 0, 0);
+        xmlNodeDump(buffer.get(), m_node->doc, node, 0, 0);
         xmlBufferCat(buffer.get(), bytes("\r\n"));
     }
     return wide(xmlBufferContent(buffer.get()));
@@ -202,12 +276,12 @@ bool XmlDocument::save(const TCHAR* path) const {
 std::unique_ptr<XmlDocument> XmlDocument::transform(const XmlDocument& styleSheet) const {
     xsltSetGenericErrorFunc(nullptr, ignoreMessage);
     // The sheet takes the document over, so it gets a copy.
-    Holder<xmlDoc, xmlFreeDoc> sheetTree(xmlCopyDoc(styleSheet.m_tree->document, 1));
+    Holder<xmlDoc, xmlFreeDoc> sheetTree(xmlCopyDoc(styleSheet.m_node->doc, 1));
     const Holder<xsltStylesheet, xsltFreeStylesheet> sheet(xsltParseStylesheetDoc(sheetTree.get()));
     if (!sheet) return nullptr;
     sheetTree.release();
     // To a style sheet the declaration is no node.
-    const Holder<xmlDoc, xmlFreeDoc> source(xmlCopyDoc(m_tree->document, 1));
+    const Holder<xmlDoc, xmlFreeDoc> source(xmlCopyDoc(m_node->doc, 1));
     if (xmlNode* const first = source->children;
         first && first->type == XML_PI_NODE && xmlStrEqual(first->name, bytes("xml"))) {
         xmlUnlinkNode(first);
@@ -229,7 +303,7 @@ std::unique_ptr<XmlDocument> XmlDocument::transform(const XmlDocument& styleShee
     const XmlText text(written);
     auto document = std::make_unique<XmlDocument>();
     if (!written || !document->take({reinterpret_cast<const char*>(written), std::size_t(length)}, nullptr,
-                                    true, nullptr))
+                                    Blanks::Keep, /*relaxed=*/true, nullptr))
         return nullptr;
     return document;
 }

@@ -13,6 +13,8 @@ struct _xmlNode;
 
 namespace platform {
 
+class XmlDocument;
+
 class XmlNode {
 public:
     enum class Type {
@@ -34,13 +36,17 @@ public:
     CString value() const; // the text of a text node, an attribute or a comment
     std::vector<XmlNode> children() const;
 
-    // False for a node of another document, for one that holds this one, and for a second root element.
+    XmlDocument ownerDocument() const; // of a node that is not empty
+
+    // Moves `child` here, also from another document; the two documents then keep each other alive. Returns false for
+    // a node that holds this one, and for a second root element.
     bool append(const XmlNode& child);
 
     bool attribute(const TCHAR* name, CString& value) const;
     void setAttribute(const TCHAR* name, const TCHAR* value);
 
-    std::vector<XmlNode> select(const TCHAR* xpath) const;
+    // `isValid`, if given, receives whether the expression could be evaluated to a set of nodes.
+    std::vector<XmlNode> select(const TCHAR* xpath, bool* isValid = nullptr) const;
 
 private:
     friend class XmlDocument;
@@ -61,8 +67,9 @@ public:
     XmlNode createText(const TCHAR* text);
     XmlNode createProcessingInstruction(const TCHAR* target, const TCHAR* data);
 
-    // Both replace the content. Entities are not expanded and nothing is fetched from the network. A file
-    // that declares a DTD must conform to it, unless `relaxed`. On failure `reason` receives the cause.
+    // Both replace the content. Entities are not expanded, nothing outside the text is read, and texts that are only
+    // white space are dropped, except under xml:space="preserve". A text that holds its whole DTD must conform to it,
+    // unless `relaxed`. On failure `reason` receives the cause.
     bool load(const TCHAR* path, bool relaxed = false, CString* reason = nullptr);
     bool parse(const TCHAR* text, CString* reason = nullptr);
 
@@ -73,8 +80,11 @@ public:
     std::unique_ptr<XmlDocument> transform(const XmlDocument& styleSheet) const;
 
 private:
-    explicit XmlDocument(Tree tree);
-    bool take(const std::string& bytes, const char* encoding, bool relaxed, CString* reason);
+    friend class XmlNode;
+    enum class Blanks { Keep, Drop };
+    explicit XmlDocument(XmlNode document) : XmlNode(std::move(document)) {}
+    void adopt(void* document);
+    bool take(const std::string& bytes, const char* encoding, Blanks blanks, bool relaxed, CString* reason);
 };
 
 } // namespace platform

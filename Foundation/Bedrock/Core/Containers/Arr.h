@@ -244,7 +244,7 @@ private:
     template <class Make> static void build(void* first, int n, Make make) {
         int made = 0;
         try {
-            for (; made < n; ++made) make(static_cast<T*>(first) + made, made);
+            for (; made < n; ++made) make(static_cast<std::remove_const_t<T>*>(first) + made, made);
         } catch (...) {
             destroyElements(made, first);
             throw;

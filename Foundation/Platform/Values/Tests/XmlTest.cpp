@@ -42,7 +42,6 @@ TEST(Xml, RefusesWhatMakesNoTree) {
     EXPECT_FALSE(inner.append(root));
     EXPECT_FALSE(inner.append(inner));
     EXPECT_FALSE(document.append(document.createElement(u"c")));
-    EXPECT_FALSE(root.append(other.createElement(u"c")));
     XmlNode nowhere = other.createElement(u"d");
     EXPECT_TRUE(nowhere.append(other.createElement(u"e")));
     EXPECT_EQ(document.text(), u"<a><b/></a>\r\n");

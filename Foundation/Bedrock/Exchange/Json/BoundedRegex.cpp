@@ -1,0 +1,65 @@
+#include "Bedrock/Exchange/Json/BoundedRegex.h"
+
+#include <stdexcept>
+#include <unicode/regex.h>
+
+struct BoundedRegex::Pattern {
+    std::unique_ptr<icu::RegexPattern> compiled;
+};
+
+namespace {
+
+void check(UErrorCode status, const char* what) {
+    if (U_FAILURE(status)) throw std::runtime_error(std::string(what) + ": " + u_errorName(status));
+}
+
+class Match {
+public:
+    Match(const icu::RegexPattern& pattern, const std::string& text)
+        : m_text(icu::UnicodeString::fromUTF8(text)), m_matcher(pattern.matcher(m_text, m_status)) {
+        checkStatus();
+        m_matcher->setTimeLimit(2000, m_status); // in units of 10,000 steps: about half a second
+        m_matcher->setStackLimit(64 << 20, m_status);
+    }
+
+    bool find() { return checked(m_matcher->find(m_status)); }
+    bool matches() { return checked(m_matcher->matches(m_status)); }
+    std::vector<std::string> groups() {
+        std::vector<std::string> texts(std::size_t(m_matcher->groupCount()) + 1);
+        for (std::size_t i = 0; i < texts.size(); ++i)
+            m_matcher->group(int(i), m_status).toUTF8String(texts[i]);
+        return texts;
+    }
+
+private:
+    void checkStatus() const { check(m_status, "A pattern could not be matched"); }
+    bool checked(bool result) const {
+        checkStatus();
+        return result;
+    }
+
+    UErrorCode m_status = U_ZERO_ERROR;
+    const icu::UnicodeString m_text;
+    const std::unique_ptr<icu::RegexMatcher> m_matcher;
+};
+
+} // namespace
+
+BoundedRegex::BoundedRegex(const std::string& pattern) {
+    UErrorCode status = U_ZERO_ERROR;
+    std::unique_ptr<icu::RegexPattern> compiled(
+        icu::RegexPattern::compile(icu::UnicodeString::fromUTF8(pattern), /*flags=*/0, status));
+    check(status, "Invalid pattern");
+    m_pattern = std::make_shared<Pattern>(std::move(compiled));
+}
+
+bool BoundedRegex::occursIn(const std::string& text) const {
+    return Match(*m_pattern->compiled, text).find();
+}
+
+bool BoundedRegex::matches(const std::string& text, std::vector<std::string>* groups) const {
+    Match match(*m_pattern->compiled, text);
+    if (!match.matches()) return false;
+    if (groups) *groups = match.groups();
+    return true;
+}

@@ -1,0 +1,170 @@
+#include "Bedrock/Exchange/Json/JSONValue.h"
+
+#include "Bedrock/Exchange/Json/RapidJson.h"
+#include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Platform/Base/NeverDestroyed.h"
+#include "Platform/Base/Utf8.h"
+
+namespace JSON {
+namespace {
+
+RapidValue deepCopyOf(const RapidValue& source) {
+    ++accessDeepCopyOps();
+    rapidjson::Document builder(&valuePool());
+    auto generate = [&](rapidjson::Document& handler) {
+        traverse(source, handler);
+        return true;
+    };
+    builder.Populate(generate);
+    return std::move(static_cast<RapidValue&>(builder));
+}
+
+} // namespace
+
+rapidjson::MemoryPoolAllocator<>& valuePool() {
+    static NeverDestroyed<rapidjson::MemoryPoolAllocator<>> pool(std::size_t(65536));
+    return *pool;
+}
+
+RapidValue& Value::rjValue() const {
+    if (!m_target) m_target = std::make_shared<RapidValue>();
+    return *m_target;
+}
+
+Value Value::referTo(RapidValue& inTree) const {
+    ++accessReferences();
+    Value reference;
+    reference.m_target = std::shared_ptr<RapidValue>(m_target, &inTree);
+    return reference;
+}
+
+Value::Value(const AString& text) { *this = AString(text.astr()); }
+
+Value& Value::operator=(const Value& other) {
+    m_target = std::make_shared<RapidValue>(deepCopyOf(other.rjValue()));
+    return *this;
+}
+
+Value& Value::operator=(Value&& other) {
+    RapidValue content(std::move(other.rjValue())); // the two targets may be one, or lie inside each other
+    if (this != &other) other.m_target.reset();
+    rjValue() = content;
+    return *this;
+}
+
+Value& Value::operator=(int number) {
+    rjValue().SetInt(number);
+    return *this;
+}
+
+Value& Value::operator=(unsigned number) {
+    rjValue().SetUint(number);
+    return *this;
+}
+
+Value& Value::operator=(double number) {
+    rjValue().SetDouble(number);
+    return *this;
+}
+
+Value& Value::operator=(bool flag) {
+    rjValue().SetBool(flag);
+    return *this;
+}
+
+Value& Value::operator=(const AString& text) {
+    const std::string utf8 = platform::utf8({text.astr(), std::size_t(text.getLength())});
+    return SetString(utf8.data(), unsigned(utf8.size()));
+}
+
+Value Value::operator[](const Value& key) {
+    if (!key.IsString()) return {};
+    RapidValue& object = rjValue();
+    if (object.IsObject()) {
+        const auto found = object.FindMember(key.rjValue());
+        if (found != object.MemberEnd()) return referTo(found->value);
+    }
+    ++accessDeepCopyOps();
+    RapidValue name(key.GetString(), key.GetStringLength(), valuePool());
+    if (!object.IsObject()) object.SetObject();
+    object.AddMember(name, RapidValue(rapidjson::kStringType), valuePool());
+    return referTo(object.MemberEnd()[-1].value);
+}
+
+Value Value::operator[](unsigned index) const {
+    return IsArray() && index < Size() ? referTo(rjValue()[index]) : Value();
+}
+
+bool Value::HasMember(const AString& name) const { return HasMember(platform::utf8(name.astr()).c_str()); }
+bool Value::HasMember(const char* utf8Name) const {
+    return IsObject() && utf8Name && rjValue().HasMember(utf8Name);
+}
+
+bool Value::HasMember(const Value& name) const {
+    return IsObject() && name.IsString() && rjValue().HasMember(name.rjValue());
+}
+
+Value& Value::AddMember(Value& name, Value& value) {
+    if (!IsObject() || !name.IsString() || &value.rjValue() == &rjValue()) return *this;
+    // Taken out first: they may lie in the storage that is about to move.
+    RapidValue movedName(std::move(name.rjValue())), movedValue(std::move(value.rjValue()));
+    rjValue().AddMember(movedName, movedValue, valuePool());
+    return *this;
+}
+
+Value& Value::PushBack(Value&& value) {
+    if (!IsArray() || &value.rjValue() == &rjValue()) return *this;
+    RapidValue moved(std::move(value.rjValue())); // it may lie in the storage that is about to move
+    rjValue().PushBack(moved, valuePool());
+    return *this;
+}
+
+Value Value::Reserve(unsigned elements) {
+    if (IsArray()) rjValue().Reserve(elements, valuePool());
+    return referTo(rjValue());
+}
+
+unsigned Value::Size() const {
+    if (IsArray()) return rjValue().Size();
+    return IsObject() ? rjValue().MemberCount() : 0;
+}
+
+Type Value::GetType() const { return Type(rjValue().GetType()); }
+bool Value::IsInt() const { return rjValue().IsInt(); }
+bool Value::IsUint() const { return rjValue().IsUint(); }
+bool Value::IsInt64() const { return rjValue().IsInt64(); }
+bool Value::IsUint64() const { return rjValue().IsUint64(); }
+bool Value::IsDouble() const { return rjValue().IsDouble(); }
+
+UInt64 Value::GetUint64() const {
+    if (IsUint64()) return rjValue().GetUint64();
+    return IsInt64() ? UInt64(rjValue().GetInt64()) : 0;
+}
+
+double Value::GetDouble() const { return IsNumber() ? rjValue().GetDouble() : 0; }
+const char* Value::GetString() const { return IsString() ? rjValue().GetString() : ""; }
+unsigned Value::GetStringLength() const { return IsString() ? rjValue().GetStringLength() : 0; }
+
+Value Value::SetNull() { return referTo(rjValue().SetNull()); }
+Value Value::SetBool(bool flag) { return referTo(rjValue().SetBool(flag)); }
+Value Value::SetInt64(Int64 number) { return referTo(rjValue().SetInt64(number)); }
+Value Value::SetUint64(UInt64 number) { return referTo(rjValue().SetUint64(number)); }
+Value Value::SetDouble(double number) { return referTo(rjValue().SetDouble(number)); }
+
+Value& Value::SetObject() {
+    rjValue().SetObject();
+    return *this;
+}
+
+Value& Value::SetArray() {
+    rjValue().SetArray();
+    return *this;
+}
+
+Value& Value::SetString(const char* utf8, unsigned length) {
+    RapidValue copy(utf8 ? utf8 : "", utf8 ? length : 0, valuePool()); // the bytes may be the target's own
+    rjValue() = copy;
+    return *this;
+}
+
+} // namespace JSON

@@ -1,0 +1,58 @@
+// RapidJSON as the library's own sources use it. Include it through this header only, so that all files agree on its
+// configuration.
+#pragma once
+
+#include <stdexcept>
+
+#define RAPIDJSON_ASSERT(condition) ((condition) ? void() : throw std::logic_error("JSON: " #condition))
+#include <rapidjson/document.h>
+
+#include "Bedrock/Exchange/Json/JSONValue.h"
+
+#include <vector>
+
+namespace JSON {
+
+// Allocates the content of every Value.
+rapidjson::MemoryPoolAllocator<>& valuePool();
+
+// Reports a tree to a RapidJSON handler, as `Accept` does, but without recursion: a tree that was built by a program
+// may have any depth.
+template <class Handler> void traverse(const RapidValue& root, Handler& handler) {
+    struct OpenContainer {
+        const RapidValue* container;
+        unsigned next;
+    };
+    std::vector<OpenContainer> open;
+    const auto enter = [&](const RapidValue& value) {
+        if (value.IsObject()) {
+            handler.StartObject();
+            open.push_back({&value, 0});
+        } else if (value.IsArray()) {
+            handler.StartArray();
+            open.push_back({&value, 0});
+        } else {
+            value.Accept(handler);
+        }
+    };
+    enter(root);
+    while (!open.empty()) {
+        const RapidValue& container = *open.back().container;
+        const unsigned index = open.back().next++;
+        if (container.IsArray() && index < container.Size()) {
+            enter(container[index]);
+        } else if (container.IsObject() && index < container.MemberCount()) {
+            const auto& member = container.MemberBegin()[index];
+            handler.Key(member.name.GetString(), member.name.GetStringLength(), /*copy=*/true);
+            enter(member.value);
+        } else {
+            open.pop_back();
+            if (container.IsArray())
+                handler.EndArray(index);
+            else
+                handler.EndObject(index);
+        }
+    }
+}
+
+} // namespace JSON

@@ -1,0 +1,168 @@
+#include "Bedrock/Exchange/Json/SchemaGuard.h"
+
+#include "Bedrock/Exchange/Json/BoundedRegex.h"
+#include "Bedrock/Exchange/Json/RapidJson.h"
+
+#include <algorithm>
+#include <rapidjson/pointer.h>
+#include <span>
+#include <string>
+#include <unordered_map>
+
+using JSON::RapidValue;
+
+namespace JSONSchema {
+namespace {
+
+// The keywords that hold subschemas.
+struct Applicator {
+    const char* keyword;
+    bool holdsThemByName;
+    bool appliesToSameValue;
+};
+constexpr Applicator applicators[] = {
+    {.keyword = "allOf", .holdsThemByName = false, .appliesToSameValue = true},
+    {.keyword = "anyOf", .holdsThemByName = false, .appliesToSameValue = true},
+    {.keyword = "oneOf", .holdsThemByName = false, .appliesToSameValue = true},
+    {.keyword = "not", .holdsThemByName = false, .appliesToSameValue = true},
+    {.keyword = "dependencies", .holdsThemByName = true, .appliesToSameValue = true},
+    {.keyword = "items", .holdsThemByName = false, .appliesToSameValue = false},
+    {.keyword = "additionalItems", .holdsThemByName = false, .appliesToSameValue = false},
+    {.keyword = "properties", .holdsThemByName = true, .appliesToSameValue = false},
+    {.keyword = "patternProperties", .holdsThemByName = true, .appliesToSameValue = false},
+    {.keyword = "additionalProperties", .holdsThemByName = false, .appliesToSameValue = false},
+};
+
+const RapidValue* memberOf(const RapidValue& object, const char* name) {
+    const auto found = object.FindMember(name);
+    return found == object.MemberEnd() ? nullptr : &found->value;
+}
+
+std::string textOf(const RapidValue& string) { return {string.GetString(), string.GetStringLength()}; }
+
+void require(bool condition, const std::string& reason) {
+    if (!condition) throw std::runtime_error(reason);
+}
+
+void checkKeywords(const RapidValue& schema) {
+    if (const RapidValue* const divisor = memberOf(schema, "multipleOf"))
+        require(divisor->IsNumber() && divisor->GetDouble() > 0,
+                "'multipleOf' must be a number greater than 0.");
+    if (const RapidValue* const pattern = memberOf(schema, "pattern")) {
+        require(pattern->IsString(), "'pattern' must be a string.");
+        BoundedRegex(textOf(*pattern));
+    }
+    if (const RapidValue* const patterns = memberOf(schema, "patternProperties");
+        patterns && patterns->IsObject())
+        for (const auto& member : patterns->GetObject()) BoundedRegex(textOf(member.name));
+}
+
+// The subschemas that can be reached from the root, and which of them apply to the same value.
+class SchemaGraph {
+public:
+    explicit SchemaGraph(const RapidValue& root) : m_root(root) {
+        indexOf(root);
+        for (std::size_t next = 0; next < m_nodes.size(); ++next) expand(next);
+    }
+
+    bool contains(const RapidValue& value) const { return m_indices.contains(&value); }
+    std::size_t size() const { return m_nodes.size(); }
+
+    // Visits the nodes in topological order; those that are never reached lie on a circle.
+    std::size_t longestChain() {
+        std::vector<std::size_t> ready;
+        for (std::size_t i = 0; i < size(); ++i)
+            if (m_nodes[i].unvisitedUsers == 0) ready.push_back(i);
+        std::size_t longest = 0;
+        for (std::size_t next = 0; next < ready.size(); ++next) {
+            const Node& node = m_nodes[ready[next]];
+            longest = std::max(longest, node.chain);
+            for (const std::size_t used : node.sameValue) {
+                m_nodes[used].chain = std::max(m_nodes[used].chain, node.chain + 1);
+                if (--m_nodes[used].unvisitedUsers == 0) ready.push_back(used);
+            }
+        }
+        require(ready.size() == size(), "The references of the schema lead in a circle.");
+        return longest;
+    }
+
+private:
+    struct Node {
+        const RapidValue* schema;
+        std::vector<std::size_t> sameValue = {};
+        std::size_t unvisitedUsers = 0;
+        std::size_t chain = 1;
+    };
+
+    std::size_t indexOf(const RapidValue& schema) {
+        const auto [entry, isNew] = m_indices.try_emplace(&schema, m_nodes.size());
+        if (isNew) m_nodes.push_back({&schema});
+        return entry->second;
+    }
+
+    void link(std::size_t from, const RapidValue& subschema, bool appliesToSameValue) {
+        const std::size_t to = indexOf(subschema);
+        if (!appliesToSameValue) return;
+        m_nodes[from].sameValue.push_back(to);
+        ++m_nodes[to].unvisitedUsers;
+    }
+
+    const RapidValue& resolve(const RapidValue& reference) const {
+        require(reference.IsString(), "'$ref' must be a string.");
+        const std::string text = textOf(reference);
+        require(text.starts_with('#'), "The schema refers to another document: " + text);
+        // The library reads these differently from the standard, so it might follow another way than the one checked.
+        require(text.find("//") == text.npos && !text.ends_with('/'), "Unsupported reference: " + text);
+        const rapidjson::Pointer pointer(text.data(), text.size());
+        const RapidValue* const target = pointer.IsValid() ? pointer.Get(m_root) : nullptr;
+        require(target, "The schema has nothing at " + text);
+        return *target;
+    }
+
+    void expand(std::size_t index) {
+        const RapidValue& schema = *m_nodes[index].schema;
+        if (!schema.IsObject()) return;
+        if (const RapidValue* const reference = memberOf(schema, "$ref"))
+            return link(index, resolve(*reference), /*appliesToSameValue=*/true);
+        checkKeywords(schema);
+        for (const Applicator& applicator : applicators) {
+            const RapidValue* const held = memberOf(schema, applicator.keyword);
+            if (!held) continue;
+            if (held->IsArray())
+                for (const RapidValue& subschema : held->GetArray())
+                    link(index, subschema, applicator.appliesToSameValue);
+            else if (held->IsObject() && applicator.holdsThemByName)
+                for (const auto& member : held->GetObject())
+                    link(index, member.value, applicator.appliesToSameValue);
+            else
+                link(index, *held, applicator.appliesToSameValue);
+        }
+    }
+
+    const RapidValue& m_root;
+    std::vector<Node> m_nodes;
+    std::unordered_map<const RapidValue*, std::size_t> m_indices;
+};
+
+// Children come first, because adding a member moves the others.
+void addKeywords(RapidValue& value, const SchemaGraph& graph) {
+    if (value.IsArray())
+        for (RapidValue& element : value.GetArray()) addKeywords(element, graph);
+    if (!value.IsObject()) return;
+    for (auto& member : value.GetObject()) addKeywords(member.value, graph);
+    if (!graph.contains(value)) return;
+    const auto format = value.FindMember("format");
+    if (format != value.MemberEnd() && format->value.IsString()) format->name.SetString(stringFormatKeyword);
+    value.AddMember(stepKeyword, RapidValue(rapidjson::kObjectType), JSON::valuePool());
+}
+
+} // namespace
+
+SchemaExtent guardSchema(RapidValue& schema) {
+    SchemaGraph graph(schema);
+    const SchemaExtent extent = {.subschemas = graph.size(), .longestChain = graph.longestChain()};
+    addKeywords(schema, graph);
+    return extent;
+}
+
+} // namespace JSONSchema

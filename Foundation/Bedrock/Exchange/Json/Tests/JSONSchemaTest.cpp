@@ -1,0 +1,67 @@
+#include "Bedrock/Exchange/Json/JSONSchema.h"
+
+#include "Testing/CommentRecorder.h"
+#include "Testing/PrintText.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+// Each definition applies the next one `uses` times.
+AString chainedSchema(int length, int uses) {
+    AString schema = R"({"allOf":[{"$ref":"#/definitions/0"}],"definitions":{)";
+    for (int i = 0; i < length; ++i) {
+        schema += AString().format(R"("%d":{"allOf":[{})", i);
+        for (int use = 0; use < uses; ++use)
+            schema += AString().format(R"(,{"$ref":"#/definitions/%d"})", i + 1);
+        schema += "]},";
+    }
+    return schema + AString().format(R"("%d":{"type":"number"}}})", length);
+}
+
+TEST(JSONSchema, GivesTheResultOfEachCaseAndSurvivesHostileOnes) {
+    const AString longText = "\"" + AString(u'a', 100000) + "\"";
+    const struct {
+        const char* name;
+        AString schema;
+        AString json = "1";
+        Err expected = Err::InvalidInput;
+    } cases[] = {
+        {"anything", "{}", "[1]", Err::Success},
+        {"strict types", R"({"type":"number"})", R"("12")", Err::DoesNotConform},
+        {"schema is no JSON", "{", "1", Err::Failure},
+        {"text is no JSON", "{}", "1 2", Err::Failure},
+        {"format of a string", R"({"format":"date"})", R"("2019-02-30")", Err::DoesNotConform},
+        {"format of others", R"({"items":{"format":"date"}})", R"(["2019-02-28",1,{}])", Err::Success},
+        {"patterned names", R"({"patternProperties":{"^a":{}},"additionalProperties":false})",
+         R"({"ab":1,"b":1})", Err::DoesNotConform},
+        {"draft 3", R"({"divisibleBy":2})"},
+        {"another document", R"({"$ref":"other.json"})"},
+        {"nothing there", R"({"not":{"$ref":"#/missing"}})"},
+        {"refers to itself", R"({"$ref":"#"})"},
+        {"circle", R"({"allOf":[{"$ref":"#"}]})"},
+        {"zero divisor", R"({"multipleOf":0})"},
+        {"bad pattern", R"({"pattern":"["})"},
+        {"long string", R"({"pattern":"^(a|b)*$"})", longText, Err::Success},
+        {"exponential pattern", R"({"pattern":"^(a+)+b$"})", longText, Err::DoesNotConform},
+        {"deep recursion", R"({"items":{"$ref":"#"}})", AString(u'[', 1000) + AString(u']', 1000),
+         Err::Success},
+        {"long chain", chainedSchema(3000, 1), "1", Err::Success},
+        {"exponential schema", chainedSchema(60, 2), "1", Err::DoesNotConform},
+    };
+    for (const auto& each : cases)
+        EXPECT_EQ(JSONSchema::validateAgainstSchema(each.json, each.schema), each.expected) << each.name;
+}
+
+TEST(JSONSchema, ReportsEveryError) {
+    const CommentRecorder journal;
+    EXPECT_EQ(JSONSchema::validateAgainstSchema("12", R"({"type":"string","maximum":3})"),
+              Err::DoesNotConform);
+    std::vector<AString> lines;
+    for (const AString& line : journal.comments) lines.push_back(line.left(11));
+    EXPECT_THAT(lines, testing::ElementsAre(u"valijson sc", u"validateJSO", u"Validation ", u"Error # 1",
+                                            u"Context: \"<", u"Description", u"Error # 2", u"Context: \"<",
+                                            u"Description"));
+}
+
+} // namespace

@@ -1,0 +1,83 @@
+#include "Bedrock/Exchange/Xml/XMLDocument.h"
+
+#include "Platform/Files/Paths.h"
+#include "Testing/FileContent.h"
+#include "Testing/PrintText.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+TEST(XMLDocument, IsBuiltIndentedSavedLoadedAndSearched) {
+    XMLDocument built;
+    const Owner<XMLElement> model = built.createElement("model");
+    ASSERT_EQ(built.appendChild(model.get()), Err::Success);
+    for (const TCHAR* const name : {u"wall", u"wall", u"door"}) {
+        const Owner<XMLElement> part = built.createElement(name);
+        part->setAttribute(u"height", 3);
+        part->setAttribute(u"not a name", 1);
+        part->addText(u"é<&");
+        model->appendChild(part.get());
+    }
+    const AString unformatted = built.getXML();
+    ASSERT_EQ(built.format()->save(inTestFolder(u"model.xml")), Err::Success);
+    EXPECT_EQ(built.getXML(), unformatted);
+    EXPECT_THAT(contentOf(inTestFolder(u"model.xml")), testing::HasSubstr("\n  <door height=\"3\">"));
+
+    XMLDocument loaded;
+    ASSERT_EQ(loaded.load(inTestFolder(u"model.xml"), /*relaxed=*/false, nullptr), Err::Success);
+    const Owner<XMLNode> root = loaded.selectSingleNode("/model");
+    EXPECT_EQ(root->getChildren().size(), 3);
+    EXPECT_EQ(loaded.getElementsByTagName("wall")->getLength(), 2);
+    EXPECT_FALSE(loaded.selectSingleNode("//@height"));
+    EXPECT_FALSE(loaded.selectNodes("//["));
+
+    AString text;
+    EXPECT_EQ(getElement(root->getNode(), "wall", nullptr), Err::Failure);
+    EXPECT_EQ(getElementAndText(root->getNode(), "door", nullptr, &text), Err::Success);
+    EXPECT_EQ(text, u"é<&");
+}
+
+TEST(XMLDocument, SavesWhatWasDeclaredInAnotherEncodingAsUtf8) {
+    XMLDocument document;
+    ASSERT_EQ(document.loadXML(u"<?xml version='1.0' encoding='ISO-8859-1'?><p:a xmlns:p='u'>é</p:a>"),
+              Err::Success);
+    ASSERT_EQ(document.save(inTestFolder(u"a.xml")), Err::Success);
+    ASSERT_EQ(document.load(inTestFolder(u"a.xml"), /*relaxed=*/false, nullptr), Err::Success);
+    AString text;
+    EXPECT_EQ(getElementAndText(document.getNode(), "p:a", nullptr, &text), Err::Success);
+    EXPECT_EQ(text, u"é");
+}
+
+TEST(XMLDocument, ReadsNoExternalEntityButKeepsToItsOwnDefinition) {
+    writeContent(inTestFolder(u"secret"), "<unclosed"); // would fail the load if it were read
+    const AString secret = platform::toNative(inTestFolder(u"secret")).c_str();
+    XMLDocument document;
+    EXPECT_EQ(
+        document.loadXML("<!DOCTYPE a [<!ELEMENT a ANY><!ENTITY e SYSTEM '" + secret + "'>]><a>&e;</a>"),
+        Err::Success);
+    EXPECT_EQ(document.loadXML("<!DOCTYPE a SYSTEM '" + secret + "'><a/>"), Err::Success);
+    EXPECT_EQ(document.loadXML("<!DOCTYPE a [<!ELEMENT a EMPTY>]><a>text</a>"), Err::Failure);
+}
+
+TEST(XMLDocument, ANodeOutlivesTheDocumentThatItWasMovedFrom) {
+    Owner<XMLNode> child;
+    {
+        XMLDocument target;
+        ASSERT_EQ(target.loadXML("<target/>"), Err::Success);
+        {
+            XMLDocument source;
+            ASSERT_EQ(source.loadXML("<a xmlns:p='u'><p:b c='1'><d/></p:b></a>"), Err::Success);
+            child = source.selectSingleNode("//d");
+            ASSERT_EQ(target.selectSingleNode("/*")->appendChild(source.selectSingleNode("/a/*").get()),
+                      Err::Success);
+            EXPECT_EQ(source.getElementsByTagName("*")->getLength(), 1);
+        }
+        XMLDocument reread;
+        ASSERT_EQ(reread.loadXML(target.getXML()), Err::Success);
+        EXPECT_TRUE(reread.selectSingleNode("/target/*[namespace-uri()='u'][@c=1]/d"));
+    }
+    EXPECT_EQ(child->selectSingleNode("/*")->getNodeName(), u"target");
+}
+
+} // namespace
