@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/Analysis/RegisteredClasses.h"
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
+#include "Bedrock/Archive/Dictionary/DataAccessToken.h"
 #include "Bedrock/Archive/Dictionary/DictionaryState.h"
 #include "Bedrock/Archive/Dictionary/PairSerialization.h"
 #include "Bedrock/Core/Life/AObject.h"
@@ -54,7 +55,8 @@ void checkNames(const ARuntimeClass& cls, std::set<AString>& runtimeNames) {
 
 } // namespace
 
-DictionaryAnalysis::DictionaryAnalysis() { DictionaryState::setAnalysis(&hooks); }
+DictionaryAnalysis::DictionaryAnalysis()
+    : m_registeredAccessibleClasses{DataAccessTokenBase::s_GetARunTimeClass(), Identifier::s_GetARunTimeClass(), ElementId::s_GetARunTimeClass()} { DictionaryState::setAnalysis(&hooks); }
 
 DictionaryAnalysis::~DictionaryAnalysis() { DictionaryState::setAnalysis(nullptr); }
 
@@ -98,6 +100,7 @@ void DictionaryAnalysis::analyse() {
     findReferenceableClasses();
     findA3PartyObjectDerivedClasses();
     if (!isInPreviewMode()) {
+        findAccessibilities();
         findForgettableClasses();
         findPointerContainingClasses();
         for (const ARuntimeClass* cls : registeredClasses())
@@ -107,6 +110,7 @@ void DictionaryAnalysis::analyse() {
     m_referenceableClasses.clear();
     m_embeddingDepth.clear();
     m_accessibleDepth.clear();
+    initDuplicateFields();
 }
 
 void DictionaryAnalysis::inspectClasses() {
@@ -159,6 +163,7 @@ void DictionaryAnalysis::forgetResults() {
     for (const ARuntimeClass* cls : registeredClasses()) {
         if (const ADDTable* const table = cls->getDDTable()) {
             table->forgetBlobs();
+            for (const ADDEntry& field : table->fields()) field.innermostEntry().setDepthFirst(false);
             table->setClassUpgrades({}); // their code may be about to be unloaded
         }
         for (const ClassFlag flag :
@@ -172,6 +177,7 @@ void DictionaryAnalysis::forgetResults() {
     m_persistentNameMap.clear();
     m_serializableClasses.clear();
     m_systemClassMaps.reset();
+    m_accessibilities.clear();
     m_referenceableClasses.clear();
     m_embeddingDepth.clear();
     m_accessibleDepth.clear();

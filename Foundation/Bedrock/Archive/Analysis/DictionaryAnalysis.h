@@ -7,8 +7,11 @@
 // classes may be unloaded while one runs or its result is in use.
 #pragma once
 
+#include "Bedrock/Archive/Analysis/Accessibility.h"
+#include "Bedrock/Archive/Analysis/DDGraph.h"
 #include "Bedrock/Core/Containers/Arr.h"
 #include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Core/Ownership/Owner.h"
 #include "Bedrock/Core/Values/GUIDvalue.h"
 
 #include <map>
@@ -16,6 +19,7 @@
 #include <mutex>
 #include <set>
 
+class ADDEntry;
 class ADDTable;
 class ArchiveClassMaps;
 class ARuntimeClass;
@@ -24,7 +28,7 @@ class DeclareByteCountedClass;
 namespace DictionaryAnalysisDefs {
 
 // While one lives, an analysis leaves out what a file preview does not need: the flags Forgettable, PointerFree
-// and HoldsPointers, and the nesting depths. It has no effect once the full analysis has run.
+// and HoldsPointers, the accessibility graph and the nesting depths. It has no effect once the full analysis has run.
 class PreviewModeSetter {
 public:
     PreviewModeSetter();
@@ -60,9 +64,11 @@ public:
     // Runs the analysis unless it has run. If a class upgrade cannot be registered, its exception passes on and the
     // next call starts over.
     void initialize() {
-        if (!m_isComplete.load(std::memory_order_acquire)) analyseUnlessInitialized();
+        if (!isComplete()) analyseUnlessInitialized();
     }
     bool isInitialized() const;
+    // Whether the full analysis has ended, so that any thread may read its results. Does not wait.
+    bool isComplete() const { return m_isComplete.load(std::memory_order_acquire); }
     // Forgets the results. With `mustNotBeInitialized`, that is a fatal diagnostic if isInitialized(). Creates no
     // manager, so initialisers and destructors may call it.
     static void invalidate(bool mustNotBeInitialized);
@@ -76,7 +82,24 @@ public:
     // Maps that hold every class, for objects that are stored and loaded within this process.
     std::shared_ptr<ArchiveClassMaps> systemClassMaps();
 
+    // See Accessibility.h. A class of a schema counts as its base class. Always false in preview mode.
+    bool isAccessible(const DictionaryAnalysisDefs::AccessibleFromClass& from, const DictionaryAnalysisDefs::AccessibleToClass& to);
+    // For the application's tests: warns of constructors that leave fields unset, of classes that hold what they
+    // must not, of a cache that cannot be read back, and of repeated field names. No other thread may use the
+    // dictionary meanwhile.
+    void checkDD();
+
     // These do not.
+
+    const std::set<const ARuntimeClass*>& getRegisteredAccessibleClasses() const { return m_registeredAccessibleClasses; }
+    const Arr<const ARuntimeClass*>& getTargetClasses(); // the same, by persistent name
+    // The file in which the graph of the dictionary is cached; empty if the user has no folder for it.
+    static AString getDDGraphPath();
+    // Whether the field is one of the few that may have the name of a field of a base class. False before an analysis.
+    bool fieldNameDuplicatesSomeBaseClassFieldName(const ADDEntry* entry) const;
+    // Makes an object, and warns of the plain fields that its constructor leaves unset.
+    static void checkDefaultConstructor(const ARuntimeClass* cls);
+    static void checkDefaultConstructors();
 
     // Ignores letter case, and knows the former names of pair classes. Returns null if no class has the name.
     const ARuntimeClass* getRuntimeClassForPersistentName(const AString& name);
@@ -94,6 +117,8 @@ public:
 
 private:
     friend class DeclareByteCountedClass;
+    friend class DictionaryAnalysisDefs::AccessibleToClass;
+    friend class DictionaryAnalysisDefs::RegisterAccessibleToClass;
     friend class DictionaryAnalysisDefs::PreviewModeSetter;
 
     using Lock = std::lock_guard<std::recursive_mutex>;
@@ -123,6 +148,30 @@ private:
         return m_referenceableClasses.contains(cls);
     }
 
+    // Accessibility.cpp
+    void registerTarget(const ARuntimeClass* cls);
+    bool isMissingTarget(const ARuntimeClass* cls) const;
+    void findAccessibilities();
+    TransitiveClosure computeAccessibilities();
+    bool isOnlyWayToTarget(const ADDEntry& owner) const;
+    vmk::Set<AString> collectDepthFirstFields() const;
+    void markDepthFirstFields(const vmk::Set<AString>& names) const;
+    bool canBeDepthFirst(const vmk::Set<AString>& names) const;
+    static void checkAccessibility(const TransitiveClosure& closure);
+    void checkAccessibilities();
+
+    // DDGraphCache.cpp
+    void writeAccessibilities();
+    bool readAccessibilities(DDGraph& accessibilities, vmk::Set<AString>& depthFirstFields);
+    Owner<DDGraphSerializable> readAccessibilitiesImpl();
+    void fillGraphCache(DDGraphSerializable& cache, const DDGraph& accessibilities, const vmk::Set<AString>& depthFirstFields);
+    void unpackGraphCache(const DDGraphSerializable& cache, DDGraph& accessibilities, vmk::Set<AString>& depthFirstFields);
+
+    // DictionaryChecks.cpp
+    void checkFieldOrder() const;
+    void initDuplicateFields();
+    void checkDuplicateFields(const ARuntimeClass* cls) const;
+
     mutable std::recursive_mutex m_mutex; // for all below, until m_isComplete makes the results constant
     std::atomic<bool> m_isComplete = false;
     bool m_initialized = false; // both are set while the analysis runs, since it may use the archive itself
@@ -136,6 +185,10 @@ private:
     unsigned m_nClassesWithDictionaries = 0;
     unsigned m_maxAccessibleDepth = 0;
     std::shared_ptr<ArchiveClassMaps> m_systemClassMaps;
+    std::set<const ARuntimeClass*> m_registeredAccessibleClasses;
+    Arr<const ARuntimeClass*> m_targetClasses;
+    DDGraph m_accessibilities; // for each target, the nodes that reach it
+    std::map<const ADDEntry*, const ADDEntry*> m_duplicateFieldAllowList; // the derived class's field to the base's
 
     // Only while the analysis runs.
     std::set<const ARuntimeClass*> m_referenceableClasses;

@@ -17,10 +17,12 @@ struct SchemaClasses {
     GUIDvalue (*guidOf)(const ESSchema& schema) = nullptr;
     // Returns the class of the schema with this GUID, or of a conflicting one of the token's document, or null.
     const ARuntimeClass* (*findClass)(const GUIDvalue& guid, const DataAccessTokenBase& token) = nullptr;
+    // Makes the entity whose pointer this is the only holder of its block, before a walk changes the block.
+    void (*unshareBlock)(void** blockPointer) = nullptr;
 
     bool isBlobClass(const ARuntimeClass* cls) const { return blobClass && cls == blobClass(); }
 
-    static SchemaClasses s_hooks; // all three are set, or none; before any thread uses an archive
+    static SchemaClasses s_hooks; // all are set, or none; before any thread uses an archive
 };
 
 } // namespace Archive

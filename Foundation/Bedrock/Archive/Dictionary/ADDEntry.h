@@ -30,7 +30,7 @@ public:
 protected:
     AString m_name;
     unsigned m_offset = 0;
-    mutable FieldType m_type;
+    FieldType m_type;
 };
 
 // Hands the stored value of a field that a class no longer has to the loaded object.
@@ -148,8 +148,10 @@ public:
     // Results of the dictionary analysis. A blobbable field may be part of a run that is copied as raw bytes.
     bool isBlobbable() const { return m_isBlobbable; }
     void setBlobbable(bool isBlobbable) const { m_isBlobbable = isBlobbable; }
-    bool isDepthFirst() const { return m_type.hasFlag(FieldFlag::DepthFirst); }
-    void setDepthFirst(bool isDepthFirst) const { m_type.setFlag(FieldFlag::DepthFirst, isDepthFirst); }
+    // Whether walks may follow this owner at once; set on the innermost entry. It is kept out of the type word,
+    // which other threads may be reading while the analysis runs.
+    bool isDepthFirst() const { return m_isDepthFirst; }
+    void setDepthFirst(bool isDepthFirst) const { m_isDepthFirst = isDepthFirst; }
     // Whether all elements of this field of an object may be copied as one block of raw bytes.
     // `embeddedAllowed`: the class of embedded elements is blobbable as a whole.
     static bool isBlobbable(bool embeddedAllowed, const ADDEntry* entry, const ContainerManager* manager,
@@ -182,6 +184,7 @@ private:
     mutable const ARuntimeClass* m_refClass = nullptr;
     std::shared_ptr<const ADDEntry> m_subEntry;
     mutable bool m_isBlobbable = false;
+    mutable bool m_isDepthFirst = false;
     std::string m_nameStd;
     std::string m_refClassName;
     UpgradeFn m_upgrade = nullptr;

@@ -48,7 +48,7 @@ enum class FieldFlag : std::uint32_t {
     Reserved = 0x10000,
     Nonsaved = 0x20000,
     ReferenceCount = 0x40000,
-    DepthFirst = 0x80000, // set on pointer fields by the dictionary analysis
+    DepthFirst = 0x80000, // only in old files: the owned object is stored in place
     Noncopied = 0x100000,
 };
 

@@ -3,6 +3,7 @@
 
 #include "Bedrock/Core/Life/AObject.h"
 
+class ADDEntry;
 class ThreadSafeReferenceCount;
 
 // These need the class flags, and so a dictionary that has been analysed.
@@ -16,6 +17,8 @@ inline const ARuntimeClass* actualClassOf(const void* object, const ARuntimeClas
 }
 
 void destroyDynamicObject(void* object, const ARuntimeClass* declared);
+// Sets a pointer of this field to null, and destroys its object if it was the last owner.
+void releaseOwned(void** pointer, const ADDEntry& entry);
 
 // Null unless the class or one of its bases lists a reference count among its fields.
 ThreadSafeReferenceCount* referenceCountOf(void* object, const ARuntimeClass* cls);

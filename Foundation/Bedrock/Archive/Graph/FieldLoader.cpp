@@ -1,5 +1,6 @@
 // The part of GraphLoader that reads the fields of one object.
 #include "Bedrock/Archive/Fields/ContainerManager.h"
+#include "Bedrock/Archive/Graph/DynamicObject.h"
 #include "Bedrock/Archive/Graph/GraphLoader.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
@@ -199,7 +200,7 @@ void GraphLoader::loadPlainPointer(const StoredField& field, void** pointer) {
     } else if (tag != Archive::Tag::Null) {
         m_archive.fail(Archive::InvalidDD, entry.getName() + " was no owner when it was stored");
     } else if (entry.getPointerType() != APointerType::ConstructedOwner) {
-        releaseOwned(pointer, entry);
+        Archive::releaseOwned(pointer, entry);
     }
 }
 

@@ -35,7 +35,7 @@ GraphLoader::GraphLoader(AArchiveImpl& archive, const AArchive::LoadModelOptions
       m_schemaLayouts(archive), m_linker(archive) {}
 
 GraphLoader::~GraphLoader() {
-    for (const Cut& cut : m_cuts | std::views::reverse) releaseOwned(cut.pointer, *cut.entry);
+    for (const Cut& cut : m_cuts | std::views::reverse) Archive::releaseOwned(cut.pointer, *cut.entry);
 }
 
 void GraphLoader::readGraph(const ARuntimeClass* impliedRootClass) {
@@ -119,7 +119,7 @@ void GraphLoader::loadOwner(const StoredField& field, void** pointer, const Toke
     std::uint32_t tag = 0;
     m_stream >> tag;
     if (tag == Archive::Tag::Null) {
-        if (pointer && !isNeverNull(entry)) releaseOwned(pointer, entry);
+        if (pointer && !isNeverNull(entry)) Archive::releaseOwned(pointer, entry);
         return;
     }
     if (pointer && !entry.IsOwner())
@@ -139,7 +139,7 @@ void GraphLoader::loadOwner(const StoredField& field, void** pointer, const Toke
     if (!isShared(field.type) || (pointer && !isShared(entry)))
         m_archive.fail(Archive::CorruptData, "corrupt pointer tag");
     if (!pointer) return;
-    releaseOwned(pointer, entry);
+    Archive::releaseOwned(pointer, entry);
     m_linker.addReferrer({pointer, &entry, tag, m_position.group});
 }
 
@@ -207,7 +207,7 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
                                   Archive::actualClassOf(*pointer, declared) == cls;
         object = keepsPresent ? *pointer : allocateObject(stored, /*isWanted=*/cls != nullptr);
         if (!keepsPresent && (object || !isNeverNull(entry))) {
-            releaseOwned(pointer, entry);
+            Archive::releaseOwned(pointer, entry);
             *pointer = object;
         }
         if (object && isShared(entry)) Archive::referenceCountOf(object, declared)->addReference();
@@ -265,17 +265,6 @@ void* GraphLoader::Load3PObject(const ARuntimeClass* cls) {
 }
 
 // Sets the pointer to null; of whatever kind it is today.
-void GraphLoader::releaseOwned(void** pointer, const ADDEntry& entry) {
-    void* const object = std::exchange(*pointer, nullptr);
-    if (!object || !entry.IsOwner()) return;
-    const ARuntimeClass* const declared = entry.GetRefClass();
-    if (isShared(entry)) {
-        ThreadSafeReferenceCount* const count = Archive::referenceCountOf(object, declared);
-        if (!count || !count->removeReference()) return;
-    }
-    Archive::destroyDynamicObject(object, declared);
-}
-
 GenericOwner GraphLoader::finish() {
     if (!m_root) return {};
     if (m_linker.hasUnresolved()) {

@@ -82,7 +82,6 @@ private:
     void warnOfUnresolved() const;
     void orderContainers();
     void runUpgrades();
-    static void releaseOwned(void** pointer, const ADDEntry& entry);
 
     // FieldLoader.cpp: the fields of one object
     void LoadFields(void* object, const LoadedClass& cls,

@@ -1,0 +1,44 @@
+// Finds every object of exactly one class in a structure, on the heap or embedded, and hands it to the subclass, which
+// may change it. Sets and maps in which something has changed are put in order again. Walk without blobs, since they
+// hide embedded objects.
+#pragma once
+
+#include "Bedrock/Archive/Walks/StructureVisitor.h"
+#include "Bedrock/Archive/Walks/TargetFilter.h"
+
+class SpecificFieldTypeVisitor : public StructureVisitor {
+public:
+    // A visitor that may change objects first gives each entity that it enters a block of its own, so that the change
+    // does not reach the entity's copies.
+    enum class Access { Change, Read };
+
+    // The target must be registered: see Accessibility.h. Runs the dictionary analysis.
+    explicit SpecificFieldTypeVisitor(const ARuntimeClass* target, Access access = Access::Change);
+
+    bool beginHeapObject(const Address* address, const ADDEntry* entry, const ARuntimeClass* cls) override;
+    void endHeapObject() override { m_levels.pop_back(); }
+    bool pushBaseClass(const ARuntimeClass* cls, const ADetached* detached) override;
+    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) override;
+    // Throws InternalException if changed keys have become equal and may not be removed.
+    void popContainer() override;
+    bool pushObject(const ADDEntry* entry, void* const* object) override;
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) override;
+
+    // Returns whether it has changed the object.
+    virtual bool visitInstance(void* object) = 0;
+
+private:
+    struct Level { // a heap object, or a container
+        const ADDEntry* entry = nullptr;
+        void* container = nullptr;
+        bool hasChanged = false;
+    };
+
+    // Whether to keep only the first of equal keys. The debug mode "RepairMisorderedContainers" allows it everywhere.
+    virtual bool shouldRebuildCorruptedContainers(const void* /*container*/, const AString& /*fieldName*/) { return false; }
+    void restoreOrder(const ADDEntry& entry, void* container);
+
+    TargetFilter m_filter;
+    Access m_access;
+    std::vector<Level> m_levels;
+};

@@ -1,0 +1,88 @@
+#include "WalkModel.h"
+
+#include "Bedrock/Archive/Walks/IdentifierRemapper.h"
+#include "Bedrock/Archive/Walks/SpecificFieldTypeVisitor.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Testing/Refusal.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+vmk::Set<ElementId> ids(std::initializer_list<int> numbers) {
+    vmk::Set<ElementId> set;
+    for (const int number : numbers) set.insert(ElementId(number));
+    return set;
+}
+
+template <class T> void remap(T& object, std::initializer_list<std::pair<int, int>> pairs) {
+    vmk::Map<Identifier, Identifier> map;
+    for (const auto& [from, to] : pairs) map[Identifier(from)] = Identifier(to);
+    remapIdentifiers(&object, classOf<T>(), map);
+}
+
+TEST(IdentifierRemapper, ChangesEachIdentifierOnceWhereverItLies) {
+    const auto build = [](Node& root, int first, int second) {
+        root.m_box.m_id = ElementId(first);
+        root.m_ids = ids({first, second, 6});
+        root.m_shared = addChild(root).m_shared = new Shared;
+        root.m_shared->m_id = ElementId(first);
+        root.m_children[0]->m_groups = {ids({first, 6}), ids({second, 8})};
+        root.m_shelves[1].appendOne(makeOwner<BigLeaf>());
+        root.m_shelves[1][0]->m_ids = {ElementId(second)};
+        root.m_shelves[1][0]->m_value = 5;
+    };
+    Node remapped, expected;
+    build(remapped, 5, 7);
+    build(expected, 7, 9);
+    remap(remapped, {{5, 7}, {7, 9}});
+    EXPECT_TRUE(same(remapped, expected));
+
+    const RefPtr<Shared> ring = new Shared;
+    ring->m_next = ring;
+    ring->m_id = ElementId(5);
+    remap(*ring, {{5, 7}, {7, 9}});
+    EXPECT_EQ(ring->m_id, ElementId(7));
+    ring->m_next = nullptr;
+}
+
+TEST(IdentifierRemapper, WorksDuringAFilePreview) {
+    const DictionaryAnalysisDefs::PreviewModeSetter preview;
+    Box box{.m_id = ElementId(5)};
+    remap(box, {{5, 7}});
+    EXPECT_EQ(box.m_id, ElementId(7));
+}
+
+TEST(IdentifierRemapper, RefusesKeysThatBecomeEqualUnlessRepairIsOn) {
+    Node node;
+    node.m_ids = ids({1, 2});
+    EXPECT_EQ(refusalOf([&] { remap(node, {{1, 2}}); }).summary,
+              "InternalException: Container m_ids was found to contain duplicate entries!");
+    node.m_ids = ids({1, 2});
+    DebugModes::RepairMisorderedContainers.set(true);
+    remap(node, {{1, 2}});
+    EXPECT_TRUE(node.m_ids == ids({2}));
+}
+
+TEST(SpecificFieldTypeVisitor, EntersOnlyClassesThatCanHoldTheTarget) {
+    struct Finder : SpecificFieldTypeVisitor {
+        using SpecificFieldTypeVisitor::SpecificFieldTypeVisitor;
+        bool visitInstance(void* object) override {
+            found.push_back(object);
+            return false;
+        }
+        void visitBasic(const ADDEntry*, void* const*) override { ++values; }
+        std::vector<void*> found;
+        int values = 0;
+    };
+    const DictionaryAnalysisDefs::RegisterAccessibleToClass registration(classOf<Shared>());
+    Twig twig;
+    twig.m_leaf = new BigLeaf;
+    twig.m_shared = new Shared;
+    Finder finder(classOf<Shared>());
+    visitModelInMemory(&twig, classOf<Twig>(), &finder);
+    EXPECT_EQ(finder.found, std::vector<void*>{twig.m_shared.get()});
+    EXPECT_EQ(finder.values, 1); // the count of the shared object, which can own another
+}
+
+} // namespace
