@@ -1,12 +1,17 @@
 // Storing and loading many small objects in memory, beside a serializer written by hand for just these objects.
+// Copying them should take no longer than that, and comparing them no longer than copying.
 // The arguments are the number of objects, and whether each points to a random other one or to the next.
 // StreamBenchmark.cpp measures what compression adds.
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 #include "Bedrock/Archive/Graph/AArchive.h"
 #include "Bedrock/Archive/Graph/AArchiveHeader.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Archive/Walks/CopyObject.h"
+#include "Bedrock/Archive/Walks/ObjectSameness.h"
 #include "Bedrock/Storage/MemoryFiles/MemFileHandle.h"
+#include "Platform/Files/FileSystem.h"
 
 #include <benchmark/benchmark.h>
 
@@ -111,11 +116,49 @@ template <class Serializer> void archiveStoreAndLoad(benchmark::State& state) {
     }
 }
 
+Owner<SmallObjects> copyOf(const SmallObjects& all) {
+    return Owner<SmallObjects>(static_cast<SmallObjects*>(copyObject(&all)));
+}
+
+void archiveCopy(benchmark::State& state) {
+    const Owner<SmallObjects> all = makeObjects(int(state.range(0)), state.range(1));
+    for (auto _ : state) {
+        Owner<SmallObjects> copy = copyOf(*all);
+        state.PauseTiming();
+        copy.destroy();
+        state.ResumeTiming();
+    }
+}
+
+void archiveCompare(benchmark::State& state) {
+    const Owner<SmallObjects> all = makeObjects(int(state.range(0)), state.range(1));
+    const Owner<SmallObjects> copy = copyOf(*all);
+    for (auto _ : state)
+        if (!areObjectsSame(all.get(), copy.get(), SmallObjects::s_GetARunTimeClass(), ExactComparison))
+            state.SkipWithError("the copy differs");
+}
+
+// Of the library's classes and the two above. The argument is whether the graph is cached.
+void archiveFirstAnalysis(benchmark::State& state) {
+    DictionaryAnalysis& analysis = dictionaryAnalysis();
+    state.counters["classes"] = analysis.nClassesWithDictionaries();
+    for (auto _ : state) {
+        state.PauseTiming();
+        DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/false);
+        if (!state.range(0)) DeleteFileW(DictionaryAnalysis::getDDGraphPath());
+        state.ResumeTiming();
+        analysis.initialize();
+    }
+}
+
 void sizes(benchmark::internal::Benchmark* benchmark) {
     benchmark->ArgNames({"objects", "random"})->ArgsProduct({{250'000, 1'000'000, 4'000'000}, {0, 1}});
     benchmark->Unit(benchmark::kMillisecond);
 }
 BENCHMARK(archiveStoreAndLoad<ByHand>)->Apply(sizes);
 BENCHMARK(archiveStoreAndLoad<ByArchive>)->Apply(sizes);
+BENCHMARK(archiveCopy)->Apply(sizes);
+BENCHMARK(archiveCompare)->Apply(sizes);
+BENCHMARK(archiveFirstAnalysis)->ArgName("cached")->DenseRange(0, 1)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -18,6 +18,7 @@ void showDiagnostics();
 void showCloud();
 void showCrash();
 void showModel();
+void showWalks();
 void crash(const std::filesystem::path& folder);
 // Makes a picture when the path is empty.
 void showPictures(const std::string& path);

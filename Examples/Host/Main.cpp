@@ -31,6 +31,7 @@ constexpr Chapter chapters[] = {
     {"cloud", "Add-ins and signing in", showCloud},
     {"crash", "A crash", showCrash},
     {"model", "A model, saved and loaded", showModel},
+    {"walks", "A model, copied, compared and renumbered", showWalks},
     {"files", "Model files", showModelFiles},
     {"pictures", "Pictures", [] { showPictures(""); }},
     {"raster", "A picture drawn reduced, enlarged and turned", showRaster},

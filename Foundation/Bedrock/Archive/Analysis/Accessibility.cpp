@@ -15,7 +15,9 @@ namespace {
 DDGraphNode exactly(const ARuntimeClass* cls) { return DDGraphNode(cls, /*isOwnerOf=*/false); }
 DDGraphNode ownerOf(const ARuntimeClass* cls) { return DDGraphNode(cls, /*isOwnerOf=*/true); }
 
-const ARuntimeClass* findClass(const char* name) { return ARuntimeClass::findClassByPersistentName(name, /*quiet=*/true); }
+const ARuntimeClass* findClass(const char* name) {
+    return ARuntimeClass::findClassByPersistentName(name, /*quiet=*/true);
+}
 
 // Null for a class that is named but does not exist.
 const ARuntimeClass* classOfElements(const ADDEntry& entry) {
@@ -29,12 +31,14 @@ void addEdgesOf(const ARuntimeClass* cls, DDGraph& graph) {
         parts.insert(exactly(base));
         graph[ownerOf(base)].insert(ownerOf(cls));
     }
-    if (DataAccessTokenHelper::hasTokenHelper(cls)) parts.insert(exactly(DataAccessTokenBase::s_GetARunTimeClass()));
+    if (DataAccessTokenHelper::hasTokenHelper(cls))
+        parts.insert(exactly(DataAccessTokenBase::s_GetARunTimeClass()));
     if (!cls->getDDTable()) return;
     for (const ADDEntry& field : cls->getDDTable()->fields()) {
         const ADDEntry& entry = field.innermostEntry();
         if (!entry.IsOwner() && !entry.IsEmbeddedObject()) continue;
-        if (const ARuntimeClass* const part = classOfElements(entry)) parts.insert(DDGraphNode(part, entry.IsOwner()));
+        if (const ARuntimeClass* const part = classOfElements(entry))
+            parts.insert(DDGraphNode(part, entry.IsOwner()));
     }
 }
 
@@ -44,7 +48,8 @@ template <class Visit> void forEachOwnerField(const Arr<const ARuntimeClass*>& c
         if (!cls->getDDTable()) continue;
         for (const ADDEntry& field : cls->getDDTable()->fields())
             if (field.innermostEntry().IsOwner())
-                visit(cls, field.innermostEntry(), AString().format("%s::%s", cls->getPersistentName(), field.getName()));
+                visit(cls, field.innermostEntry(),
+                      AString().format("%s::%s", cls->getPersistentName(), field.getName()));
     }
 }
 
@@ -84,11 +89,13 @@ const Arr<const ARuntimeClass*>& DictionaryAnalysis::getTargetClasses() {
 }
 
 bool DictionaryAnalysis::isAccessible(const AccessibleFromClass& from, const AccessibleToClass& to) {
-    const ARuntimeClass* const start = from.getClass()->getESSchema() ? from.getClass()->getBaseClass() : from.getClass();
+    const ARuntimeClass* const start =
+        from.getClass()->getESSchema() ? from.getClass()->getBaseClass() : from.getClass();
     initialize();
     if (!isSerializable(start) || !isSerializable(to.getClass())) {
-        dbgWarn(AString().format("Illegal call to DictionaryAnalysis::isAccessible(%s, %s) with a non-serializable class",
-                                 start->getName(), to.getClass()->getName()));
+        dbgWarn(AString().format(
+            "Illegal call to DictionaryAnalysis::isAccessible(%s, %s) with a non-serializable class",
+            start->getName(), to.getClass()->getName()));
     }
     if (!isComplete()) return false;
     const auto target = std::as_const(m_accessibilities).find(exactly(to.getClass()));
@@ -97,7 +104,8 @@ bool DictionaryAnalysis::isAccessible(const AccessibleFromClass& from, const Acc
 
 void DictionaryAnalysis::findAccessibilities() {
     vmk::Set<AString> depthFirstFields;
-    if (readAccessibilities(m_accessibilities, depthFirstFields)) return markDepthFirstFields(depthFirstFields);
+    if (readAccessibilities(m_accessibilities, depthFirstFields))
+        return markDepthFirstFields(depthFirstFields);
     computeAccessibilities();
     writeAccessibilities();
 }
@@ -106,48 +114,58 @@ TransitiveClosure DictionaryAnalysis::computeAccessibilities() {
     DDGraph graph;
     for (const ARuntimeClass* cls : m_serializableClasses) addEdgesOf(cls, graph);
     // The fields of extensible storage are known only at run time.
-    if (const ARuntimeClass* const blob = findClass("ESBlob")) graph[exactly(blob)].insert(exactly(ElementId::s_GetARunTimeClass()));
+    if (const ARuntimeClass* const blob = findClass("ESBlob"))
+        graph[exactly(blob)].insert(exactly(ElementId::s_GetARunTimeClass()));
     TransitiveClosure closure(graph);
 
     // An owner whose object can lead back to the owner's class would make the depth of a walk unbounded.
-    forEachOwnerField(m_serializableClasses, [&](const ARuntimeClass* cls, const ADDEntry& entry, const AString&) {
-        entry.setDepthFirst(isOnlyWayToTarget(entry) && !closure.reaches(ownerOf(classOfElements(entry)), exactly(cls)));
-    });
+    forEachOwnerField(
+        m_serializableClasses, [&](const ARuntimeClass* cls, const ADDEntry& entry, const AString&) {
+            entry.setDepthFirst(isOnlyWayToTarget(entry) &&
+                                !closure.reaches(ownerOf(classOfElements(entry)), exactly(cls)));
+        });
     m_accessibilities.clear();
-    for (const ARuntimeClass* target : getTargetClasses()) m_accessibilities[exactly(target)] = closure.nodesThatReach(exactly(target));
+    for (const ARuntimeClass* target : getTargetClasses())
+        m_accessibilities[exactly(target)] = closure.nodesThatReach(exactly(target));
     return closure;
 }
 
 bool DictionaryAnalysis::isOnlyWayToTarget(const ADDEntry& owner) const {
     const ARuntimeClass* const target = classOfElements(owner);
-    return target && owner.getPointerType() != APointerType::RefCounted && !isReferenceableClassSense3(target);
+    return target && owner.getPointerType() != APointerType::RefCounted &&
+           !isReferenceableClassSense3(target);
 }
 
 vmk::Set<AString> DictionaryAnalysis::collectDepthFirstFields() const {
     vmk::Set<AString> names;
-    forEachOwnerField(m_serializableClasses, [&](const ARuntimeClass*, const ADDEntry& entry, const AString& name) {
-        if (entry.isDepthFirst()) names.insert(name);
-    });
+    forEachOwnerField(m_serializableClasses,
+                      [&](const ARuntimeClass*, const ADDEntry& entry, const AString& name) {
+                          if (entry.isDepthFirst()) names.insert(name);
+                      });
     return names;
 }
 
 void DictionaryAnalysis::markDepthFirstFields(const vmk::Set<AString>& names) const {
-    forEachOwnerField(m_serializableClasses, [&](const ARuntimeClass*, const ADDEntry& entry, const AString& name) {
-        entry.setDepthFirst(names.contains(name));
-    });
+    forEachOwnerField(m_serializableClasses,
+                      [&](const ARuntimeClass*, const ADDEntry& entry, const AString& name) {
+                          entry.setDepthFirst(names.contains(name));
+                      });
 }
 
 // The fields must be the only ways to their targets, and must not form a ring.
 bool DictionaryAnalysis::canBeDepthFirst(const vmk::Set<AString>& names) const {
     DDGraph owners;
     bool areOnlyWays = true;
-    forEachOwnerField(m_serializableClasses, [&](const ARuntimeClass* cls, const ADDEntry& entry, const AString& name) {
-        if (!names.contains(name)) return;
-        areOnlyWays &= isOnlyWayToTarget(entry);
-        owners[exactly(cls)].insert(exactly(classOfElements(entry)));
-    });
+    forEachOwnerField(m_serializableClasses,
+                      [&](const ARuntimeClass* cls, const ADDEntry& entry, const AString& name) {
+                          if (!names.contains(name)) return;
+                          areOnlyWays &= isOnlyWayToTarget(entry);
+                          owners[exactly(cls)].insert(exactly(classOfElements(entry)));
+                      });
     const TransitiveClosure closure(owners);
-    return areOnlyWays && std::ranges::none_of(owners, [&](const auto& owner) { return closure.reaches(owner.first, owner.first); });
+    return areOnlyWays && std::ranges::none_of(owners, [&](const auto& owner) {
+               return closure.reaches(owner.first, owner.first);
+           });
 }
 
 void DictionaryAnalysis::checkAccessibility(const TransitiveClosure& closure) {
@@ -155,21 +173,28 @@ void DictionaryAnalysis::checkAccessibility(const TransitiveClosure& closure) {
         const char* owner;
         const char* forbidden;
     } rules[] = {
-        {"Element", "EpisodeId"},          {"Element", "PartitionId"},
-        {"GRep", "EpisodeId"},             {"GRep", "PartitionId"},
-        {"Partition", "ElementId"},        {"Episode", "ElementId"},
-        {"AppInfo", "PartitionId"},        {"Element", "ClassDefinitionRef"},
-        {"GRep", "ClassDefinitionRef"},    {"AppInfo", "ClassDefinitionRef"},
-        {"PartitionTable", "ClassDefinitionRef"}, {"DocumentHistory", "ClassDefinitionRef"},
+        {"Element", "EpisodeId"},
+        {"Element", "PartitionId"},
+        {"GRep", "EpisodeId"},
+        {"GRep", "PartitionId"},
+        {"Partition", "ElementId"},
+        {"Episode", "ElementId"},
+        {"AppInfo", "PartitionId"},
+        {"Element", "ClassDefinitionRef"},
+        {"GRep", "ClassDefinitionRef"},
+        {"AppInfo", "ClassDefinitionRef"},
+        {"PartitionTable", "ClassDefinitionRef"},
+        {"DocumentHistory", "ClassDefinitionRef"},
     };
     for (const auto& rule : rules) {
         // These classes are the application's; one that is absent reaches nothing.
         const ARuntimeClass* const owner = findClass(rule.owner);
         const ARuntimeClass* const forbidden = findClass(rule.forbidden);
         if (!closure.reaches(ownerOf(owner), exactly(forbidden))) continue;
-        dbgWarn(AString().format("%s is accessible from owner-of-%s in the dictionary, by direct containment and/or "
-                                 "Owners.  That ain't allowed.",
-                                 forbidden->getName(), owner->getName()));
+        dbgWarn(AString().format(
+            "%s is accessible from owner-of-%s in the dictionary, by direct containment and/or "
+            "Owners.  That ain't allowed.",
+            forbidden->getName(), owner->getName()));
     }
 }
 

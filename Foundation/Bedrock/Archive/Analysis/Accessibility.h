@@ -42,7 +42,8 @@ private:
 class RegisterAccessibleToClass {
 public:
     explicit RegisterAccessibleToClass(const ARuntimeClass* cls);
-    explicit RegisterAccessibleToClass(const AccessibleToClass& target) : RegisterAccessibleToClass(target.getClass()) {}
+    explicit RegisterAccessibleToClass(const AccessibleToClass& target)
+        : RegisterAccessibleToClass(target.getClass()) {}
 };
 
 } // namespace DictionaryAnalysisDefs

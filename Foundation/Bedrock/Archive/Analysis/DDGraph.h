@@ -13,7 +13,8 @@
 
 // An object of exactly this class or, with `ownerOf`, whatever an owner of this class may hold.
 struct DDGraphNode {
-    explicit DDGraphNode(const ARuntimeClass* nodeClass = nullptr, bool isOwnerOf = false) : cls(nodeClass), ownerOf(isOwnerOf) {}
+    explicit DDGraphNode(const ARuntimeClass* nodeClass = nullptr, bool isOwnerOf = false)
+        : cls(nodeClass), ownerOf(isOwnerOf) {}
     friend auto operator<=>(const DDGraphNode&, const DDGraphNode&) = default;
 
     const ARuntimeClass* cls;
@@ -31,7 +32,9 @@ public:
     vmk::Set<DDGraphNode> nodesThatReach(DDGraphNode to) const;
 
 private:
-    bool hasBit(std::size_t row, std::size_t column) const { return m_rows[row][column / 64] >> column % 64 & 1; }
+    bool hasBit(std::size_t row, std::size_t column) const {
+        return m_rows[row][column / 64] >> column % 64 & 1;
+    }
 
     std::map<DDGraphNode, std::size_t> m_numbers;
     std::vector<std::vector<std::uint64_t>> m_rows;

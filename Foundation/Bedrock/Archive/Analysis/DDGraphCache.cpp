@@ -23,7 +23,7 @@
 #include "Platform/Files/CMemFile.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/Files/FileReplacement.h"
-#include "Platform/Files/Files.h"
+#include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 
 #include <algorithm>
@@ -51,7 +51,9 @@ UInt64 hashOf(std::string_view bytes) {
     return hash;
 }
 
-template <class T> void append(std::string& bytes, T value) { bytes.append(reinterpret_cast<const char*>(&value), sizeof value); }
+template <class T> void append(std::string& bytes, T value) {
+    bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
+}
 
 template <class T> T valueAt(std::string_view bytes, std::size_t offset) {
     if (bytes.size() < offset + sizeof(T)) throw Rejection{unreadable};
@@ -60,7 +62,8 @@ template <class T> T valueAt(std::string_view bytes, std::size_t offset) {
     return value;
 }
 
-UInt64 hashOfDictionary(const Arr<const ARuntimeClass*>& classes, const std::set<const ARuntimeClass*>& referenceable) {
+UInt64 hashOfDictionary(const Arr<const ARuntimeClass*>& classes,
+                        const std::set<const ARuntimeClass*>& referenceable) {
     std::string text;
     const auto appendName = [&](const char* name) { text.append(name ? name : "").push_back('\0'); };
     for (const ARuntimeClass* cls : classes) {
@@ -87,10 +90,12 @@ vmk::Set<AString> namesOf(const Arr<const ARuntimeClass*>& classes) {
 
 // Calls visit(target, start) for each element of the matrix, in order.
 template <class Visit>
-void forEachPair(const Arr<const ARuntimeClass*>& targets, const Arr<const ARuntimeClass*>& classes, Visit visit) {
+void forEachPair(const Arr<const ARuntimeClass*>& targets, const Arr<const ARuntimeClass*>& classes,
+                 Visit visit) {
     for (const ARuntimeClass* target : targets)
         for (const ARuntimeClass* cls : classes)
-            for (const bool isOwnerOf : {false, true}) visit(DDGraphNode(target), DDGraphNode(cls, isOwnerOf));
+            for (const bool isOwnerOf : {false, true})
+                visit(DDGraphNode(target), DDGraphNode(cls, isOwnerOf));
 }
 
 std::string storedForm(const DDGraphSerializable& cache, UInt64 dictionaryHash) {
@@ -118,15 +123,19 @@ std::string readCheckedFile(const AString& path) {
     std::string bytes(std::min(file.GetLength(), maxFileSize), '\0');
     bytes.resize(file.Read(bytes.data(), UINT(bytes.size())));
 
-    if (valueAt<std::uint32_t>(bytes, 0) != magic) throw Rejection{"DDGraph is corrupt. Recomputing DDGraph."};
-    if (valueAt<std::uint32_t>(bytes, sizeof magic) != version) throw Rejection{"DDGraph is out-of-date. Recomputing DDGraph."};
+    if (valueAt<std::uint32_t>(bytes, 0) != magic)
+        throw Rejection{"DDGraph is corrupt. Recomputing DDGraph."};
+    if (valueAt<std::uint32_t>(bytes, sizeof magic) != version)
+        throw Rejection{"DDGraph is out-of-date. Recomputing DDGraph."};
     const std::size_t hashed = bytes.size() - hashSize;
-    if (hashed < headerSize + hashSize || valueAt<UInt64>(bytes, hashed) != hashOf({bytes.data(), hashed})) throw Rejection{unreadable};
+    if (hashed < headerSize + hashSize || valueAt<UInt64>(bytes, hashed) != hashOf({bytes.data(), hashed}))
+        throw Rejection{unreadable};
     return bytes;
 }
 
 Owner<DDGraphSerializable> loadCache(std::string& bytes) {
-    CMemFile file(reinterpret_cast<BYTE*>(bytes.data()) + headerSize, UINT(bytes.size() - headerSize - 2 * hashSize));
+    CMemFile file(reinterpret_cast<BYTE*>(bytes.data()) + headerSize,
+                  UINT(bytes.size() - headerSize - 2 * hashSize));
     MyArchive stream(&file, MyArchive::load | MyArchive::bNoFlushOnDelete);
     const auto classMaps = std::make_shared<ArchiveClassMaps>();
     classMaps->warnOnClassMismatch(false);
@@ -154,9 +163,11 @@ template <class Operation> bool succeeds(Operation operation) {
 } // namespace
 
 AString DictionaryAnalysis::getDDGraphPath() {
-    const AString folder = specialFolders().getSpecialFolderPath({CSIDL_LOCAL_APPDATA, FolderSpec::FailureAllowed});
+    const AString folder =
+        specialFolders().getSpecialFolderPath({CSIDL_LOCAL_APPDATA, FolderSpec::FailureAllowed});
     if (folder.getLength() == 0) return {};
-    return AString().format("%s\\Corvanta\\%s\\%s\\DDGraph", folder, UIlessClientUtil::getProductRootName(/*lt=*/false),
+    return AString().format("%s\\Corvanta\\%s\\%s\\DDGraph", folder,
+                            UIlessClientUtil::getProductRootName(/*lt=*/false),
                             UIlessClientUtil::getProductReleaseName());
 }
 
@@ -168,13 +179,15 @@ void DictionaryAnalysis::writeAccessibilities() {
     const bool isWritten = succeeds([&] {
         DDGraphSerializable cache;
         fillGraphCache(cache, m_accessibilities, collectDepthFirstFields());
-        const std::string bytes = storedForm(cache, hashOfDictionary(m_serializableClasses, m_referenceableClasses));
+        const std::string bytes =
+            storedForm(cache, hashOfDictionary(m_serializableClasses, m_referenceableClasses));
         FileUtil::createDirectory(path.left(path.reverseFind(u'\\')));
         platform::FileReplacement file(nativePath);
         return file.write(bytes) && file.commit();
     });
     if (isWritten) return;
-    FYI::fyiComment(AString().format("Problem writing %s. If the problem persists, Ostin startup will be slower than necessary.", path));
+    FYI::fyiComment(AString().format(
+        "Problem writing %s. If the problem persists, Ostin startup will be slower than necessary.", path));
     DeleteFileW(path);
 }
 
@@ -200,12 +213,15 @@ Owner<DDGraphSerializable> DictionaryAnalysis::readAccessibilitiesImpl() {
     if (cache->m_targetNames != namesOf(getTargetClasses()))
         throw Rejection{"DDGraph set of target classes changed. Recomputing DDGraph."};
     if (cache->m_nClasses != classCount) {
-        throw Rejection{AString().format("Ostin has %d classes; DDGraph loaded correctly but has %d classes. Recomputing DDGraph.",
-                                         classCount, cache->m_nClasses)};
+        throw Rejection{AString().format(
+            "Ostin has %d classes; DDGraph loaded correctly but has %d classes. Recomputing DDGraph.",
+            classCount, cache->m_nClasses)};
     }
-    if (valueAt<UInt64>(bytes, bytes.size() - 2 * hashSize) != hashOfDictionary(m_serializableClasses, m_referenceableClasses))
+    if (valueAt<UInt64>(bytes, bytes.size() - 2 * hashSize) !=
+        hashOfDictionary(m_serializableClasses, m_referenceableClasses))
         throw Rejection{dictionaryChanged};
-    if (cache->m_accMatrix.size() != Int64(getTargetClasses().size()) * classCount * 2 || !canBeDepthFirst(cache->m_depthFirstFields))
+    if (cache->m_accMatrix.size() != Int64(getTargetClasses().size()) * classCount * 2 ||
+        !canBeDepthFirst(cache->m_depthFirstFields))
         throw Rejection{unreadable};
     return cache;
 }

@@ -56,7 +56,10 @@ void checkNames(const ARuntimeClass& cls, std::set<AString>& runtimeNames) {
 } // namespace
 
 DictionaryAnalysis::DictionaryAnalysis()
-    : m_registeredAccessibleClasses{DataAccessTokenBase::s_GetARunTimeClass(), Identifier::s_GetARunTimeClass(), ElementId::s_GetARunTimeClass()} { DictionaryState::setAnalysis(&hooks); }
+    : m_registeredAccessibleClasses{DataAccessTokenBase::s_GetARunTimeClass(),
+                                    Identifier::s_GetARunTimeClass(), ElementId::s_GetARunTimeClass()} {
+    DictionaryState::setAnalysis(&hooks);
+}
 
 DictionaryAnalysis::~DictionaryAnalysis() { DictionaryState::setAnalysis(nullptr); }
 
@@ -110,6 +113,7 @@ void DictionaryAnalysis::analyse() {
     m_referenceableClasses.clear();
     m_embeddingDepth.clear();
     m_accessibleDepth.clear();
+    checkFieldOrder();
     initDuplicateFields();
 }
 

@@ -83,7 +83,8 @@ public:
     std::shared_ptr<ArchiveClassMaps> systemClassMaps();
 
     // See Accessibility.h. A class of a schema counts as its base class. Always false in preview mode.
-    bool isAccessible(const DictionaryAnalysisDefs::AccessibleFromClass& from, const DictionaryAnalysisDefs::AccessibleToClass& to);
+    bool isAccessible(const DictionaryAnalysisDefs::AccessibleFromClass& from,
+                      const DictionaryAnalysisDefs::AccessibleToClass& to);
     // For the application's tests: warns of constructors that leave fields unset, of classes that hold what they
     // must not, of a cache that cannot be read back, and of repeated field names. No other thread may use the
     // dictionary meanwhile.
@@ -91,7 +92,9 @@ public:
 
     // These do not.
 
-    const std::set<const ARuntimeClass*>& getRegisteredAccessibleClasses() const { return m_registeredAccessibleClasses; }
+    const std::set<const ARuntimeClass*>& getRegisteredAccessibleClasses() const {
+        return m_registeredAccessibleClasses;
+    }
     const Arr<const ARuntimeClass*>& getTargetClasses(); // the same, by persistent name
     // The file in which the graph of the dictionary is cached; empty if the user has no folder for it.
     static AString getDDGraphPath();
@@ -164,8 +167,10 @@ private:
     void writeAccessibilities();
     bool readAccessibilities(DDGraph& accessibilities, vmk::Set<AString>& depthFirstFields);
     Owner<DDGraphSerializable> readAccessibilitiesImpl();
-    void fillGraphCache(DDGraphSerializable& cache, const DDGraph& accessibilities, const vmk::Set<AString>& depthFirstFields);
-    void unpackGraphCache(const DDGraphSerializable& cache, DDGraph& accessibilities, vmk::Set<AString>& depthFirstFields);
+    void fillGraphCache(DDGraphSerializable& cache, const DDGraph& accessibilities,
+                        const vmk::Set<AString>& depthFirstFields);
+    void unpackGraphCache(const DDGraphSerializable& cache, DDGraph& accessibilities,
+                          vmk::Set<AString>& depthFirstFields);
 
     // DictionaryChecks.cpp
     void checkFieldOrder() const;
@@ -188,7 +193,8 @@ private:
     std::set<const ARuntimeClass*> m_registeredAccessibleClasses;
     Arr<const ARuntimeClass*> m_targetClasses;
     DDGraph m_accessibilities; // for each target, the nodes that reach it
-    std::map<const ADDEntry*, const ADDEntry*> m_duplicateFieldAllowList; // the derived class's field to the base's
+    std::map<const ADDEntry*, const ADDEntry*>
+        m_duplicateFieldAllowList; // the derived class's field to the base's
 
     // Only while the analysis runs.
     std::set<const ARuntimeClass*> m_referenceableClasses;

@@ -15,12 +15,14 @@ const ADDEntry* findField(const char* className, const char* fieldName) {
 }
 
 AString describeLegalOrder(const ARuntimeClass& cls, const Arr<DictionaryAnalysis::FieldOrderKey>& keys) {
-    AString text = AString().format("Class %s has its fields in the wrong order. A legal ordering is:\r\n", cls.getName());
+    AString text = AString().format("Class %s has its fields in the wrong order. A legal ordering is:\r\n",
+                                    cls.getName());
     text += "Type   Current index  Field name and type\r\n";
     for (const auto& [bucket, index, name] : keys) {
         const ADDEntry& entry = cls.getDDTable()->entries()[index];
-        text += AString().format("%-6s  %2d            %s : %s\n\r\n", DictionaryAnalysis::renderBucket(bucket), index, name,
-                                 entry.getFieldDetails().getDescription());
+        text +=
+            AString().format("%-6s  %2d            %s : %s\n\r\n", DictionaryAnalysis::renderBucket(bucket),
+                             index, name, entry.getFieldDetails().getDescription());
     }
     return text + "For an explanation, see Bedrock/Archive/Dictionary/DefinePersistent.h\r\n";
 }
@@ -35,9 +37,10 @@ void DictionaryAnalysis::checkFieldOrder() const {
         if (preSortFields(*table, /*byName=*/false, &keys)) {
             dbgWarn(describeLegalOrder(*cls, keys), DbgWarnSeverity::Error);
         } else if (table->getNumBlobs() > 1) {
-            dbgWarn(AString().format("Class %s has proper field ordering, yet it has multiple blobs.The most likely cause "
-                                     "is a missing DD_ENTRY declaration.",
-                                     cls->getName()));
+            dbgWarn(AString().format(
+                "Class %s has proper field ordering, yet it has multiple blobs.The most likely cause "
+                "is a missing DD_ENTRY declaration.",
+                cls->getName()));
         }
     }
 }
@@ -70,10 +73,12 @@ void DictionaryAnalysis::checkDuplicateFields(const ARuntimeClass* cls) const {
             if (isNew || (allowed != m_duplicateFieldAllowList.end() && allowed->second == &entry)) continue;
 
             if (firstClass == level) {
-                dbgWarn(AString().format("Class %s has more than one field with the serialized name %s.", level->getName(), name));
+                dbgWarn(AString().format("Class %s has more than one field with the serialized name %s.",
+                                         level->getName(), name));
             } else {
-                dbgWarn(AString().format("Serialized field %s::%s (derived class) conflicts with %s::%s (base class).",
-                                         firstClass->getName(), name, level->getName(), name));
+                dbgWarn(AString().format(
+                    "Serialized field %s::%s (derived class) conflicts with %s::%s (base class).",
+                    firstClass->getName(), name, level->getName(), name));
             }
             dbgPrintf("      { FullADDEntryLookup(\"%s\", \"%s\"), FullADDEntryLookup(\"%s\", \"%s\") },\n",
                       firstClass->getName(), name, level->getName(), name);
@@ -85,7 +90,8 @@ void DictionaryAnalysis::checkDefaultConstructor(const ARuntimeClass* cls) {
     void* const object = cls->createObject();
     if (!object) return;
     const auto warn = [&] {
-        dbgWarn(AString().format("Exception while traversing a default constructed instance of %s", cls->getName()));
+        dbgWarn(AString().format("Exception while traversing a default constructed instance of %s",
+                                 cls->getName()));
     };
     try {
         FieldInitializationChecker checker;

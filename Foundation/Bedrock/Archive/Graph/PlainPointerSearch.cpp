@@ -4,6 +4,8 @@
 #include "Bedrock/Archive/Graph/A3PartyObject.h"
 #include "Bedrock/Archive/Walks/AccessPathMakingVisitor.h"
 
+#include <unordered_set>
+
 namespace {
 
 using Visit = std::function<void(void* const*, const PathOfPointer&)>;
@@ -22,22 +24,29 @@ public:
         return AccessPathMakingVisitor::pushObject(entry, object) && isStored;
     }
 
-    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) override {
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                      AddressField* pointer) override {
         if (!isInStoredField()) return false;
+        if (entry->IsOwner() && !m_ownedTags.insert(pointer->tag).second)
+            return false; // keeps the shortest path
         if (entry->IsOwner()) return AccessPathMakingVisitor::visitPointer(followed, entry, cls, pointer);
         m_visit(pointer->field, [&] { return Archive::AccessPath(getCurrentNode().get()).debugName(); });
         return false;
     }
 
 private:
-    bool isInStoredField() const { return getCurrentNode()->accessor().fieldAccessor().field()->IsStorable(); }
+    bool isInStoredField() const {
+        return getCurrentNode()->accessor().fieldAccessor().field()->IsStorable();
+    }
 
     const Visit& m_visit;
+    std::unordered_set<std::uint32_t> m_ownedTags;
 };
 
 } // namespace
 
-void forEachPlainPointer(const void* root, const ARuntimeClass* cls, const Arr<const void*>* excluded, const Visit& visit) {
+void forEachPlainPointer(const void* root, const ARuntimeClass* cls, const Arr<const void*>* excluded,
+                         const Visit& visit) {
     PlainPointerFinder finder(visit);
     visitModelInMemory(root, cls, &finder,
                        StructureVisitingOptions()

@@ -36,7 +36,8 @@ bool AccessPathMakingVisitor::pushContainer(const ADDEntry* entry, bool, void* c
     const bool isElement = object.openContainers++ > 0;
     if (isElement && !entry->IsCollType()) dbgAssertionFailed();
     Archive::SubscriptedFieldAccessor& step = stepForWriting();
-    if (!isElement) step = Archive::SubscriptedFieldAccessor({m_classes[object.firstClass], m_classes.back(), entry});
+    if (!isElement)
+        step = Archive::SubscriptedFieldAccessor({m_classes[object.firstClass], m_classes.back(), entry});
     if (isElement || entry->IsCollType()) step.addSubscript(Archive::Subscript(0));
     return false;
 }
@@ -54,9 +55,11 @@ bool AccessPathMakingVisitor::pushObject(const ADDEntry*, void* const*) {
 
 void AccessPathMakingVisitor::popObject() { closeObject(); }
 
-bool AccessPathMakingVisitor::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass*, AddressField* pointer) {
+bool AccessPathMakingVisitor::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass*,
+                                           AddressField* pointer) {
     if (!followed && entry->IsOwner())
-        m_sides.forEach([&](Side side, unsigned index) { m_pathsOfQueued[side][pointer[index].tag] = m_current; });
+        m_sides.forEach(
+            [&](Side side, unsigned index) { m_pathsOfQueued[side][pointer[index].tag] = m_current; });
     return true;
 }
 

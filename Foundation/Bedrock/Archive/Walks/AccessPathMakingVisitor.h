@@ -22,12 +22,14 @@ public:
     void endHeapObject() override;
     bool pushBaseClass(const ARuntimeClass* cls, const ADetached* detached) override;
     void popBaseClass() override;
-    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) override;
+    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
+                       std::size_t count) override;
     void popContainer() override;
     void nextMember() override;
     bool pushObject(const ADDEntry* entry, void* const* object) override;
     void popObject() override;
-    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) override;
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                      AddressField* pointer) override;
     void unsynchronize(Side side) override { m_sides.unsynchronize(side); }
     void synchronize() override { m_sides.synchronize(); }
     void tentativelySynchronizePointers(std::uint32_t, std::uint32_t) override {}

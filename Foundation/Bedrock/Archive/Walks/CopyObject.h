@@ -23,7 +23,7 @@ protected:
 
 // Each may be null.
 struct CopyObjectOptions {
-    Owner<ObjectsByTag>* pUnvisitedTargets = nullptr;           // receives what the copy refers to but does not own
+    Owner<ObjectsByTag>* pUnvisitedTargets = nullptr; // receives what the copy refers to but does not own
     const vmk::Set<const ADDEntry*>* pExcludedFields = nullptr; // pointer fields that count as noncopied
     CopyObserver* pCopyObserver = nullptr;
 };

@@ -25,7 +25,9 @@ inline void* fieldOf(void* object, const ADDEntry& entry) {
 
 inline void*& pointerAt(void* element) { return *static_cast<void**>(element); }
 
-inline bool isString(const ADDEntry& entry) { return entry.getFieldDetails().getCollType() == ACollType::String; }
+inline bool isString(const ADDEntry& entry) {
+    return entry.getFieldDetails().getCollType() == ACollType::String;
+}
 
 inline bool isCollection(const ADDEntry& entry) {
     return entry.getFieldDetails().getCollType() == ACollType::Collection;

@@ -25,7 +25,8 @@ private:
 
 } // namespace
 
-void remapIdentifiers(void* object, const ARuntimeClass* cls, const vmk::Map<Identifier, Identifier>& newIdentifiers) {
+void remapIdentifiers(void* object, const ARuntimeClass* cls,
+                      const vmk::Map<Identifier, Identifier>& newIdentifiers) {
     if (newIdentifiers.empty()) return;
     remapIdentifiers(object, cls, vmk::closure<Renumbering>([&](Identifier old) {
                          const auto found = newIdentifiers.find(old);

@@ -8,5 +8,7 @@
 
 // Both throw InternalException if two keys of a set or map become equal; what has been rewritten by then stays so.
 // Identifiers that the map lacks are left alone.
-void remapIdentifiers(void* object, const ARuntimeClass* cls, const vmk::Map<Identifier, Identifier>& newIdentifiers);
-void remapIdentifiers(void* object, const ARuntimeClass* cls, const vmk::Closure1<Identifier, Identifier>& newIdentifierOf);
+void remapIdentifiers(void* object, const ARuntimeClass* cls,
+                      const vmk::Map<Identifier, Identifier>& newIdentifiers);
+void remapIdentifiers(void* object, const ARuntimeClass* cls,
+                      const vmk::Closure1<Identifier, Identifier>& newIdentifierOf);

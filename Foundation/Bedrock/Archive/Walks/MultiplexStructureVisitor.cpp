@@ -12,34 +12,56 @@ int MultiplexStructureVisitor::countTrue(Operation operation, Args... args) cons
     return count;
 }
 
-bool MultiplexStructureVisitor::beginHeapObject(const Address* address, const ADDEntry* entry, const ARuntimeClass* cls) { return countTrue(&StructureVisitor::beginHeapObject, address, entry, cls) == m_count; }
+bool MultiplexStructureVisitor::beginHeapObject(const Address* address, const ADDEntry* entry,
+                                                const ARuntimeClass* cls) {
+    return countTrue(&StructureVisitor::beginHeapObject, address, entry, cls) == m_count;
+}
 
 void MultiplexStructureVisitor::endHeapObject() { callAll(&StructureVisitor::endHeapObject); }
 
-bool MultiplexStructureVisitor::pushBaseClass(const ARuntimeClass* cls, const ADetached* detached) { return countTrue(&StructureVisitor::pushBaseClass, cls, detached) == m_count; }
+bool MultiplexStructureVisitor::pushBaseClass(const ARuntimeClass* cls, const ADetached* detached) {
+    return countTrue(&StructureVisitor::pushBaseClass, cls, detached) == m_count;
+}
 
 void MultiplexStructureVisitor::popBaseClass() { callAll(&StructureVisitor::popBaseClass); }
 
-bool MultiplexStructureVisitor::pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) { return countTrue(&StructureVisitor::pushContainer, entry, isDetached, field, count) > 0; }
+bool MultiplexStructureVisitor::pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
+                                              std::size_t count) {
+    return countTrue(&StructureVisitor::pushContainer, entry, isDetached, field, count) > 0;
+}
 
 void MultiplexStructureVisitor::popContainer() { callAll(&StructureVisitor::popContainer); }
 
 void MultiplexStructureVisitor::nextMember() { callAll(&StructureVisitor::nextMember); }
 
-bool MultiplexStructureVisitor::pushObject(const ADDEntry* entry, void* const* object) { return countTrue(&StructureVisitor::pushObject, entry, object) == m_count; }
+bool MultiplexStructureVisitor::pushObject(const ADDEntry* entry, void* const* object) {
+    return countTrue(&StructureVisitor::pushObject, entry, object) == m_count;
+}
 
 void MultiplexStructureVisitor::popObject() { callAll(&StructureVisitor::popObject); }
 
-bool MultiplexStructureVisitor::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) { return countTrue(&StructureVisitor::visitPointer, followed, entry, cls, pointer) == m_count; }
+bool MultiplexStructureVisitor::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                                             AddressField* pointer) {
+    return countTrue(&StructureVisitor::visitPointer, followed, entry, cls, pointer) == m_count;
+}
 
-void MultiplexStructureVisitor::visitBasic(const ADDEntry* entry, void* const* value) { callAll(&StructureVisitor::visitBasic, entry, value); }
+void MultiplexStructureVisitor::visitBasic(const ADDEntry* entry, void* const* value) {
+    callAll(&StructureVisitor::visitBasic, entry, value);
+}
 
-void MultiplexStructureVisitor::visitBlob(std::size_t size, std::ptrdiff_t offset, void* const* bytes) { callAll(&StructureVisitor::visitBlob, size, offset, bytes); }
+void MultiplexStructureVisitor::visitBlob(std::size_t size, std::ptrdiff_t offset, void* const* bytes) {
+    callAll(&StructureVisitor::visitBlob, size, offset, bytes);
+}
 
 void MultiplexStructureVisitor::unsynchronize(Side side) { callAll(&StructureVisitor::unsynchronize, side); }
 
 void MultiplexStructureVisitor::synchronize() { callAll(&StructureVisitor::synchronize); }
 
-void MultiplexStructureVisitor::tentativelySynchronizePointers(std::uint32_t leftTag, std::uint32_t rightTag) { callAll(&StructureVisitor::tentativelySynchronizePointers, leftTag, rightTag); }
+void MultiplexStructureVisitor::tentativelySynchronizePointers(std::uint32_t leftTag,
+                                                               std::uint32_t rightTag) {
+    callAll(&StructureVisitor::tentativelySynchronizePointers, leftTag, rightTag);
+}
 
-void MultiplexStructureVisitor::revokeSynchronizedPointers(std::uint32_t leftTag, std::uint32_t rightTag) { callAll(&StructureVisitor::revokeSynchronizedPointers, leftTag, rightTag); }
+void MultiplexStructureVisitor::revokeSynchronizedPointers(std::uint32_t leftTag, std::uint32_t rightTag) {
+    callAll(&StructureVisitor::revokeSynchronizedPointers, leftTag, rightTag);
+}

@@ -7,18 +7,21 @@
 class MultiplexStructureVisitor : public StructureVisitor {
 public:
     // The array must outlive the multiplexer. Visitors that are appended to it later are not called.
-    explicit MultiplexStructureVisitor(Arr<StructureVisitor*>& visitors) : m_visitors(&visitors), m_count(visitors.size()) {}
+    explicit MultiplexStructureVisitor(Arr<StructureVisitor*>& visitors)
+        : m_visitors(&visitors), m_count(visitors.size()) {}
 
     bool beginHeapObject(const Address* address, const ADDEntry* entry, const ARuntimeClass* cls) override;
     void endHeapObject() override;
     bool pushBaseClass(const ARuntimeClass* cls, const ADetached* detached) override;
     void popBaseClass() override;
-    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) override;
+    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
+                       std::size_t count) override;
     void popContainer() override;
     void nextMember() override;
     bool pushObject(const ADDEntry* entry, void* const* object) override;
     void popObject() override;
-    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) override;
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                      AddressField* pointer) override;
     void visitBasic(const ADDEntry* entry, void* const* value) override;
     void visitBlob(std::size_t size, std::ptrdiff_t offset, void* const* bytes) override;
     void unsynchronize(Side side) override;

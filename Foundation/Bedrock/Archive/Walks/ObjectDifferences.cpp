@@ -21,7 +21,8 @@ template <class T> const T& valueAt(const void* address) { return *static_cast<c
 bool areAlmostEqual(double a, double b) {
     constexpr double epsilon = 1e-9;
     if (std::isinf(a) || std::isinf(b)) return false;
-    return std::abs(a) + std::abs(b) < epsilon || std::abs(a) * epsilon + std::abs(b) * epsilon >= std::abs(a - b);
+    return std::abs(a) + std::abs(b) < epsilon ||
+           std::abs(a) * epsilon + std::abs(b) * epsilon >= std::abs(a - b);
 }
 
 bool areAlmostEqual(ADataType type, const void* a, const void* b) {
@@ -31,20 +32,30 @@ bool areAlmostEqual(ADataType type, const void* a, const void* b) {
 
 AString textOf(ADataType type, const void* value) {
     switch (type) {
-    case ADataType::Bool: return valueAt<unsigned char>(value) ? "1" : "0";
-    case ADataType::Char: return AString().format("%d", int(valueAt<signed char>(value)));
-    case ADataType::Short: return AString().format("%d", int(valueAt<short>(value)));
+    case ADataType::Bool:
+        return valueAt<unsigned char>(value) ? "1" : "0";
+    case ADataType::Char:
+        return AString().format("%d", int(valueAt<signed char>(value)));
+    case ADataType::Short:
+        return AString().format("%d", int(valueAt<short>(value)));
     case ADataType::Int:
-    case ADataType::Long: return AString().format("%d", valueAt<int>(value));
-    case ADataType::TChar: return AString().format("%d", int(valueAt<TCHAR>(value)));
-    case ADataType::Float: return AString().format("%f", double(valueAt<float>(value)));
-    case ADataType::Double: return AString().format("%g", valueAt<double>(value));
-    case ADataType::Guid: return GUIDvalue(valueAt<GUID>(value)).asAString();
+    case ADataType::Long:
+        return AString().format("%d", valueAt<int>(value));
+    case ADataType::TChar:
+        return AString().format("%d", int(valueAt<TCHAR>(value)));
+    case ADataType::Float:
+        return AString().format("%f", double(valueAt<float>(value)));
+    case ADataType::Double:
+        return AString().format("%g", valueAt<double>(value));
+    case ADataType::Guid:
+        return GUIDvalue(valueAt<GUID>(value)).asAString();
     case ADataType::ClassRef: {
         const ARuntimeClass* const cls = valueAt<const ARuntimeClass*>(value);
         return cls ? cls->GetDebugName() : "<no class>";
     }
-    default: dbgAssertionFailed(); return {};
+    default:
+        dbgAssertionFailed();
+        return {};
     }
 }
 
@@ -93,13 +104,15 @@ public:
         if (!isRightHalf(m_leftClass, cls)) return true;
         noteDifference();
         if (m_rightTagsWithPartner.contains(address->tag)) {
-            report("concrete type changed", AString().format("has concrete type, changed from %s to %s",
-                                                             m_leftClass->GetDebugName(), cls->GetDebugName()));
+            report("concrete type changed",
+                   AString().format("has concrete type, changed from %s to %s", m_leftClass->GetDebugName(),
+                                    cls->GetDebugName()));
         }
         return true;
     }
 
-    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) override {
+    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
+                       std::size_t count) override {
         AccessPathMakingVisitor::pushContainer(entry, isDetached, field, count);
         if (m_options.ignoredFields && m_options.ignoredFields->contains(entry))
             sides().forEach([&](Side side, unsigned) { m_definers[side].mark(); });
@@ -112,7 +125,8 @@ public:
         return false;
     }
 
-    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) override {
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                      AddressField* pointer) override {
         AccessPathMakingVisitor::visitPointer(followed, entry, cls, pointer);
         if (entry->IsOwner() && sides().isSynchronized()) m_rightTagsWithPartner.insert(pointer[Right].tag);
         if (isRightHalf(m_leftTag, pointer->tag) && entry->IsOwner()) {
@@ -128,7 +142,8 @@ public:
         if (!isRightHalf(m_leftValue, *value)) return;
         const ADataType type = entry->getDataType();
         if (areAlmostEqual(type, m_leftValue, *value)) return noteDifference();
-        report("changed value", AString().format("has a changed value, from %s to %s", textOf(type, m_leftValue), textOf(type, *value)));
+        report("changed value", AString().format("has a changed value, from %s to %s",
+                                                 textOf(type, m_leftValue), textOf(type, *value)));
     }
 
 private:
@@ -149,8 +164,9 @@ private:
         const AString fullPath = path.debugName();
         AString simplePath;
         debugMakeSimplifiedPathForReporting(fullPath, &simplePath);
-        const AString message = AString().format("%s %s at %s; more details: %s at (%s) %s", m_rootClass->GetDebugName(),
-                                                 summary, simplePath, detail, fullPath, m_options.rightName);
+        const AString message =
+            AString().format("%s %s at %s; more details: %s at (%s) %s", m_rootClass->GetDebugName(), summary,
+                             simplePath, detail, fullPath, m_options.rightName);
         const AString line = AString().format("%s;%s", m_options.leftName, message);
         const ARuntimeClass* const declaringClass = path.baseClass() ? path.baseClass() : m_rootClass;
 
@@ -159,7 +175,8 @@ private:
             *text += line;
         } else if (m_options.warn) {
             dbgWarn(line);
-        } else if (!WDMError::report(WDMError::WDMType(m_options.leftName), declaringClass->GetDebugName(), {}, message, {}, {}, {})) {
+        } else if (!WDMError::report(WDMError::WDMType(m_options.leftName), declaringClass->GetDebugName(),
+                                     {}, message, {}, {}, {})) {
             FYI::fyiComment(line);
         }
         m_result = ObjectDifferences::Reported;

@@ -37,7 +37,8 @@ public:
     void endHeapObject() override { m_dc.changeIndent(-s_indent); }
     bool pushContainer(const ADDEntry* entry, bool, void* const*, std::size_t count) override {
         m_dc.changeIndent(s_indent);
-        if (const UInt64 bytes = Archive::heapBytesOf(*entry, count)) m_dc.printf("->%s is %Iu\n", entry->getName(), bytes);
+        if (const UInt64 bytes = Archive::heapBytesOf(*entry, count))
+            m_dc.printf("->%s is %Iu\n", entry->getName(), bytes);
         return false;
     }
     void popContainer() override { m_dc.changeIndent(-s_indent); }
@@ -64,7 +65,8 @@ DWORD getObjectMemoryUsage(const void* object, const ARuntimeClass* cls) {
     if (!object) return 0;
     ObjectMemoryUsageProfile::AllStats all;
     ObjectMemoryUsageProfile(object, cls).getRoot(nullptr, nullptr, &all, nullptr);
-    const UInt64 bytes = all.payload.inclusive + all.allocationOverhead.inclusive + all.structureOverhead.inclusive;
+    const UInt64 bytes =
+        all.payload.inclusive + all.allocationOverhead.inclusive + all.structureOverhead.inclusive;
     if (bytes <= UINT32_MAX) return DWORD(bytes);
     limit_cast_warning(double(bytes), /*upper=*/true, "DWORD", "ObjectMemoryUsage", __LINE__);
     return 0;

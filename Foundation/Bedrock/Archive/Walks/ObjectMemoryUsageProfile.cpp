@@ -14,8 +14,8 @@ namespace {
 using AllStats = ObjectMemoryUsageProfile::AllStats;
 
 constexpr UInt64 overheadOfAllocation = 16;
-constexpr ObjectMemoryUsageProfile::Stats AllStats::*measures[] = {&AllStats::payload, &AllStats::allocationOverhead,
-                                                                   &AllStats::structureOverhead};
+constexpr ObjectMemoryUsageProfile::Stats AllStats::*measures[] = {
+    &AllStats::payload, &AllStats::allocationOverhead, &AllStats::structureOverhead};
 
 void add(AllStats& sum, const AllStats& stats) {
     for (const auto measure : measures) {
@@ -61,7 +61,8 @@ struct ObjectMemoryUsageProfile::Node {
 
     void deriveContainerFigures() {
         // The elements of a collection of objects count at the node of their class.
-        if (!key.field || !key.field->IsEmbeddedObject()) container.payload = {memory.elements, memory.elementSize * memory.elements};
+        if (!key.field || !key.field->IsEmbeddedObject())
+            container.payload = {memory.elements, memory.elementSize * memory.elements};
         container.allocationOverhead.own = memory.furtherHeapBlocks * overheadOfAllocation;
         container.structureOverhead.own = (memory.elements + memory.spareSlots) * memory.overheadPerElement +
                                           memory.elementSize * memory.spareSlots + memory.furtherHeapBytes;
@@ -114,7 +115,8 @@ public:
     }
     void popObject() override { m_open.pop_back(); }
 
-    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass*, AddressField* pointer) override {
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass*,
+                      AddressField* pointer) override {
         if (!followed && entry->IsOwner()) m_ownersOfQueued[pointer->tag] = m_open.back().node;
         return true;
     }
@@ -133,7 +135,8 @@ private:
     }
 
     Node& childOf(Node& parent, Node::Key key) {
-        const auto place = std::ranges::lower_bound(parent.children, key.order(), {}, [](const Node* child) { return child->key.order(); });
+        const auto place = std::ranges::lower_bound(parent.children, key.order(), {},
+                                                    [](const Node* child) { return child->key.order(); });
         if (place != parent.children.end() && (*place)->key.order() == key.order()) return **place;
         Node& child = *m_profile.m_nodes.emplace_back(new Node{key, &parent});
         parent.children.insert(place, &child);
@@ -153,7 +156,8 @@ private:
         if (!Archive::isCollection(entry) && !Archive::isString(entry)) return;
 
         Node& elements = entry.IsEmbeddedObject() ? childOf(node, {.cls = entry.GetRefClass()}) : node;
-        if (&elements != &node) merge(elements.memory, {.elementSize = memory.elementSize, .elements = memory.elements});
+        if (&elements != &node)
+            merge(elements.memory, {.elementSize = memory.elementSize, .elements = memory.elements});
         elements.direct.payload.count += count;
         elements.direct.payload.own += Archive::heapBytesOf(entry, count);
     }
@@ -176,7 +180,8 @@ ObjectMemoryUsageProfile::ObjectMemoryUsageProfile(const void* object, const ARu
 
 ObjectMemoryUsageProfile::~ObjectMemoryUsageProfile() = default;
 
-void ObjectMemoryUsageProfile::getRoot(void** node, AllStats* direct, AllStats* container, AString* name) const {
+void ObjectMemoryUsageProfile::getRoot(void** node, AllStats* direct, AllStats* container,
+                                       AString* name) const {
     m_nodes.front()->describe(node, direct, container);
     if (name) *name = m_rootClass->GetDebugName();
 }
@@ -185,15 +190,18 @@ unsigned ObjectMemoryUsageProfile::numChildren(void* node) const {
     return unsigned(static_cast<const Node*>(node)->children.size());
 }
 
-void ObjectMemoryUsageProfile::getChild(void* node, unsigned index, void** child, AllStats* direct, AllStats* container,
-                                        AString* name) const {
+void ObjectMemoryUsageProfile::getChild(void* node, unsigned index, void** child, AllStats* direct,
+                                        AllStats* container, AString* name) const {
     if (index >= numChildren(node)) return dbgAssertionFailed();
     Node& found = *static_cast<const Node*>(node)->children[index];
     found.describe(child, direct, container);
-    if (name) *name = found.key.field ? found.key.field->getName() : "class " + AString(found.key.cls->GetDebugName());
+    if (name)
+        *name =
+            found.key.field ? found.key.field->getName() : "class " + AString(found.key.cls->GetDebugName());
 }
 
-void ObjectMemoryUsageProfile::getClassReport(const ARuntimeClass** cls, AllStats* direct, AllStats* container) {
+void ObjectMemoryUsageProfile::getClassReport(const ARuntimeClass** cls, AllStats* direct,
+                                              AllStats* container) {
     if (!cls || !direct || !container) return dbgAssertionFailed();
     if (m_classReport.empty()) {
         for (const auto& node : m_nodes) {
@@ -211,5 +219,6 @@ void ObjectMemoryUsageProfile::getClassReport(const ARuntimeClass** cls, AllStat
 }
 
 bool ObjectMemoryUsageProfile::compare(void* a, void* b) {
-    return static_cast<const Node*>(a)->direct.payload.inclusive > static_cast<const Node*>(b)->direct.payload.inclusive;
+    return static_cast<const Node*>(a)->direct.payload.inclusive >
+           static_cast<const Node*>(b)->direct.payload.inclusive;
 }

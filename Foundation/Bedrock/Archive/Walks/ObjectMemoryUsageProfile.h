@@ -8,9 +8,9 @@
 
 #include "Bedrock/Core/Text/AString.h"
 
+#include <map>
 #include <memory>
 #include <vector>
-#include <map>
 
 class ARuntimeClass;
 
@@ -40,14 +40,17 @@ public:
     void getRoot(void** node, AllStats* direct, AllStats* container, AString* name) const;
     unsigned numChildren(void* node) const;
     // The name is that of a field, or "class " and that of a class. The order of the children varies from run to run.
-    void getChild(void* node, unsigned index, void** child, AllStats* direct, AllStats* container, AString* name) const;
+    void getChild(void* node, unsigned index, void** child, AllStats* direct, AllStats* container,
+                  AString* name) const;
 
     // Steps through the sums of each class: from a null `*cls` to the first class, and from the last one to null.
     void getClassReport(const ARuntimeClass** cls, AllStats* direct, AllStats* container);
 
     // For sorting nodes by their direct inclusive payload, largest first.
     static bool compare(void* a, void* b);
-    static bool CompareKeyIntPair(const KeyIntPair& a, const KeyIntPair& b) { return compare(a.node, b.node); }
+    static bool CompareKeyIntPair(const KeyIntPair& a, const KeyIntPair& b) {
+        return compare(a.node, b.node);
+    }
 
 private:
     struct Node;

@@ -14,7 +14,8 @@ namespace {
 
 bool areClose(double a, double b, double tolerance) {
     // Each term is scaled by itself, since the sum of two large values may overflow.
-    return std::abs(a) + std::abs(b) < tolerance || std::abs(a - b) < std::abs(a) * tolerance + std::abs(b) * tolerance;
+    return std::abs(a) + std::abs(b) < tolerance ||
+           std::abs(a - b) < std::abs(a) * tolerance + std::abs(b) * tolerance;
 }
 
 // It needs no tags and no visitor: objects correspond if corresponding owners lead to them. Sole owners are not
@@ -44,12 +45,14 @@ private:
     };
 
     const ARuntimeClass* classOf(const void* object, const ARuntimeClass* declared) const {
-        return m_isAnalysed ? Archive::actualClassOf(object, declared) : reconcileObjectClass(object, declared);
+        return m_isAnalysed ? Archive::actualClassOf(object, declared)
+                            : reconcileObjectClass(object, declared);
     }
 
     bool sameHeapObjects(Partners objects) {
         const ARuntimeClass* const cls = classOf(objects.left, objects.declared);
-        return cls == classOf(objects.right, objects.declared) && sameObjects(objects.left, objects.right, cls);
+        return cls == classOf(objects.right, objects.declared) &&
+               sameObjects(objects.left, objects.right, cls);
     }
 
     bool sameObjects(void* left, void* right, const ARuntimeClass* cls) {
@@ -83,8 +86,10 @@ private:
 
         Archive::ElementCursor left(entry, leftField);
         Archive::ElementCursor right(entry, rightField);
-        const bool isRaw = Archive::isString(entry) || (m_isAnalysed && Archive::isRawContainer(entry, leftField));
-        if (isRaw && std::memcmp(left.address(), right.address(), entry.sizeOfElement() * count) == 0) return true;
+        const bool isRaw =
+            Archive::isString(entry) || (m_isAnalysed && Archive::isRawContainer(entry, leftField));
+        if (isRaw && std::memcmp(left.address(), right.address(), entry.sizeOfElement() * count) == 0)
+            return true;
         for (std::size_t i = 0; i < count; ++i) {
             if (i > 0) {
                 ++left;
@@ -96,7 +101,8 @@ private:
     }
 
     bool sameElements(const ADDEntry& entry, void* left, void* right) {
-        if (entry.IsPtrType()) return samePointers(entry, Archive::pointerAt(left), Archive::pointerAt(right));
+        if (entry.IsPtrType())
+            return samePointers(entry, Archive::pointerAt(left), Archive::pointerAt(right));
         if (entry.IsRecursive()) return sameFields(*entry.getSubEntry(), left, right);
         if (entry.IsEmbeddedObject()) return sameObjects(left, right, entry.GetRefClass());
         return areBasicValuesSame(entry, left, right, m_tolerance);
@@ -106,7 +112,8 @@ private:
         if (!left || !right) return left == right;
         if (!entry.IsOwner()) return m_references.insert(left, {right}).first.right == right;
         if (Archive::isShared(entry)) {
-            if (left == m_root.left || right == m_root.right) return left == m_root.left && right == m_root.right;
+            if (left == m_root.left || right == m_root.right)
+                return left == m_root.left && right == m_root.right;
             const auto [partner, isNew] = m_sharedPartners.insert(left, right);
             if (!isNew) return partner == right;
             if (!m_sharedOnRight.insert(right).second) return false;

@@ -18,11 +18,13 @@ public:
     bool beginHeapObject(const Address* address, const ADDEntry* entry, const ARuntimeClass* cls) override;
     void endHeapObject() override { m_levels.pop_back(); }
     bool pushBaseClass(const ARuntimeClass* cls, const ADetached* detached) override;
-    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) override;
+    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
+                       std::size_t count) override;
     // Throws InternalException if changed keys have become equal and may not be removed.
     void popContainer() override;
     bool pushObject(const ADDEntry* entry, void* const* object) override;
-    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) override;
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                      AddressField* pointer) override;
 
     // Returns whether it has changed the object.
     virtual bool visitInstance(void* object) = 0;
@@ -35,7 +37,9 @@ private:
     };
 
     // Whether to keep only the first of equal keys. The debug mode "RepairMisorderedContainers" allows it everywhere.
-    virtual bool shouldRebuildCorruptedContainers(const void* /*container*/, const AString& /*fieldName*/) { return false; }
+    virtual bool shouldRebuildCorruptedContainers(const void* /*container*/, const AString& /*fieldName*/) {
+        return false;
+    }
     void restoreOrder(const ADDEntry& entry, void* container);
 
     TargetFilter m_filter;

@@ -35,16 +35,19 @@ void* copyByArchiveManager(const void* source, const ARuntimeClass* cls) {
 }
 
 void* createCopy(const void* source, const ARuntimeClass* cls) {
-    void* const copy = cls->hasFlag(ClassFlag::KindOfA3PartyObject) ? copyByArchiveManager(source, cls) : cls->createObject();
+    void* const copy = cls->hasFlag(ClassFlag::KindOfA3PartyObject) ? copyByArchiveManager(source, cls)
+                                                                    : cls->createObject();
     if (!copy) refuse("no object of class " + cls->getName() + " can be made");
     return copy;
 }
 
 // Only sets and maps have an order, and only pointers change it in a copy.
 bool mayBeOrderedByPointers(const ADDEntry& entry, void* field) {
-    const bool holdsPointers = entry.innermostEntry().IsPtrType() ||
-                               (entry.IsEmbeddedObject() && !entry.GetRefClass()->hasFlag(ClassFlag::PointerFree));
-    return (holdsPointers || !dictionaryAnalysis().isComplete()) && !entry.getContainerManager()->contiguousStorage(field);
+    const bool holdsPointers =
+        entry.innermostEntry().IsPtrType() ||
+        (entry.IsEmbeddedObject() && !entry.GetRefClass()->hasFlag(ClassFlag::PointerFree));
+    return (holdsPointers || !dictionaryAnalysis().isComplete()) &&
+           !entry.getContainerManager()->contiguousStorage(field);
 }
 
 } // namespace
@@ -54,7 +57,8 @@ void* copyObject(const AObject* object, const CopyObjectOptions& options) {
 }
 
 void* copyObject(const void* object, const ARuntimeClass* objectClass, const CopyObjectOptions& options) {
-    StructureCopier copier(StructureTraversal::AsAnalysed, /*rootClass=*/nullptr, options.pExcludedFields, options.pCopyObserver);
+    StructureCopier copier(StructureTraversal::AsAnalysed, /*rootClass=*/nullptr, options.pExcludedFields,
+                           options.pCopyObserver);
     return copier.copy(object, objectClass, options.pUnvisitedTargets);
 }
 
@@ -64,11 +68,13 @@ StructureCopier::StructureCopierCache& StructureCopier::getStructureCopierCache(
 
 StructureCopier::StructureCopier(StructureTraversal::Enum traversal, const ARuntimeClass* rootClass,
                                  const vmk::Set<const ADDEntry*>* excludedFields, CopyObserver* copyObserver)
-    : m_traversal(traversal), m_rootClass(rootClass), m_excludedFields(excludedFields), m_copyObserver(copyObserver) {
+    : m_traversal(traversal), m_rootClass(rootClass), m_excludedFields(excludedFields),
+      m_copyObserver(copyObserver) {
     StructureCopierCache& cache = getStructureCopierCache();
     m_isNested = std::exchange(cache.isActive, true);
     if (m_isNested) {
-        dbgWarn(AString().format("illegal nested StructureCopier on call with MT scope value %d", int(isMultithreadedScope())));
+        dbgWarn(AString().format("illegal nested StructureCopier on call with MT scope value %d",
+                                 int(isMultithreadedScope())));
     } else {
         m_stacks = std::move(cache.stacks);
     }
@@ -78,8 +84,9 @@ StructureCopier::~StructureCopier() {
     if (m_isNested) return;
     StructureCopierCache& cache = getStructureCopierCache();
     if (!std::exchange(cache.isActive, false)) {
-        dbgWarn(AString().format("StructureCopier active flag mysteriously false on call with MT scope value %d",
-                                 int(isMultithreadedScope())));
+        dbgWarn(
+            AString().format("StructureCopier active flag mysteriously false on call with MT scope value %d",
+                             int(isMultithreadedScope())));
     }
     if (m_stacks.copies.size() + m_stacks.links.size() > largestCachedCopy) return;
     m_stacks.copies.clear();
@@ -92,7 +99,9 @@ StructureCopier::~StructureCopier() {
 
 void* StructureCopier::copy(const void* object, const ARuntimeClass* cls, Owner<ObjectsByTag>* unvisited) {
     Owner<ObjectsByTag> outside;
-    visitModelInMemory(object, cls, this, StructureVisitingOptions().blobs(true).skipCharacters(true).setTraversal(m_traversal), &outside);
+    visitModelInMemory(object, cls, this,
+                       StructureVisitingOptions().blobs(true).skipCharacters(true).setTraversal(m_traversal),
+                       &outside);
     if (!m_root) return nullptr;
     finish(*outside);
     if (unvisited) *unvisited = std::move(outside);
@@ -120,7 +129,8 @@ bool StructureCopier::pushBaseClass(const ARuntimeClass* cls, const ADetached*) 
     return !cls->hasFlag(ClassFlag::KindOfA3PartyObject) || !isA3PartyObjectClass(cls);
 }
 
-bool StructureCopier::pushContainer(const ADDEntry* entry, bool, void* const* sourceField, std::size_t count) {
+bool StructureCopier::pushContainer(const ADDEntry* entry, bool, void* const* sourceField,
+                                    std::size_t count) {
     void* field = destination() && !isLeftOut(*entry) ? Archive::fieldOf(destination(), *entry) : nullptr;
     if (!field || !entry->IsCollType()) {
         m_stacks.locations.emplace_back(field);
@@ -129,8 +139,10 @@ bool StructureCopier::pushContainer(const ADDEntry* entry, bool, void* const* so
         m_stacks.locations.emplace_back();
     } else {
         entry->getContainerManager()->clearAndResize(field, count);
-        if (count > 1 && mayBeOrderedByPointers(*entry, field)) m_stacks.orderedByPointers.push_back({entry, field});
-        m_stacks.locations.push_back(count > 0 ? Archive::ElementCursor(*entry, field) : Archive::ElementCursor());
+        if (count > 1 && mayBeOrderedByPointers(*entry, field))
+            m_stacks.orderedByPointers.push_back({entry, field});
+        m_stacks.locations.push_back(count > 0 ? Archive::ElementCursor(*entry, field)
+                                               : Archive::ElementCursor());
     }
     return false;
 }
@@ -155,7 +167,8 @@ bool StructureCopier::visitPointer(bool, const ADDEntry* entry, const ARuntimeCl
         return true;
     }
 
-    if (pointer && entry->getPointerType() == APointerType::Owner) refuse("the constructor has filled " + entry->getName());
+    if (pointer && entry->getPointerType() == APointerType::Owner)
+        refuse("the constructor has filled " + entry->getName());
     if (pointer && Archive::isShared(*entry)) Archive::releaseOwned(&pointer, *entry);
     if (source->tag == s_nullTag) return true;
 
@@ -189,7 +202,8 @@ inline StructureCopier::Copy& StructureCopier::recordOf(std::uint32_t tag) {
 }
 
 void StructureCopier::copyRoot(const Address& source, const ARuntimeClass* cls) {
-    if (m_rootClass && !m_rootClass->isDerivedFrom(cls)) refuse("the class of the copy does not derive from " + cls->getName());
+    if (m_rootClass && !m_rootClass->isDerivedFrom(cls))
+        refuse("the class of the copy does not derive from " + cls->getName());
     if (m_rootClass) cls = m_rootClass;
     m_root = GenericOwner(createCopy(source.object, cls), cls);
     recordOf(source.tag).object = m_root.get();
@@ -201,13 +215,15 @@ void StructureCopier::copyOwned(const ADDEntry& entry, const void* source, void*
     const ARuntimeClass* const declared = entry.GetRefClass();
     const ARuntimeClass* const cls = Archive::actualClassOf(source, declared);
     if (pointer) {
-        const bool canBeFilled = Archive::actualClassOf(pointer, declared) == cls && !cls->hasFlag(ClassFlag::KindOfA3PartyObject);
+        const bool canBeFilled =
+            Archive::actualClassOf(pointer, declared) == cls && !cls->hasFlag(ClassFlag::KindOfA3PartyObject);
         if (canBeFilled) return;
         Archive::releaseOwned(&pointer, entry);
     }
     const bool isShared = Archive::isShared(entry);
     if (isShared && !Archive::isReferenceCounted(declared))
-        Archive::throwException(Archive::InvalidDD, "class " + declared->getName() + " lists no reference count", nullptr);
+        Archive::throwException(Archive::InvalidDD,
+                                "class " + declared->getName() + " lists no reference count", nullptr);
     pointer = createCopy(source, cls);
     if (isShared) Archive::referenceCountOf(pointer, declared)->addReference();
     notifyObserver(source, pointer, cls);
@@ -222,7 +238,8 @@ void StructureCopier::pushToken(void* object, const ARuntimeClass* cls, DataAcce
     const auto [found, isNew] = m_tokenHelpers.insert(cls);
     for (const ARuntimeClass* level = cls; isNew && level && !found.helper; level = level->getBaseClass())
         found = {DataAccessTokenHelper::getSlot(level), level};
-    m_stacks.tokens.push_back(found.helper && object ? found.helper->trade(object, found.cls, ownerToken) : ownerToken);
+    m_stacks.tokens.push_back(found.helper && object ? found.helper->trade(object, found.cls, ownerToken)
+                                                     : ownerToken);
 }
 
 void StructureCopier::finish(const ObjectsByTag& unvisited) {
@@ -231,12 +248,14 @@ void StructureCopier::finish(const ObjectsByTag& unvisited) {
     for (const auto& [tag, object] : unvisited) recordOf(tag).object = object;
     for (const Link& link : m_stacks.links) {
         *link.pointer = recordOf(link.tag).object;
-        if (link.entry->IsOwner()) Archive::referenceCountOf(*link.pointer, link.entry->GetRefClass())->addReference();
+        if (link.entry->IsOwner())
+            Archive::referenceCountOf(*link.pointer, link.entry->GetRefClass())->addReference();
     }
     // Inner containers first, since they may be part of the keys of outer ones.
     for (const auto& [entry, field] : m_stacks.orderedByPointers | std::views::reverse) {
         const ContainerManager& manager = *entry->getContainerManager();
         if (!manager.checkOrdering(field) && !manager.fixOrdering(field))
-            dbgWarn(AString().format("Container %s was found to contain duplicate entries!", entry->getName()));
+            dbgWarn(
+                AString().format("Container %s was found to contain duplicate entries!", entry->getName()));
     }
 }

@@ -22,12 +22,14 @@ public:
     bool beginHeapObject(const Address* address, const ADDEntry* entry, const ARuntimeClass* cls) override;
     void endHeapObject() override;
     bool pushBaseClass(const ARuntimeClass* cls, const ADetached* detached) override;
-    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) override;
+    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
+                       std::size_t count) override;
     void popContainer() override;
     void nextMember() override;
     bool pushObject(const ADDEntry* entry, void* const* object) override;
     void popObject() override;
-    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) override;
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                      AddressField* pointer) override;
     void visitBasic(const ADDEntry* entry, void* const* value) override;
     void visitBlob(std::size_t size, std::ptrdiff_t offset, void* const* bytes) override;
 
@@ -66,7 +68,9 @@ private:
 
     static StructureCopierCache& getStructureCopierCache();
 
-    void* destination() const { return m_stacks.locations.back().address(); } // null in a field that is not copied
+    void* destination() const {
+        return m_stacks.locations.back().address();
+    } // null in a field that is not copied
     bool isLeftOut(const ADDEntry& entry) const;
     Copy& recordOf(std::uint32_t tag);
     void copyRoot(const Address& source, const ARuntimeClass* cls);

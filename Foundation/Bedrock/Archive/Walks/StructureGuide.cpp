@@ -44,9 +44,12 @@ Owner<ObjectsByTag> StructureGuide::collectUnvisited() const {
 
 bool StructureGuide::isDepthFirst(const ADDEntry* entry) const {
     switch (m_options.getTraversal()) {
-    case StructureTraversal::BreadthFirst: return false;
-    case StructureTraversal::DepthFirst: return entry->IsOwner();
-    default: return m_isAnalysed && entry->isDepthFirst();
+    case StructureTraversal::BreadthFirst:
+        return false;
+    case StructureTraversal::DepthFirst:
+        return entry->IsOwner();
+    default:
+        return m_isAnalysed && entry->isDepthFirst();
     }
 }
 
@@ -101,12 +104,15 @@ void StructureGuide::visitClass(void* object, const ARuntimeClass* cls, Token to
 void StructureGuide::visitField(const ADDEntry& entry, void* field, Token token) {
     if (!entry.getContainerManager()) return dbgAssertionFailed();
     std::size_t count = Archive::countOf(entry, field);
-    if (m_visitor->pushContainer(&entry, /*isDetached=*/false, &field, count)) count = Archive::countOf(entry, field);
-    if (count > 0 && !(m_options.skipCharacters() && Archive::isString(entry))) visitElements(entry, field, count, token);
+    if (m_visitor->pushContainer(&entry, /*isDetached=*/false, &field, count))
+        count = Archive::countOf(entry, field);
+    if (count > 0 && !(m_options.skipCharacters() && Archive::isString(entry)))
+        visitElements(entry, field, count, token);
     m_visitor->popContainer();
 }
 
-inline void StructureGuide::visitElements(const ADDEntry& entry, void* field, std::size_t count, Token token) {
+inline void StructureGuide::visitElements(const ADDEntry& entry, void* field, std::size_t count,
+                                          Token token) {
     Archive::ElementCursor element(entry, field);
     if (m_options.blobs() && Archive::isRawContainer(entry, field)) {
         void* const first = element.address();
@@ -189,7 +195,8 @@ void StructureGuide::admit(const ADDEntry& entry, const Target& target, Token to
         m_progress[tag] = Progress::Queued;
         m_queue.push_back({target.object, &entry, target.cls, token, tag});
     } else if (m_isTandemSide && !Archive::isShared(entry)) {
-        Archive::throwException(Archive::InvalidDD, "the object in " + entry.getName() + " has two owners", nullptr);
+        Archive::throwException(Archive::InvalidDD, "the object in " + entry.getName() + " has two owners",
+                                nullptr);
     }
 }
 
@@ -210,7 +217,8 @@ const ARuntimeClass* StructureGuide::classOf(const void* object, const ADDEntry&
                         : reconcileObjectClass(object, entry.GetRefClass());
 }
 
-StructureGuide::Token StructureGuide::tokenOf(void* object, const ARuntimeClass* cls, Token ownerToken) const {
+StructureGuide::Token StructureGuide::tokenOf(void* object, const ARuntimeClass* cls,
+                                              Token ownerToken) const {
     if (!m_options.setsDataAccessTokens()) return ownerToken;
     return DataAccessTokenHelper::tradeDataAccessTokenBase(object, cls, ownerToken);
 }

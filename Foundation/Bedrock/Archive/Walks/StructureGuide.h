@@ -17,7 +17,8 @@ public:
     // Before the walk. `addresses` may be null.
     void registerGivenExternalAddresses(const Arr<const void*>* addresses);
     // `rootEntry` describes an owner of the root. `parentToken` may be null.
-    void walk(void* root, const ADDEntry* rootEntry, StructureVisitor* visitor, const DataAccessTokenBase* parentToken);
+    void walk(void* root, const ADDEntry* rootEntry, StructureVisitor* visitor,
+              const DataAccessTokenBase* parentToken);
     // Returns the objects that pointers refer to and that were neither visited nor given as external.
     Owner<ObjectsByTag> collectUnvisited() const;
 
@@ -63,7 +64,9 @@ private:
     std::uint32_t nextTag() const { return std::uint32_t(m_progress.size()); }
     std::uint32_t takeTag();
     std::uint32_t lookupRecord(const void* object); // adds it, with the next tag, if there is none
-    bool isQueued(std::uint32_t tag) const { return tag < nextTag() && m_progress[tag] != Progress::Referenced; }
+    bool isQueued(std::uint32_t tag) const {
+        return tag < nextTag() && m_progress[tag] != Progress::Referenced;
+    }
     const ARuntimeClass* classOf(const void* object, const ADDEntry& entry) const;
     Token tokenOf(void* object, const ARuntimeClass* cls, Token ownerToken) const;
     bool obeys(bool visitorsResult) const { return visitorsResult || m_isTandemSide; }

@@ -29,7 +29,8 @@ const ARuntimeClass* reconcileObjectClass(const void* object, const ARuntimeClas
     }
     for (const ARuntimeClass* cls = declared; cls; cls = cls->getBaseClass()) {
         if (cls == A3PartyObject::s_GetARunTimeClass()) break;
-        if (cls == AObject::s_GetARunTimeClass()) return static_cast<const AObject*>(object)->getRuntimeClass_();
+        if (cls == AObject::s_GetARunTimeClass())
+            return static_cast<const AObject*>(object)->getRuntimeClass_();
     }
     return declared;
 }

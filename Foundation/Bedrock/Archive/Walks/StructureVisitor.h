@@ -52,7 +52,8 @@ public:
     virtual ~StructureVisitor() = default;
 
     // `entry` is the field that owns the object, or "_" for the root. Returns whether to enter the object.
-    virtual bool beginHeapObject(const Address* /*address*/, const ADDEntry* /*entry*/, const ARuntimeClass* /*cls*/) {
+    virtual bool beginHeapObject(const Address* /*address*/, const ADDEntry* /*entry*/,
+                                 const ARuntimeClass* /*cls*/) {
         return true;
     }
     virtual void endHeapObject() {}
@@ -61,7 +62,8 @@ public:
     virtual void popBaseClass() {}
     // `*field` is the address of the field. Returns true if the visitor has changed the number of elements; the
     // result never skips them. Walks in memory pass false for `isDetached`.
-    virtual bool pushContainer(const ADDEntry* /*entry*/, bool /*isDetached*/, void* const* /*field*/, std::size_t /*count*/) {
+    virtual bool pushContainer(const ADDEntry* /*entry*/, bool /*isDetached*/, void* const* /*field*/,
+                               std::size_t /*count*/) {
         return false;
     }
     virtual void popContainer() {}
@@ -72,7 +74,8 @@ public:
     // `followed`: the target comes next. The visitor may replace the pointer or the tag, and the walk goes on with
     // the new ones. Returns false to have the target neither tagged nor visited from here. Walks in memory pass no
     // `cls`.
-    virtual bool visitPointer(bool /*followed*/, const ADDEntry* /*entry*/, const ARuntimeClass* /*cls*/, AddressField* /*pointer*/) {
+    virtual bool visitPointer(bool /*followed*/, const ADDEntry* /*entry*/, const ARuntimeClass* /*cls*/,
+                              AddressField* /*pointer*/) {
         return true;
     }
     virtual void visitBasic(const ADDEntry* /*entry*/, void* const* /*value*/) {}
@@ -108,16 +111,24 @@ class StructureVisitingOptions {
 public:
     // Reports raw runs of fields and raw containers through visitBlob. Runs the dictionary analysis.
     StructureVisitingOptions& blobs(bool useBlobs) { return set(m_blobs, useBlobs); }
-    StructureVisitingOptions& setTraversal(StructureTraversal::Enum traversal) { return set(m_traversal, traversal); }
+    StructureVisitingOptions& setTraversal(StructureTraversal::Enum traversal) {
+        return set(m_traversal, traversal);
+    }
     // If false, an object that would be queued, and to whose class only owners point, is offered as s_uncountedTag
     // and is not visited.
-    StructureVisitingOptions& countUnreferenceableHeapObjects(bool count) { return set(m_countsUnreferenceable, count); }
+    StructureVisitingOptions& countUnreferenceableHeapObjects(bool count) {
+        return set(m_countsUnreferenceable, count);
+    }
     // Hands a token down from the parent token, through the DataAccessTokenHelper of each object that is entered.
     StructureVisitingOptions& setDataAccessTokens(bool setTokens) { return set(m_setsTokens, setTokens); }
-    StructureVisitingOptions& setParentToken(const DataAccessTokenBase& token) { return set(m_parentToken, token); }
+    StructureVisitingOptions& setParentToken(const DataAccessTokenBase& token) {
+        return set(m_parentToken, token);
+    }
     // Objects outside the structure. They take the first tags, and are neither queued nor listed as unvisited. The
     // array must outlive the walk.
-    StructureVisitingOptions& pGivenExternalAddresses(const Arr<const void*>* addresses) { return set(m_externals, addresses); }
+    StructureVisitingOptions& pGivenExternalAddresses(const Arr<const void*>* addresses) {
+        return set(m_externals, addresses);
+    }
     // Leaves out the characters of strings: nothing comes between their pushContainer and popContainer.
     StructureVisitingOptions& skipCharacters(bool skip) { return set(m_skipsCharacters, skip); }
 
@@ -149,7 +160,8 @@ using ObjectsByTag = vmk::Map<std::uint32_t, void*>;
 // Walks `root` and all that it owns, on the calling thread. Only the visitor may change the objects meanwhile. Its
 // exceptions pass on. `unvisited`, if given, receives the objects that have a tag but were not visited.
 void visitModelInMemory(const void* root, const ARuntimeClass* rootClass, StructureVisitor* visitor,
-                        const StructureVisitingOptions& options = {}, Owner<ObjectsByTag>* unvisited = nullptr);
+                        const StructureVisitingOptions& options = {},
+                        Owner<ObjectsByTag>* unvisited = nullptr);
 
 // Returns the object's own class if `declared` is of the family of AObject and not of an outside component, and
 // otherwise `declared`. Does not need the dictionary analysis.

@@ -21,7 +21,8 @@ bool SubStructureDefiner::pushObject(const ADDEntry*, void* const*) {
     return true;
 }
 
-bool SubStructureDefiner::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass*, AddressField* pointer) {
+bool SubStructureDefiner::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass*,
+                                       AddressField* pointer) {
     if (!followed && entry->IsOwner() && isMarked()) m_markedTags.insert(pointer->tag);
     return true;
 }

@@ -15,11 +15,13 @@ public:
 
     bool beginHeapObject(const Address* address, const ADDEntry* entry, const ARuntimeClass* cls) override;
     void endHeapObject() override { m_marks.pop_back(); }
-    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) override;
+    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
+                       std::size_t count) override;
     void popContainer() override { m_marks.pop_back(); }
     bool pushObject(const ADDEntry* entry, void* const* object) override;
     void popObject() override { m_marks.pop_back(); }
-    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) override;
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                      AddressField* pointer) override;
 
 private:
     std::vector<bool> m_marks;                      // of the open objects and containers

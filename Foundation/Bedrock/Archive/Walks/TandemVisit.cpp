@@ -56,7 +56,8 @@ private:
     std::vector<std::uint32_t> m_partners[2]; // by side and tag
 };
 
-TandemWalk::TandemWalk(Pair roots, const ADDEntry& rootEntry, StructureVisitor& visitor) : m_visitor(visitor) {
+TandemWalk::TandemWalk(Pair roots, const ADDEntry& rootEntry, StructureVisitor& visitor)
+    : m_visitor(visitor) {
     pair(m_guides[Left].nextTag(), m_guides[Right].nextTag());
     for (const Side side : {Left, Right}) {
         m_guides[side].m_isTandemSide = true;
@@ -101,7 +102,8 @@ void TandemWalk::visitClass(Pair objects, const ARuntimeClass* cls) {
 void TandemWalk::visitField(const ADDEntry& entry, Pair fields) {
     const std::size_t count = Archive::countOf(entry, fields[Left]);
     if (count != Archive::countOf(entry, fields[Right]))
-        return visitApart([&](StructureGuide& guide, Side side) { guide.visitField(entry, fields[side], {}); });
+        return visitApart(
+            [&](StructureGuide& guide, Side side) { guide.visitField(entry, fields[side], {}); });
 
     if (m_visitor.pushContainer(&entry, /*isDetached=*/false, fields.data(), count)) {
         dbgAssertionFailed();
@@ -141,7 +143,8 @@ void TandemWalk::visitPointers(const ADDEntry& entry, Pair pointers) {
     const Target left = m_guides[Left].examine(entry, Archive::pointerAt(pointers[Left]));
     const Target right = m_guides[Right].examine(entry, Archive::pointerAt(pointers[Right]));
     if (!correspond(entry, left.tag, right.tag))
-        return visitApart([&](StructureGuide& guide, Side side) { guide.visitElement(entry, pointers[side], {}); });
+        return visitApart(
+            [&](StructureGuide& guide, Side side) { guide.visitElement(entry, pointers[side], {}); });
 
     StructureVisitor::AddressField fields[] = {{left.tag, static_cast<void**>(pointers[Left])},
                                                {right.tag, static_cast<void**>(pointers[Right])}};
@@ -171,10 +174,12 @@ void TandemWalk::pair(std::uint32_t leftTag, std::uint32_t rightTag) {
     }
 }
 
-void tandemVisitModelsInMemory(const void* left, const void* right, const ARuntimeClass* cls, StructureVisitor* visitor,
-                               const StructureVisitingOptions& options, Owner<ObjectsByTag>* unvisited) {
+void tandemVisitModelsInMemory(const void* left, const void* right, const ARuntimeClass* cls,
+                               StructureVisitor* visitor, const StructureVisitingOptions& options,
+                               Owner<ObjectsByTag>* unvisited) {
     if (!left || !right || !cls || !visitor) return dbgAssertionFailed();
-    if (options.setsDataAccessTokens()) dbgWarn("setDataAccessTokens option is not supported and will be ignored");
+    if (options.setsDataAccessTokens())
+        dbgWarn("setDataAccessTokens option is not supported and will be ignored");
     const ADDEntry rootEntry = makeRootEntry(cls);
     TandemWalk walk({const_cast<void*>(left), const_cast<void*>(right)}, rootEntry, *visitor);
     try {

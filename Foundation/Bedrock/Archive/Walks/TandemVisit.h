@@ -13,5 +13,6 @@
 // `options` are not used; asking for tokens is a warning. `unvisited` is null or points to two owners, which receive
 // each side's unvisited objects. Throws Archive::InvalidDD for an object with two sole owners. Changing the size
 // of a container in a synchronised call is a fatal diagnostic.
-void tandemVisitModelsInMemory(const void* left, const void* right, const ARuntimeClass* cls, StructureVisitor* visitor,
-                               const StructureVisitingOptions& options = {}, Owner<ObjectsByTag>* unvisited = nullptr);
+void tandemVisitModelsInMemory(const void* left, const void* right, const ARuntimeClass* cls,
+                               StructureVisitor* visitor, const StructureVisitingOptions& options = {},
+                               Owner<ObjectsByTag>* unvisited = nullptr);

@@ -11,14 +11,17 @@ template <class Ask> bool TandemVisitor::askAll(Ask ask) {
 }
 
 bool TandemVisitor::beginHeapObject(const Address* address, const ADDEntry* entry, const ARuntimeClass* cls) {
-    return askAll([&](StructureVisitor& visitor, unsigned i) { return visitor.beginHeapObject(address + i, entry, cls); });
+    return askAll([&](StructureVisitor& visitor, unsigned i) {
+        return visitor.beginHeapObject(address + i, entry, cls);
+    });
 }
 
 bool TandemVisitor::pushBaseClass(const ARuntimeClass* cls, const ADetached* detached) {
     return askAll([&](StructureVisitor& visitor, unsigned) { return visitor.pushBaseClass(cls, detached); });
 }
 
-bool TandemVisitor::pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) {
+bool TandemVisitor::pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
+                                  std::size_t count) {
     m_sides.forEach([&](Side side, unsigned i) {
         if (m_visitors[side]->pushContainer(entry, isDetached, field + i, count)) dbgAssertionFailed();
     });
@@ -26,11 +29,15 @@ bool TandemVisitor::pushContainer(const ADDEntry* entry, bool isDetached, void* 
 }
 
 bool TandemVisitor::pushObject(const ADDEntry* entry, void* const* object) {
-    return askAll([&](StructureVisitor& visitor, unsigned i) { return visitor.pushObject(entry, object + i); });
+    return askAll(
+        [&](StructureVisitor& visitor, unsigned i) { return visitor.pushObject(entry, object + i); });
 }
 
-bool TandemVisitor::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) {
-    return askAll([&](StructureVisitor& visitor, unsigned i) { return visitor.visitPointer(followed, entry, cls, pointer + i); });
+bool TandemVisitor::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                                 AddressField* pointer) {
+    return askAll([&](StructureVisitor& visitor, unsigned i) {
+        return visitor.visitPointer(followed, entry, cls, pointer + i);
+    });
 }
 
 void TandemVisitor::visitBasic(const ADDEntry* entry, void* const* value) {

@@ -13,12 +13,14 @@ public:
     void endHeapObject() override { forward(&StructureVisitor::endHeapObject); }
     bool pushBaseClass(const ARuntimeClass* cls, const ADetached* detached) override;
     void popBaseClass() override { forward(&StructureVisitor::popBaseClass); }
-    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) override;
+    bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
+                       std::size_t count) override;
     void popContainer() override { forward(&StructureVisitor::popContainer); }
     void nextMember() override { forward(&StructureVisitor::nextMember); }
     bool pushObject(const ADDEntry* entry, void* const* object) override;
     void popObject() override { forward(&StructureVisitor::popObject); }
-    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls, AddressField* pointer) override;
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                      AddressField* pointer) override;
     void visitBasic(const ADDEntry* entry, void* const* value) override;
     void unsynchronize(Side side) override { m_sides.unsynchronize(side); }
     void synchronize() override { m_sides.synchronize(); }

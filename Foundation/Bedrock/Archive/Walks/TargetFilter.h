@@ -14,7 +14,9 @@ public:
     bool mayHoldTarget(const ARuntimeClass* cls) {
         if (const bool* const known = m_results.find(cls)) return *known;
         DictionaryAnalysis& analysis = dictionaryAnalysis();
-        return m_results.insert(cls, !analysis.isComplete() || analysis.isAccessible({/*ownerOf=*/false, cls}, m_target)).first;
+        return m_results
+            .insert(cls, !analysis.isComplete() || analysis.isAccessible({/*ownerOf=*/false, cls}, m_target))
+            .first;
     }
 
 private:

@@ -9,9 +9,15 @@ namespace {
 // The walk trades the tokens; the visitor only keeps it short.
 class TokenVisitor final : public StructureVisitor {
 public:
-    bool beginHeapObject(const Address*, const ADDEntry*, const ARuntimeClass* cls) override { return m_filter.mayHoldTarget(cls); }
-    bool pushBaseClass(const ARuntimeClass* cls, const ADetached*) override { return m_filter.mayHoldTarget(cls); }
-    bool pushObject(const ADDEntry* entry, void* const*) override { return m_filter.mayHoldTarget(entry->GetRefClass()); }
+    bool beginHeapObject(const Address*, const ADDEntry*, const ARuntimeClass* cls) override {
+        return m_filter.mayHoldTarget(cls);
+    }
+    bool pushBaseClass(const ARuntimeClass* cls, const ADetached*) override {
+        return m_filter.mayHoldTarget(cls);
+    }
+    bool pushObject(const ADDEntry* entry, void* const*) override {
+        return m_filter.mayHoldTarget(entry->GetRefClass());
+    }
 
 private:
     TargetFilter m_filter{DataAccessTokenBase::s_GetARunTimeClass()};

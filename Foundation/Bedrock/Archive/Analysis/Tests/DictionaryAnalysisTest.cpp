@@ -14,8 +14,8 @@ namespace {
 
 struct Packed {
     BEDROCK_PERSISTENT_VALUE(Packed)
-    double m_a;
-    int m_b, m_c;
+    double m_a = 0;
+    int m_b = 0, m_c = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(Packed) {
     DD_ENTRY(m_a);
@@ -25,7 +25,7 @@ BEDROCK_DEFINE_PERSISTENT(Packed) {
 
 struct Padded {
     BEDROCK_PERSISTENT_VALUE(Padded)
-    int m_small;
+    int m_small = 0;
     Packed m_large[2];
     AString m_text;
 };
@@ -38,7 +38,7 @@ BEDROCK_DEFINE_PERSISTENT(Padded) {
 
 struct Huge {
     BEDROCK_PERSISTENT_VALUE(Huge)
-    double m_values[9000];
+    double m_values[9000] = {};
 };
 BEDROCK_DEFINE_PERSISTENT(Huge) { DD_ENTRY(m_values); }
 
@@ -54,7 +54,7 @@ BEDROCK_DEFINE_PERSISTENT(DerivedTarget) {}
 
 struct PointerGrid {
     BEDROCK_PERSISTENT_VALUE(PointerGrid)
-    Target* m_targets[2][2];
+    Target* m_targets[2][2] = {};
 };
 BEDROCK_DEFINE_PERSISTENT(PointerGrid) { DD_ENTRY(m_targets); }
 
@@ -71,7 +71,7 @@ BEDROCK_DEFINE_PERSISTENT(GridHolder) {
 struct Cache {
     BEDROCK_PERSISTENT_VALUE(Cache)
     Owner<Packed> m_cached;
-    double m_value;
+    double m_value = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(Cache) {
     DD_ENTRY(m_cached).nonsaved();

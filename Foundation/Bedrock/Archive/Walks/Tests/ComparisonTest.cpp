@@ -22,7 +22,8 @@ template <class T> std::string tandemCallsOf(const T& left, const T& right) {
 }
 
 template <class T>
-ObjectDifferences differences(const T& left, const T& right, AString* report, const vmk::Set<const ADDEntry*>* ignored = nullptr) {
+ObjectDifferences differences(const T& left, const T& right, AString* report,
+                              const vmk::Set<const ADDEntry*>* ignored = nullptr) {
     return debugObjectDifferences("old", "new", &left, &right, classOf<T>(), /*warn=*/false, ignored, report);
 }
 
@@ -32,7 +33,8 @@ TEST(TandemVisit, ShowsEachKindOfDifferenceSideBySide) {
         const char* calls;
     } cases[] = {
         {[](Twig&, Twig& right) { right.m_value = 1; }, "m_value:1(L|.R|.=|)"},
-        {[](Twig&, Twig& right) { right.m_rows = {Arr<int>{5}}; }, "}L| m_rows:0()R| m_rows:1( _:1(.))=| m_leaf"},
+        {[](Twig&, Twig& right) { right.m_rows = {Arr<int>{5}}; },
+         "}L| m_rows:0()R| m_rows:1( _:1(.))=| m_leaf"},
         {[](Twig& left, Twig&) { left.m_leaf = new Leaf; }, "m_leaf:1(L|*2R|*0=|)"},
         {[](Twig& left, Twig&) { left.m_leaf = new Leaf; }, ">L|<Leaf#2{Leaf m_value:1(.)}>R|=|"},
         {[](Twig& left, Twig& right) {
@@ -82,9 +84,10 @@ TEST(ObjectSameness, AppliesTheToleranceToDoublesOnly) {
         double left, right, tolerance;
         bool isSame;
     } cases[] = {
-        {1, 1 + 1e-12, 1e-9, true},      {1, 1 + 1e-12, 0, false},           {1e-12, -1e-12, 1e-9, true},
-        {0.0, -0.0, ExactComparison, false}, {INFINITY, INFINITY, 1e-9, true}, {INFINITY, 1, 1e-9, false},
-        {NAN, NAN, 1e-9, true},          {1.7e308, 1e308, 1e-9, false},
+        {1, 1 + 1e-12, 1e-9, true},       {1, 1 + 1e-12, 0, false},
+        {1e-12, -1e-12, 1e-9, true},      {0.0, -0.0, ExactComparison, false},
+        {INFINITY, INFINITY, 1e-9, true}, {INFINITY, 1, 1e-9, false},
+        {NAN, NAN, 1e-9, true},           {1.7e308, 1e308, 1e-9, false},
     };
     for (const bool isAnalysed : {false, true}) {
         if (isAnalysed) dictionaryAnalysis().initialize();
@@ -141,31 +144,39 @@ TEST(ObjectDifferences, ReportsEachDifferenceWithItsPath) {
         AString report = {};
     } cases[] = {
         {.prepare = [](Node&, Node&) {}, .result = ObjectDifferences::None},
-        {.prepare = [](Node&, Node& right) { right.m_weights[0] = 1e-12; }, .result = ObjectDifferences::Unreported},
+        {.prepare = [](Node&, Node& right) { right.m_weights[0] = 1e-12; },
+         .result = ObjectDifferences::Unreported},
         {.prepare =
              [](Node& left, Node& right) {
                  addChild(left).m_weights[1] = 3;
                  addChild(right).m_weights[1] = INFINITY;
              },
-         .report = "old;Node changed value at Node::m_children[]->Node::m_weights[]; more details: has a changed value, "
-                   "from 3 to " + AString().format("%g", double(INFINITY)) + " at (Node::m_children[0]->Node::m_weights[1]) new"},
+         .report = "old;Node changed value at Node::m_children[]->Node::m_weights[]; more details: has a "
+                   "changed value, "
+                   "from 3 to " +
+                   AString().format("%g", double(INFINITY)) +
+                   " at (Node::m_children[0]->Node::m_weights[1]) new"},
         {.prepare = [](Node& left, Node&) { addChild(left); },
-         .report = "old;Node changed container size at Node::m_children[]; more details: has a changed container size, "
+         .report = "old;Node changed container size at Node::m_children[]; more details: has a changed "
+                   "container size, "
                    "from 1 to 0 at (Node::m_children[0]) new"},
         {.prepare =
              [](Node& left, Node& right) {
                  left.m_leaf = new Leaf;
                  right.m_shared = new Shared;
              },
-         .report = "old;Node owner pointer changed at Node::m_leaf; more details: has an owner pointer changed to NULL at "
-                   "(Node::m_leaf) new\nold;Node owner pointer changed at Node::m_shared; more details: has an owner "
+         .report = "old;Node owner pointer changed at Node::m_leaf; more details: has an owner pointer "
+                   "changed to NULL at "
+                   "(Node::m_leaf) new\nold;Node owner pointer changed at Node::m_shared; more details: has "
+                   "an owner "
                    "pointer changed from NULL at (Node::m_shared) new"},
         {.prepare =
              [](Node& left, Node& right) {
                  left.m_leaf = new Leaf;
                  right.m_leaf = new BigLeaf;
              },
-         .report = "old;Node concrete type changed at Node::m_leaf; more details: has concrete type, changed from Leaf to "
+         .report = "old;Node concrete type changed at Node::m_leaf; more details: has concrete type, changed "
+                   "from Leaf to "
                    "BigLeaf at (Node::m_leaf) new"},
     };
     for (const auto& one : cases) {
@@ -180,7 +191,8 @@ TEST(ObjectDifferences, ReportsEachDifferenceWithItsPath) {
 TEST(ObjectDifferences, WarnsOrCommentsWithoutAReportAlsoOfRootsOfDifferentClasses) {
     const Leaf left;
     const BigLeaf right;
-    const AString line = "old;Leaf concrete type changed at ; more details: has concrete type, changed from Leaf to BigLeaf at () new";
+    const AString line = "old;Leaf concrete type changed at ; more details: has concrete type, changed from "
+                         "Leaf to BigLeaf at () new";
     const ReportRecorder reports;
     const CommentRecorder comments;
     debugObjectDifferences("old", "new", &left, &right, classOf<Leaf>(), /*warn=*/true, nullptr, nullptr);

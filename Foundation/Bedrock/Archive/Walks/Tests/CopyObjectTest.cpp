@@ -6,9 +6,7 @@
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Archive/Walks/StructureCopier.h"
 #include "Bedrock/Archive/Walks/TokenVisitor.h"
-#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Testing/ReportRecorder.h"
-#include "Testing/ThrownCause.h"
 
 #include <functional>
 
@@ -20,7 +18,7 @@ struct Furnished : AObject {
     BEDROCK_PERSISTENT(Furnished, AObject)
     Owner<Leaf> m_builtIn{new Leaf};
     RefPtr<Shared> m_shared = new Shared;
-    Arr<Arr<Owner<Leaf>>> m_caches;
+    Arr<Owner<Leaf>> m_caches[2];
     vmk::Set<Node*> m_selection;
     Arr<Owner<Node>> m_nodes;
     int m_transient = 5;
@@ -62,13 +60,14 @@ BEDROCK_DEFINE_PERSISTENT(Keyring) {
 // Keeps the owner's token, and hands down one that names it.
 template <class T> struct KeepingHelper : DataAccessTokenHelper {
     KeepingHelper() : DataAccessTokenHelper(classOf<T>()) {}
-    DataAccessTokenBase trade(void* object, const ARuntimeClass*, const DataAccessTokenBase& ownerToken) const override {
+    DataAccessTokenBase trade(void* object, const ARuntimeClass*,
+                              const DataAccessTokenBase& ownerToken) const override {
         static_cast<T*>(object)->token = ownerToken;
         return {&static_cast<T*>(object)->token, DataAccessTokenBase::PT_Token};
     }
 };
 
-struct Observer : CopyObserver {
+struct Observer final : CopyObserver {
     explicit Observer(std::function<void(const AObject*, AObject*)> function) : call(std::move(function)) {}
     void objectCopied(const AObject* source, AObject* copy) override { call(source, copy); }
     std::function<void(const AObject*, AObject*)> call;
@@ -105,12 +104,12 @@ TEST(CopyObject, ClosesARingThroughTheRoot) {
 
 TEST(CopyObject, LeavesNoncopiedAndExcludedFieldsAsConstructed) {
     Furnished source;
-    source.m_caches.appendOne({});
     source.m_caches[0].appendOne(makeOwner<Leaf>());
     source.m_nodes.appendOne(makeOwner<Node>());
     source.m_shared->m_id = ElementId(4);
     source.m_transient = 6;
-    const vmk::Set<const ADDEntry*> excluded = {fieldOf<Furnished>("m_nodes"), fieldOf<Furnished>("m_shared")};
+    const vmk::Set<const ADDEntry*> excluded = {fieldOf<Furnished>("m_nodes"),
+                                                fieldOf<Furnished>("m_shared")};
     const Owner<Furnished> copy = copyOf(source, {.pExcludedFields = &excluded});
     EXPECT_TRUE(same(*copy, Furnished()));
 }
@@ -129,7 +128,8 @@ TEST(CopyObject, FillsOrReplacesWhatTheConstructorHasMade) {
 
 TEST(CopyObject, PutsASetOfPointersInItsNewOrder) {
     Furnished source;
-    for (int i = 0; i < 20; ++i) source.m_nodes.insertAt(0, makeOwner<Node>());
+    for (int i = 0; i < 20; ++i) source.m_nodes.appendOne(makeOwner<Node>());
+    std::ranges::reverse(source.m_nodes);
     for (const Owner<Node>& node : source.m_nodes) source.m_selection.insert(node.get());
     const Owner<Furnished> copy = copyOf(source);
     for (const Owner<Node>& node : copy->m_nodes) EXPECT_TRUE(copy->m_selection.contains(node.get()));
@@ -139,14 +139,16 @@ TEST(CopyObject, NestsToAnyDepthAndCanMakeTheRootOfADerivedClass) {
     Node root;
     Node* last = &root;
     for (int i = 0; i < 60; ++i) last = &addChild(*last);
-    const Owner<Node> copy(static_cast<Node*>(
-        StructureCopier(StructureTraversal::DepthFirst, nullptr, nullptr, nullptr).copy(&root, classOf<Node>(), nullptr)));
+    const Owner<Node> copy(
+        static_cast<Node*>(StructureCopier(StructureTraversal::DepthFirst, nullptr, nullptr, nullptr)
+                               .copy(&root, classOf<Node>(), nullptr)));
     EXPECT_TRUE(same(*copy, root));
 
     Leaf leaf;
     leaf.m_value = 3;
     const Owner<Leaf> big(static_cast<Leaf*>(
-        StructureCopier(StructureTraversal::AsAnalysed, classOf<BigLeaf>(), nullptr, nullptr).copy(&leaf, classOf<Leaf>(), nullptr)));
+        StructureCopier(StructureTraversal::AsAnalysed, classOf<BigLeaf>(), nullptr, nullptr)
+            .copy(&leaf, classOf<Leaf>(), nullptr)));
     EXPECT_EQ(big->getRuntimeClass_(), classOf<BigLeaf>());
     EXPECT_EQ(big->m_value, 3);
 }
@@ -158,7 +160,8 @@ TEST(CopyObject, SurvivesACopyInsideItsObserver) {
     const ReportRecorder reports;
     Observer observer([&](const AObject*, AObject*) { EXPECT_TRUE(same(*copyOf(root), root)); });
     EXPECT_TRUE(same(*copyOf(root, {.pCopyObserver = &observer}), root));
-    EXPECT_EQ(reports.warnings, std::vector<AString>(2, "illegal nested StructureCopier on call with MT scope value 0"));
+    EXPECT_EQ(reports.warnings,
+              std::vector<AString>(2, "illegal nested StructureCopier on call with MT scope value 0"));
 }
 
 // The address sanitizer finds what a failed copy leaves behind.
@@ -179,15 +182,16 @@ TEST(CopyObject, ReturnsNothingIfItFailsAtAnyObject) {
     EXPECT_TRUE(reports.warnings.empty());
 
     root.m_children.appendOne(Owner<Node>(root.m_children[0].get()));
-    EXPECT_EQ(thrownCause<Archive::Exception>([&] { copyOf(root); }), Archive::SoftwareProblem);
-    EXPECT_EQ(reports.crashes.size(), 1u);
+    EXPECT_THROW(copyOf(root), DbgCrashException);
     static_cast<void>(root.m_children[1].relinquish());
     root.m_shared->m_next = nullptr;
 }
 
 TEST(CopyObject, PassesObjectsOfOutsideComponentsThroughTheirManager) {
     static struct Manager final : A3Party::ArchiveMgr {
-        void storeObject(const void* object, MyArchive& stream) override { stream << static_cast<const Foreign*>(object)->secret; }
+        void storeObject(const void* object, MyArchive& stream) override {
+            stream << static_cast<const Foreign*>(object)->secret;
+        }
         void* loadObject(const ARuntimeClass*, MyArchive& stream) override {
             auto object = makeOwner<Foreign>();
             stream >> object->secret;

@@ -15,13 +15,15 @@ namespace {
 using AllStats = ObjectMemoryUsageProfile::AllStats;
 
 // The direct count and inclusive bytes of each node that has any, by path.
-void list(const ObjectMemoryUsageProfile& profile, void* node, const AString& path, std::map<AString, std::pair<UInt64, UInt64>>& figures) {
+void list(const ObjectMemoryUsageProfile& profile, void* node, const AString& path,
+          std::map<AString, std::pair<UInt64, UInt64>>& figures) {
     for (unsigned i = 0; i < profile.numChildren(node); ++i) {
         void* child = nullptr;
         AllStats direct;
         AString name;
         profile.getChild(node, i, &child, &direct, nullptr, &name);
-        if (direct.payload.inclusive) figures[path + "/" + name] = {direct.payload.count, direct.payload.inclusive};
+        if (direct.payload.inclusive)
+            figures[path + "/" + name] = {direct.payload.count, direct.payload.inclusive};
         list(profile, child, path + "/" + name, figures);
     }
 }
@@ -32,7 +34,8 @@ struct MemoryUsage : testing::Test {
         addChild(root).m_leaf = new Leaf;
         addChild(root).m_boxes = {Box(), Box(), Box()};
     }
-    static constexpr UInt64 s_bytes = 3 * sizeof(Node) + sizeof(Leaf) + 3 * sizeof(Box) + 2 * sizeof(void*) + 5 * sizeof(TCHAR);
+    static constexpr UInt64 s_bytes =
+        3 * sizeof(Node) + sizeof(Leaf) + 3 * sizeof(Box) + 2 * sizeof(void*) + 5 * sizeof(TCHAR);
     Node root;
 };
 
@@ -45,7 +48,7 @@ TEST_F(MemoryUsage, CountsObjectsAndElements) {
     Twig twig;
     twig.m_rows = {Arr<int>{1, 2, 3}};
     ContainerMemoryStats row;
-    twig.m_rows[0].getMemoryStats(&row);
+    ArrImpl::getMemoryStats(twig.m_rows[0].data(), &row);
     constexpr UInt64 allocation = 16;
     EXPECT_EQ(getObjectMemoryUsage(&twig, classOf<Twig>()),
               sizeof(Twig) + 2 * allocation + (3 + row.spareSlots) * sizeof(int) + row.furtherHeapBytes);

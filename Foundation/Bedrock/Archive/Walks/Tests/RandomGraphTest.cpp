@@ -28,7 +28,8 @@ struct Inventory : StructureVisitor {
         return true;
     }
     void visitBasic(const ADDEntry* entry, void* const* value) override {
-        if (!entry->getFieldDetails().hasFlag(FieldFlag::ReferenceCount)) values.push_back(static_cast<unsigned char*>(*value));
+        if (!entry->getFieldDetails().hasFlag(FieldFlag::ReferenceCount))
+            values.push_back(static_cast<unsigned char*>(*value));
     }
 
     std::set<void*> objects;
@@ -65,7 +66,9 @@ private:
     Node* anyNode() { return m_nodes[below(m_nodes.size())]; }
     RefPtr<Shared> anyShared() { return m_shared[below(m_shared.size())]; }
     AString text() { return below(3) ? AString().format("t%d", below(1000)) : AString(); }
-    Box box() { return {.m_size = below(100) / 7.0, .m_id = ElementId(below(50)), .m_tint = float(below(9))}; }
+    Box box() {
+        return {.m_size = below(100) / 7.0, .m_id = ElementId(below(50)), .m_tint = float(below(9))};
+    }
 
     BigLeaf* bigLeaf() {
         auto* const leaf = new BigLeaf;
@@ -88,7 +91,7 @@ private:
             node.m_ids.insert(ElementId(below(50)));
             node.m_groups.appendOne(node.m_ids);
             node.m_boxes.appendOne(box());
-            node.m_grid.appendOne({});
+            node.m_grid.appendOne(Arr<Node*>());
             for (int j = below(3); j > 0; --j) node.m_grid.last().appendOne(anyNode());
         }
     }
@@ -118,7 +121,8 @@ TEST(RandomGraphs, ACopyAndALoadedGraphEqualTheOriginalAndShareNothingWithIt) {
             const Inventory inventory(*other.root);
             ASSERT_EQ(inventory.objects.size(), ofOriginal.objects.size());
             for (void* object : inventory.objects) ASSERT_FALSE(ofOriginal.objects.contains(object));
-            for (void** pointer : inventory.plainPointers) ASSERT_TRUE(!*pointer || inventory.objects.contains(*pointer));
+            for (void** pointer : inventory.plainPointers)
+                ASSERT_TRUE(!*pointer || inventory.objects.contains(*pointer));
             for (std::size_t i = 0; i < inventory.shared.size(); ++i)
                 ASSERT_EQ(inventory.shared[i]->getRefCt().get(), ofOriginal.shared[i]->getRefCt().get());
         }
@@ -129,7 +133,8 @@ TEST(RandomGraphs, AnySingleChangeIsFound) {
     for (unsigned seed = 0; seed < 10; ++seed) {
         SCOPED_TRACE(seed);
         const Graph original = {GraphMaker(seed).make()};
-        const Graph twin = {storedAndLoaded(*original.root)}; // a copy would share the characters of its strings
+        const Graph twin = {
+            storedAndLoaded(*original.root)}; // a copy would share the characters of its strings
         const Inventory inventory(*twin.root);
         for (unsigned char* value : inventory.values) {
             *value ^= 1;
@@ -146,7 +151,8 @@ TEST(RandomGraphs, AnySingleChangeIsFound) {
         for (void** pointer : inventory.owners) {
             void* const target = std::exchange(*pointer, nullptr);
             EXPECT_EQ(same(*original.root, *twin.root), !target);
-            EXPECT_EQ(differences(*original.root, *twin.root) == ObjectDifferences::Reported, target != nullptr);
+            EXPECT_EQ(differences(*original.root, *twin.root) == ObjectDifferences::Reported,
+                      target != nullptr);
             *pointer = target;
         }
         EXPECT_TRUE(same(*original.root, *twin.root));

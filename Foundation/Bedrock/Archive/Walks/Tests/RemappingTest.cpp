@@ -56,10 +56,12 @@ TEST(IdentifierRemapper, WorksDuringAFilePreview) {
 TEST(IdentifierRemapper, RefusesKeysThatBecomeEqualUnlessRepairIsOn) {
     Node node;
     node.m_ids = ids({1, 2});
-    EXPECT_EQ(refusalOf([&] { remap(node, {{1, 2}}); }).summary,
+    EXPECT_EQ(refusalOf([&] {
+                  remap(node, {{1, 2}});
+              }).summary,
               "InternalException: Container m_ids was found to contain duplicate entries!");
     node.m_ids = ids({1, 2});
-    DebugModes::RepairMisorderedContainers.set(true);
+    DebugModes::DebugModeManager::getInstance().setMode("RepairMisorderedContainers", /*on=*/true);
     remap(node, {{1, 2}});
     EXPECT_TRUE(node.m_ids == ids({2}));
 }

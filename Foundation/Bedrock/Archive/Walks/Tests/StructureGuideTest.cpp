@@ -29,15 +29,18 @@ TEST(StructureGuide, CallsTheVisitorInTheOrderOfEachTraversal) {
     const std::string tail = " m_number:1([{Identifier m_id:1(.)}])}>";
     const std::string leaf = "<BigLeaf#2{BigLeaf{Leaf m_value:1(.)} m_ids:0()}>";
     const auto shared = [](const std::string& null) {
-        return "<Shared#3{Shared m_next:1(" + null + ") m_refCount:1(.) m_id:1([{ElementId m_id:1([{Identifier m_id:1(.)}])}])}>";
+        return "<Shared#3{Shared m_next:1(" + null +
+               ") m_refCount:1(.) m_id:1([{ElementId m_id:1([{Identifier m_id:1(.)}])}])}>";
     };
     EXPECT_EQ(callsOf(twig, Options().setTraversal(StructureTraversal::BreadthFirst)),
               head + " m_leaf:1(*2) m_shared:1(*3) m_other:1(*3)" + tail + leaf + shared("*0"));
-    EXPECT_EQ(callsOf(twig), head + " m_leaf:1(!2" + leaf + ") m_shared:1(*3) m_other:1(*3)" + tail + shared("*0"));
+    EXPECT_EQ(callsOf(twig),
+              head + " m_leaf:1(!2" + leaf + ") m_shared:1(*3) m_other:1(*3)" + tail + shared("*0"));
     EXPECT_EQ(callsOf(twig, Options().setTraversal(StructureTraversal::DepthFirst)),
               head + " m_leaf:1(!2" + leaf + ") m_shared:1(!3" + shared("!0") + ") m_other:1(*4)" + tail);
     EXPECT_EQ(callsOf(twig, Options().blobs(true)),
-              "<Twig#1{Twig{Stem~4@8} m_rows:2( _:2(~8@0), _:0()) m_leaf:1(!2<BigLeaf#2{BigLeaf{Leaf~4@8} m_ids:0()}>)"
+              "<Twig#1{Twig{Stem~4@8} m_rows:2( _:2(~8@0), _:0()) m_leaf:1(!2<BigLeaf#2{BigLeaf{Leaf~4@8} "
+              "m_ids:0()}>)"
               " m_shared:1(*3) m_other:1(*3)~4@48}><Shared#3{Shared m_next:1(*0) m_refCount:1(.)~4@20}>");
 }
 
@@ -69,7 +72,8 @@ TEST(StructureGuide, NumbersExternalsFirstAndListsOnlyOtherOutsideObjects) {
     const Arr<const void*> externals = {given.get()};
     CallRecorder recorder;
     Owner<ObjectsByTag> unvisited;
-    visitModelInMemory(&twig, classOf<Twig>(), &recorder, Options().pGivenExternalAddresses(&externals), &unvisited);
+    visitModelInMemory(&twig, classOf<Twig>(), &recorder, Options().pGivenExternalAddresses(&externals),
+                       &unvisited);
 
     EXPECT_TRUE(recorder.calls.starts_with("<Twig#2"));
     EXPECT_NE(recorder.calls.find("m_shared:1(*1) m_other:1(*3)"), std::string::npos);
@@ -80,7 +84,8 @@ TEST(StructureGuide, NumbersExternalsFirstAndListsOnlyOtherOutsideObjects) {
 
 TEST(StructureGuide, GoesOnWithWhatTheVisitorHasChanged) {
     struct Changer : CallRecorder {
-        bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field, std::size_t count) override {
+        bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
+                           std::size_t count) override {
             CallRecorder::pushContainer(entry, isDetached, field, count);
             if (entry != fieldOf<Twig>("m_rows")) return false;
             twig.m_rows = {Arr<int>(), Arr<int>()};
@@ -107,7 +112,9 @@ TEST(StructureGuide, GoesOnWithWhatTheVisitorHasChanged) {
 
 TEST(StructureGuide, SkipsWhatAnyVisitorDeclinesAndEndsWhenOneStops) {
     struct Pruner : StructureVisitor {
-        bool pushBaseClass(const ARuntimeClass* cls, const ADetached*) override { return cls != classOf<Stem>(); }
+        bool pushBaseClass(const ARuntimeClass* cls, const ADetached*) override {
+            return cls != classOf<Stem>();
+        }
         bool pushObject(const ADDEntry*, void* const*) override { return false; }
         bool beginHeapObject(const Address*, const ADDEntry*, const ARuntimeClass* cls) override {
             if (cls == classOf<Shared>()) throw StopStructureVisit();
@@ -121,7 +128,9 @@ TEST(StructureGuide, SkipsWhatAnyVisitorDeclinesAndEndsWhenOneStops) {
     Arr<StructureVisitor*> visitors = {&pruner, &recorder};
     MultiplexStructureVisitor both(visitors);
     visitModelInMemory(&twig, classOf<Twig>(), &both);
-    EXPECT_EQ(recorder.calls, "<Twig#1{Twig{Stem} m_rows:0() m_leaf:1(*2) m_shared:1(*3) m_other:1(*0) m_number:1([])}><Leaf#2>");
+    EXPECT_EQ(
+        recorder.calls,
+        "<Twig#1{Twig{Stem} m_rows:0() m_leaf:1(*2) m_shared:1(*3) m_other:1(*0) m_number:1([])}><Leaf#2>");
 }
 
 TEST(StructureGuide, LeavesUnreferenceableObjectsUncountedOnRequest) {
@@ -134,7 +143,8 @@ TEST(StructureGuide, LeavesUnreferenceableObjectsUncountedOnRequest) {
     Twig twig;
     twig.m_leaf = new Leaf;
     dictionaryAnalysis().initialize();
-    const auto options = Options().setTraversal(StructureTraversal::BreadthFirst).countUnreferenceableHeapObjects(false);
+    const auto options =
+        Options().setTraversal(StructureTraversal::BreadthFirst).countUnreferenceableHeapObjects(false);
     EXPECT_EQ(callsOf(twig, options).find("<Leaf"), std::string::npos);
 
     const ReportRecorder reports;
@@ -146,7 +156,8 @@ TEST(StructureGuide, LeavesUnreferenceableObjectsUncountedOnRequest) {
 TEST(AccessPathMakingVisitor, NamesEachPositionAndLeavesKeptPathsAlone) {
     struct Collector : AccessPathMakingVisitor {
         void visitBasic(const ADDEntry* entry, void* const* value) override {
-            if (entry->getDataType() == ADataType::Int && *static_cast<int*>(*value) == 7) kept.push_back(getCurrentNode());
+            if (entry->getDataType() == ADataType::Int && *static_cast<int*>(*value) == 7)
+                kept.push_back(getCurrentNode());
         }
         std::vector<Node::Ptr> kept;
     } collector;
@@ -162,7 +173,8 @@ TEST(AccessPathMakingVisitor, NamesEachPositionAndLeavesKeptPathsAlone) {
 
     std::vector<AString> paths;
     for (const auto& node : collector.kept) paths.push_back(Archive::AccessPath(node.get()).debugName());
-    EXPECT_EQ(paths, (std::vector<AString>{"Node::m_leaf->BigLeaf::m_value", "Node::m_children[1]->Node::m_groups[1][1].m_id.m_id",
+    EXPECT_EQ(paths, (std::vector<AString>{"Node::m_leaf->BigLeaf::m_value",
+                                           "Node::m_children[1]->Node::m_groups[1][1].m_id.m_id",
                                            "Node::m_children[1]->Node::m_box.m_id.m_id.m_id"}));
 }
 

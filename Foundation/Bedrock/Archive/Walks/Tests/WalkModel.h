@@ -13,7 +13,7 @@
 struct Box {
     BEDROCK_PERSISTENT_VALUE(Box)
     double m_size = 0;
-    ElementId m_id;
+    ElementId m_id = {};
     float m_tint = 0;
 };
 
@@ -91,7 +91,9 @@ public:
         return add("<" + std::string(cls->GetDebugName()) + "#" + std::to_string(address->tag));
     }
     void endHeapObject() override { add(">"); }
-    bool pushBaseClass(const ARuntimeClass* cls, const ADetached*) override { return add("{" + std::string(cls->GetDebugName())); }
+    bool pushBaseClass(const ARuntimeClass* cls, const ADetached*) override {
+        return add("{" + std::string(cls->GetDebugName()));
+    }
     void popBaseClass() override { add("}"); }
     bool pushContainer(const ADDEntry* entry, bool, void* const*, std::size_t count) override {
         add(" " + entry->getNameStd() + ":" + std::to_string(count) + "(");
