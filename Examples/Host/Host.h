@@ -9,6 +9,8 @@ void installAccountService();
 void startApplication();
 void showManagers();
 void showValues();
+void showGeometry();
+void showWrongCall();
 void showLibraries();
 void showTasks();
 std::filesystem::path showJournal(); // where it is

@@ -28,6 +28,8 @@ constexpr Chapter chapters[] = {
     {"journal", "The journal, recorded and played", [] { showPlayback(showJournal()); }},
     {"timing", "Timers", showTiming},
     {"diagnostics", "Warnings", showDiagnostics},
+    {"geometry", "Points in a frame", showGeometry},
+    {"wrongcall", "A wrong call from an add-in", showWrongCall},
     {"cloud", "Add-ins and signing in", showCloud},
     {"crash", "A crash", showCrash},
     {"model", "A model, saved and loaded", showModel},

@@ -28,7 +28,8 @@ bool isCorner(int index) { return index >= 0 && index < 8; }
 int sideOfCorner(int index, int axis) { return BoxAlgebra::rowOfCorner(index, axis); }
 
 bool between(const double bounds[2], double x) {
-    return x >= std::min(bounds[0], bounds[1]) - Tolerance::Length && x <= std::max(bounds[0], bounds[1]) + Tolerance::Length;
+    return x >= std::min(bounds[0], bounds[1]) - Tolerance::Length &&
+           x <= std::max(bounds[0], bounds[1]) + Tolerance::Length;
 }
 
 void includePoint(double bounds[2], double x) {
@@ -79,7 +80,8 @@ void BoundedSpace::setInvertedTrf(const Trf& trf) {
     for (int axis = 0; axis < 3; ++axis) {
         XYZ direction = trf.getAxis(axis);
         const double length = vecLength(direction);
-        if (length < Tolerance::Length || !trf.isFinite()) return dbgWarn("Invalid input for BoundedSpace::setInvertedTrf.");
+        if (length < Tolerance::Length || !trf.isFinite())
+            return dbgWarn("Invalid input for BoundedSpace::setInvertedTrf.");
         if (!almostEqual(length, 1)) {
             direction /= length;
             for (double& bound : result.m_boundOffset[axis]) bound *= length;
@@ -107,7 +109,9 @@ void BoundedSpace::unifyAllBounds(bool on) {
 
 void BoundedSpace::setBoundOffset(int axis, int side, double value, bool clamp) {
     double* const bounds = m_boundOffset[axis];
-    if (clamp) value = side == Upper ? std::max(value, bounds[Lower] + getMinWiggle()) : std::min(value, bounds[Upper] - getMinWiggle());
+    if (clamp)
+        value = side == Upper ? std::max(value, bounds[Lower] + getMinWiggle())
+                              : std::min(value, bounds[Upper] - getMinWiggle());
     bounds[side] = value;
 }
 
@@ -153,7 +157,8 @@ void BoundedSpace::normalize(int numAxes) {
 
 XYZ BoundedSpace::getCenterPoint() const {
     XYZ local;
-    for (int axis = 0; axis < 3; ++axis) local[axis] = (m_boundOffset[axis][Upper] + m_boundOffset[axis][Lower]) * 0.5;
+    for (int axis = 0; axis < 3; ++axis)
+        local[axis] = (m_boundOffset[axis][Upper] + m_boundOffset[axis][Lower]) * 0.5;
     return toGlobal(local);
 }
 
@@ -198,7 +203,9 @@ bool BoundedSpace::getOutline(bool global, Outline* out, bool infiniteIfOff) con
         *out = Outline::infinite();
         return false;
     }
-    const auto corner = [&](Side side) { return XYZ(m_boundOffset[0][side], m_boundOffset[1][side], m_boundOffset[2][side]); };
+    const auto corner = [&](Side side) {
+        return XYZ(m_boundOffset[0][side], m_boundOffset[1][side], m_boundOffset[2][side]);
+    };
     *out = {corner(Lower), corner(Upper)};
     if (global) {
         const Trf trf = localToGlobal();
@@ -209,7 +216,8 @@ bool BoundedSpace::getOutline(bool global, Outline* out, bool infiniteIfOff) con
 
 bool BoundedSpace::pointInsideBoundedSpace(const double point[3]) const {
     const XYZ local = getLocalCoordinates(XYZ(point));
-    return between(m_boundOffset[0], local[0]) && between(m_boundOffset[1], local[1]) && between(m_boundOffset[2], local[2]);
+    return between(m_boundOffset[0], local[0]) && between(m_boundOffset[1], local[1]) &&
+           between(m_boundOffset[2], local[2]);
 }
 
 void BoundedSpace::exchangeSides(int axis) {
@@ -257,7 +265,8 @@ void BoundedSpace::mirror(const double point[3], const double unitNormal[3]) {
         for (const int side : Sides) {
             SimplePlane plane;
             before.getPlane(axis, side, plane.origin(), plane.norm());
-            plane.transform(reflection).intersectWithRay(origin(), basis(axis), &m_boundOffset[axis][side], Tolerance::Length);
+            plane.transform(reflection)
+                .intersectWithRay(origin(), basis(axis), &m_boundOffset[axis][side], Tolerance::Length);
         }
         if (m_boundOffset[axis][Lower] > m_boundOffset[axis][Upper]) exchangeSides(axis);
     }
@@ -296,7 +305,8 @@ bool BoundedSpace::isAlmostEqual(const BoundedSpace& other) const {
     for (int axis = 0; axis < 3; ++axis) {
         if (!vecAlmostEqual(m_basis[axis], other.m_basis[axis])) return false;
         for (const int side : Sides)
-            if (m_boundActive[axis][side] != other.m_boundActive[axis][side] || !almostEqual(m_boundOffset[axis][side], other.m_boundOffset[axis][side]))
+            if (m_boundActive[axis][side] != other.m_boundActive[axis][side] ||
+                !almostEqual(m_boundOffset[axis][side], other.m_boundOffset[axis][side]))
                 return false;
     }
     return true;

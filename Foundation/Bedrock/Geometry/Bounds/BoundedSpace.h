@@ -83,7 +83,9 @@ public:
     void getCenterPoint(double out[3]) const { getCenterPoint().copyTo(out); }
     // The normal points into the box; null outputs are skipped. Both return whether the plane is active.
     bool getPlane(int axis, int side, double origin[3], double normal[3]) const;
-    bool getPlane(int axis, int side, double plane[2][3]) const { return getPlane(axis, side, plane[0], plane[1]); }
+    bool getPlane(int axis, int side, double plane[2][3]) const {
+        return getPlane(axis, side, plane[0], plane[1]);
+    }
     // Appends origin and normal of each active plane, the upper first. Invalid axes are a fatal diagnostic.
     void getPlanes(Arr<double[3]>& planes, int firstAxis, int lastAxis) const;
     // Corners 0 to 3 run counter-clockwise from (upper, upper, upper); 4 to 7 lie below them. Both return false for
@@ -125,7 +127,7 @@ private:
     void exchangeSides(int axis);
 
     double m_orig[3] = {};
-    double m_basis[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}; // one axis a row
+    double m_basis[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};             // one axis a row
     double m_boundOffset[3][2] = {{100, -100}, {100, -100}, {100, -100}}; // [axis][side]
     bool m_boundActive[3][2];
     bool m_isOn;

@@ -72,6 +72,8 @@ template <int N> bool clip(Box<N>& box, const Box<N>& other, int numAxes, double
 
 // Corners count counter-clockwise from the minimum in x and y; 4 to 7 repeat that at the maximum z. Returns the row
 // from which a corner takes its coordinate.
-constexpr int rowOfCorner(int corner, int axis) { return ((axis == 0 ? corner ^ (corner >> 1) : corner) >> axis) & 1; }
+constexpr int rowOfCorner(int corner, int axis) {
+    return ((axis == 0 ? corner ^ (corner >> 1) : corner) >> axis) & 1;
+}
 
 } // namespace BoxAlgebra

@@ -44,13 +44,15 @@ Err Envelope::getCenter(double* out) const {
 }
 
 Err Envelope::getDimensions(double* out) const {
-    if (!out || !isSet()) return informAndReturn(Err::InvalidInput, "Invalid input for Envelope::getDimensions.");
+    if (!out || !isSet())
+        return informAndReturn(Err::InvalidInput, "Invalid input for Envelope::getDimensions.");
     vecSub2d(m_corners[1], m_corners[0], out);
     return Err::Success;
 }
 
 bool Envelope::inflate(double factor, int direction) {
-    if (!(factor >= Tolerance::Length) || !isSet()) return warnAndReturn(false, "invalid args in Envelope::inflate");
+    if (!(factor >= Tolerance::Length) || !isSet())
+        return warnAndReturn(false, "invalid args in Envelope::inflate");
     if (direction != 1) BoxAlgebra::scaleAboutCenter(m_corners, 0, factor);
     if (direction != 0) BoxAlgebra::scaleAboutCenter(m_corners, 1, factor);
     return true;
@@ -109,5 +111,6 @@ bool Envelope::updateEnvelopeForEnv(const Envelope& other) {
 }
 
 void Envelope::dump(ADumpContext& dc) const {
-    dc.printf("Envelope (%f, %f) - (%f, %f)\n", m_corners[0][0], m_corners[0][1], m_corners[1][0], m_corners[1][1]);
+    dc.printf("Envelope (%f, %f) - (%f, %f)\n", m_corners[0][0], m_corners[0][1], m_corners[1][0],
+              m_corners[1][1]);
 }

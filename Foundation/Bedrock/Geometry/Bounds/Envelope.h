@@ -15,7 +15,8 @@ public:
 
     constexpr Envelope() = default;
     // Corners are taken as given: the minimum, then the maximum.
-    constexpr Envelope(const double* min, const double* max) : m_corners{{min[0], min[1]}, {max[0], max[1]}} {}
+    constexpr Envelope(const double* min, const double* max)
+        : m_corners{{min[0], min[1]}, {max[0], max[1]}} {}
     explicit constexpr Envelope(const double corners[2][2]) : Envelope(corners[0], corners[1]) {}
     void set(const Envelope& other) { *this = other; }
     void set(const double corners[2][2]) { *this = Envelope(corners); }

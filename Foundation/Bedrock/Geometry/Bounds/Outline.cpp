@@ -56,7 +56,8 @@ double Outline::getDiagonalLength() const { return isEmpty() ? 0 : vecDist(m_min
 
 double Outline::maximumDistanceFromPoint(const XYZ& point) const {
     XYZ farthest;
-    for (int i = 0; i < Dim; ++i) farthest[i] = std::max(std::fabs(m_minmax[0][i] - point[i]), std::fabs(m_minmax[1][i] - point[i]));
+    for (int i = 0; i < Dim; ++i)
+        farthest[i] = std::max(std::fabs(m_minmax[0][i] - point[i]), std::fabs(m_minmax[1][i] - point[i]));
     return safeSqrt(vecDot(farthest, farthest));
 }
 
@@ -65,7 +66,9 @@ void Outline::addPointExcludingDirection(XYZ point, ExcludedDirection::Enum excl
     addPointX(point, exclude);
 }
 
-void Outline::addPointX(const double point[3], int excludedAxis) { BoxAlgebra::grow(m_minmax, point, point, excludedAxis); }
+void Outline::addPointX(const double point[3], int excludedAxis) {
+    BoxAlgebra::grow(m_minmax, point, point, excludedAxis);
+}
 
 void Outline::add(const Outline& other) {
     if (isAnyNull(other)) return dbgWarn("Invalid input for Outline::add.");
@@ -110,11 +113,17 @@ bool Outline::setToIntersection(const Outline* outline, int numAxes, double tole
     return false;
 }
 
-bool Outline::contains(const double point[3], double tolerance) const { return BoxAlgebra::contains(m_minmax, point, tolerance); }
+bool Outline::contains(const double point[3], double tolerance) const {
+    return BoxAlgebra::contains(m_minmax, point, tolerance);
+}
 
-bool Outline::containsOtherOutline(const Outline& other, double tolerance) const { return BoxAlgebra::containsBox(m_minmax, other.m_minmax, tolerance); }
+bool Outline::containsOtherOutline(const Outline& other, double tolerance) const {
+    return BoxAlgebra::containsBox(m_minmax, other.m_minmax, tolerance);
+}
 
-bool Outline::intersects(const Outline& other, double tolerance) const { return BoxAlgebra::intersects(m_minmax, other.m_minmax, tolerance); }
+bool Outline::intersects(const Outline& other, double tolerance) const {
+    return BoxAlgebra::intersects(m_minmax, other.m_minmax, tolerance);
+}
 
 void Outline::dump(ADumpContext& dc, const double* snapTolerance) const {
     XYZ min = getMinimumPoint();

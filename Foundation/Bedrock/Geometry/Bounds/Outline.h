@@ -26,7 +26,8 @@ public:
     // The default is the empty box from 1e30 to -1e30, to which anything can be added.
     constexpr Outline() = default;
     // Corners are taken as given.
-    constexpr Outline(const XYZ& min, const XYZ& max) : m_minmax{{min[0], min[1], min[2]}, {max[0], max[1], max[2]}} {}
+    constexpr Outline(const XYZ& min, const XYZ& max)
+        : m_minmax{{min[0], min[1], min[2]}, {max[0], max[1], max[2]}} {}
     explicit constexpr Outline(const double box[2][3]) : Outline(XYZ(box[0]), XYZ(box[1])) {}
     // The box from -1e30 to 1e30.
     static constexpr Outline infinite() { return {Outline().getMaximumPoint(), Outline().getMinimumPoint()}; }
@@ -89,7 +90,8 @@ public:
 private:
     void inflate_(double scale);
 
-    double m_minmax[2][3] = {{HugeCoordinate, HugeCoordinate, HugeCoordinate}, {-HugeCoordinate, -HugeCoordinate, -HugeCoordinate}};
+    double m_minmax[2][3] = {{HugeCoordinate, HugeCoordinate, HugeCoordinate},
+                             {-HugeCoordinate, -HugeCoordinate, -HugeCoordinate}};
 };
 
 #define OUTLINE_VALUES(VALUE) VALUE(Dim, 3)

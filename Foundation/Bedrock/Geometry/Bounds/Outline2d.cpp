@@ -61,11 +61,17 @@ bool Outline2d::setToIntersection(const Outline2d* other, double tolerance) {
     return false;
 }
 
-bool Outline2d::contains(const double point[2], double tolerance) const { return BoxAlgebra::contains(m_minmax, point, tolerance); }
+bool Outline2d::contains(const double point[2], double tolerance) const {
+    return BoxAlgebra::contains(m_minmax, point, tolerance);
+}
 
-bool Outline2d::containsOtherOutline(const Outline2d& other, double tolerance) const { return BoxAlgebra::containsBox(m_minmax, other.m_minmax, tolerance); }
+bool Outline2d::containsOtherOutline(const Outline2d& other, double tolerance) const {
+    return BoxAlgebra::containsBox(m_minmax, other.m_minmax, tolerance);
+}
 
-bool Outline2d::intersects(const Outline2d& other, double tolerance) const { return BoxAlgebra::intersects(m_minmax, other.m_minmax, tolerance); }
+bool Outline2d::intersects(const Outline2d& other, double tolerance) const {
+    return BoxAlgebra::intersects(m_minmax, other.m_minmax, tolerance);
+}
 
 bool Outline2d::intersects(const Outline2d& other, bool* inside) const {
     const bool touches = intersects(other, 0.0);
@@ -74,5 +80,6 @@ bool Outline2d::intersects(const Outline2d& other, bool* inside) const {
 }
 
 void Outline2d::dump(ADumpContext& dc) const {
-    dc.printf("Outline2d : <%f %f>-<%f %f>\n", m_minmax[0][0], m_minmax[0][1], m_minmax[1][0], m_minmax[1][1]);
+    dc.printf("Outline2d : <%f %f>-<%f %f>\n", m_minmax[0][0], m_minmax[0][1], m_minmax[1][0],
+              m_minmax[1][1]);
 }

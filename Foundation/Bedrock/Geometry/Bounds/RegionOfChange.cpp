@@ -11,14 +11,19 @@ bool coversEverything(const Outline& box) { return box.containsOtherOutline(Outl
 } // namespace
 
 Err RegionOfChange::addOutline(const Outline& box) {
-    if (isAnyNull(box)) return warnAndReturn(Err::InvalidInput, "Invalid input for RegionOfChange::addOutline.");
+    if (isAnyNull(box))
+        return warnAndReturn(Err::InvalidInput, "Invalid input for RegionOfChange::addOutline.");
     for (int axis = 0; axis < Outline::Dim; ++axis)
         if (box[0][axis] + Tolerance::Length > box[1][axis]) return Err::Success;
     if (coversEverything(box)) makeInfinite();
-    const auto containsNew = [&](const Outline& stored) { return stored.containsOtherOutline(box, Tolerance::Length); };
+    const auto containsNew = [&](const Outline& stored) {
+        return stored.containsOtherOutline(box, Tolerance::Length);
+    };
     if (isInfinite() || std::ranges::any_of(m_boxes, containsNew)) return Err::Success;
 
-    const auto isAbsorbed = [&](const Outline& stored) { return box.containsOtherOutline(stored, Tolerance::Length); };
+    const auto isAbsorbed = [&](const Outline& stored) {
+        return box.containsOtherOutline(stored, Tolerance::Length);
+    };
     m_boxes.shrink(int(std::remove_if(m_boxes.begin(), m_boxes.end(), isAbsorbed) - m_boxes.begin()));
     m_boxes.appendOne(box);
     return Err::Success;
@@ -41,8 +46,10 @@ bool RegionOfChange::isInfinite() const { return m_boxes.size() == 1 && coversEv
 
 Err RegionOfChange::intersectsOutline(const Outline& box, bool* result, double tolerance) const {
     if (result) *result = false;
-    if (!result || isAnyNull(box)) return warnAndReturn(Err::InvalidInput, "Invalid input for RegionOfChange::intersectsOutline.");
-    *result = std::ranges::any_of(m_boxes, [&](const Outline& stored) { return stored.intersects(box, tolerance); });
+    if (!result || isAnyNull(box))
+        return warnAndReturn(Err::InvalidInput, "Invalid input for RegionOfChange::intersectsOutline.");
+    *result = std::ranges::any_of(m_boxes,
+                                  [&](const Outline& stored) { return stored.intersects(box, tolerance); });
     return Err::Success;
 }
 

@@ -18,7 +18,9 @@ int signBeyond(double value, double tolerance) {
 
 } // namespace
 
-int SimplePlane::positionOfPoint(const XYZ& point, double tolerance) const { return signBeyond(vecDot(m_norm, point - m_origin), tolerance); }
+int SimplePlane::positionOfPoint(const XYZ& point, double tolerance) const {
+    return signBeyond(vecDot(m_norm, point - m_origin), tolerance);
+}
 
 int SimplePlane::intersectWithRay(const XYZ& start, const XYZ& dir, double* t, double tolerance) const {
     const double approach = vecDot(m_norm, dir);

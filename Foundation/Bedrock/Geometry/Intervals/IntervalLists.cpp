@@ -36,7 +36,8 @@ Interval findLargestGap(const Arr<Interval>& intervals, double period) {
     Interval largest(HugeCoordinate, -HugeCoordinate);
     double previous = events.back().first - period;
     for (const auto& [position, change] : events) {
-        if (coverage == 0 && position - previous > largest.high() - largest.low()) largest = {previous, position};
+        if (coverage == 0 && position - previous > largest.high() - largest.low())
+            largest = {previous, position};
         coverage += change;
         previous = position;
     }
@@ -72,11 +73,13 @@ Err intersectIvlSets(const Arr<Interval>& a, const Arr<Interval>& b, Arr<Interva
     out->clear();
     for (const Interval& first : mergedA)
         for (const Interval& second : mergedB)
-            if (Interval common; intersectTwoIntervals(first, second, tolerance, &common)) out->appendOne(common);
+            if (Interval common; intersectTwoIntervals(first, second, tolerance, &common))
+                out->appendOne(common);
     return mergeIvls(out, tolerance, /*keepBreaks=*/false);
 }
 
-Err normalizeIntervalsForPeriodicCoord(const Arr<Interval>& input, double period, Arr<int>* shifts, Interval* range, Arr<Interval>* normalized) {
+Err normalizeIntervalsForPeriodicCoord(const Arr<Interval>& input, double period, Arr<int>* shifts,
+                                       Interval* range, Arr<Interval>* normalized) {
     Arr<Interval> intervals = input;
     if (shifts) shifts->clear();
     if (range) *range = {0, 0};
@@ -84,10 +87,13 @@ Err normalizeIntervalsForPeriodicCoord(const Arr<Interval>& input, double period
     if (intervals.empty()) return warnAndReturn(Err::InvalidInput, "Empty interval array.");
     if (!(period > Tolerance::Length)) return warnAndReturn(Err::InvalidInput, "Invalid period.");
 
-    const auto fitsInPeriod = [&](const Interval& interval) { return interval.high() < interval.low() + period - Tolerance::Length; };
+    const auto fitsInPeriod = [&](const Interval& interval) {
+        return interval.high() < interval.low() + period - Tolerance::Length;
+    };
     Interval window;
     for (const Interval& interval : intervals) {
-        if (!(interval.high() > interval.low() + Tolerance::Length)) return warnAndReturn(Err::InvalidInput, "Interval too short");
+        if (!(interval.high() > interval.low() + Tolerance::Length))
+            return warnAndReturn(Err::InvalidInput, "Interval too short");
         if (!(interval.high() <= interval.low() + period - Tolerance::Length)) return Err::FillsPeriod;
         window = {std::min(window.low(), interval.low()), std::max(window.high(), interval.high())};
     }
@@ -99,7 +105,8 @@ Err normalizeIntervalsForPeriodicCoord(const Arr<Interval>& input, double period
         window = {gap.high(), gap.low() + period};
         const double center = (window.low() + window.high()) * 0.5;
         for (int i = 0; i < intervals.size(); ++i)
-            intervals[i] = {putInRange(intervals[i].low(), center, period, &periodsAdded[i]), putInRange(intervals[i].high(), center, period)};
+            intervals[i] = {putInRange(intervals[i].low(), center, period, &periodsAdded[i]),
+                            putInRange(intervals[i].high(), center, period)};
     }
     if (shifts) *shifts = periodsAdded;
     if (range) *range = window;

@@ -16,4 +16,5 @@ Err intersectIvlSets(const Arr<Interval>& a, const Arr<Interval>& b, Arr<Interva
 // Moves each interval by whole periods, so that all lie in a `range` shorter than one period: where they are if they
 // fit, else opposite their largest gap. `shifts` receives the periods added. All outputs are optional, and empty after
 // a failure. Returns FillsPeriod if no gap exceeds 1e-9; InvalidInput for no intervals, or one of at most 1e-9.
-Err normalizeIntervalsForPeriodicCoord(const Arr<Interval>& intervals, double period, Arr<int>* shifts, Interval* range, Arr<Interval>* normalized);
+Err normalizeIntervalsForPeriodicCoord(const Arr<Interval>& intervals, double period, Arr<int>* shifts,
+                                       Interval* range, Arr<Interval>* normalized);

@@ -28,7 +28,8 @@ private:
 // Walks the ends of all lists in ascending order.
 class PositionList {
 public:
-    PositionList(const Arr<Arr<Interval>>& lists, double tolerance) : m_cursors(lists.begin(), lists.end()), m_tolerance(tolerance) {
+    PositionList(const Arr<Arr<Interval>>& lists, double tolerance)
+        : m_cursors(lists.begin(), lists.end()), m_tolerance(tolerance) {
         advance();
     }
 
@@ -36,7 +37,8 @@ public:
     std::optional<RefinedInterval> advance() {
         std::optional<double> nearest;
         for (const PositionInIvlList& cursor : m_cursors)
-            if (const auto end = cursor.nextEnd(); end && (!nearest || isLessWithNanLast(*end, *nearest))) nearest = end;
+            if (const auto end = cursor.nextEnd(); end && (!nearest || isLessWithNanLast(*end, *nearest)))
+                nearest = end;
         if (!nearest) return std::nullopt;
 
         RefinedInterval piece;
@@ -63,13 +65,15 @@ Err collectPieces(const Arr<Arr<Interval>>& lists, double tolerance, Arr<Refined
     Int64 numEnds = 0;
     for (const Arr<Interval>& list : lists) numEnds += 2 * Int64(list.size());
     if (numEnds == 0) return warnAndReturn(Err::Failure, "All interval lists are empty.");
-    if (!(tolerance >= 0)) tolerance = warnAndReturn(0.0, "Negative tolerance passed to PositionList constructor.");
+    if (!(tolerance >= 0))
+        tolerance = warnAndReturn(0.0, "Negative tolerance passed to PositionList constructor.");
 
     PositionList positions(lists, tolerance);
     for (Int64 step = 1; std::optional<RefinedInterval> piece = positions.advance(); ++step) {
         if (step == numEnds) return warnAndReturn(Err::Failure, "Failed to reach the end of interval list.");
         const Interval interval = piece->getIvl();
-        if (interval.low() == -HugeCoordinate) return warnAndReturn(Err::Failure, "Uninitialized value in PositionList::getCurrentIvl.");
+        if (interval.low() == -HugeCoordinate)
+            return warnAndReturn(Err::Failure, "Uninitialized value in PositionList::getCurrentIvl.");
         if (interval.high() > interval.low() + tolerance) pieces.appendOne(std::move(*piece));
     }
     return Err::Success;
@@ -77,7 +81,8 @@ Err collectPieces(const Arr<Arr<Interval>>& lists, double tolerance, Arr<Refined
 
 } // namespace
 
-Err findCommonRefinementOfIvlLists(const Arr<Arr<Interval>>& lists, double tolerance, Arr<RefinedInterval>* out) {
+Err findCommonRefinementOfIvlLists(const Arr<Arr<Interval>>& lists, double tolerance,
+                                   Arr<RefinedInterval>* out) {
     if (!out) return Err::InvalidInput;
     out->clear();
     const Err err = collectPieces(lists, tolerance, *out);

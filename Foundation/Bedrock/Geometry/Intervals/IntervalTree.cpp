@@ -73,7 +73,8 @@ void IntervalTree::searchByInterval(const Interval& range, Arr<const IntervalObj
     if (reachesAbove && m_upper) m_upper->searchByInterval(range, found);
 
     if (reachesAbove && !reachesBelow) {
-        for (int i = m_byHigh.size() - 1; i >= 0 && m_byHigh[i]->getHigh() >= range.low(); --i) found.appendOne(m_byHigh[i]);
+        for (int i = m_byHigh.size() - 1; i >= 0 && m_byHigh[i]->getHigh() >= range.low(); --i)
+            found.appendOne(m_byHigh[i]);
         return;
     }
     for (const IntervalObject* const object : m_byLow) {

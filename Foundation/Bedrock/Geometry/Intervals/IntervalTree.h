@@ -32,7 +32,9 @@ public:
     explicit IntervalTree(const Arr<const IntervalObject*>& objects);
 
     // Both append each match once, in no particular order. Touching counts.
-    void searchByPoint(double point, Arr<const IntervalObject*>& found) const { searchByInterval({point, point}, found); }
+    void searchByPoint(double point, Arr<const IntervalObject*>& found) const {
+        searchByInterval({point, point}, found);
+    }
     void searchByInterval(const Interval& range, Arr<const IntervalObject*>& found) const;
 
 private:

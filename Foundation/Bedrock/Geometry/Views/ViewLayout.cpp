@@ -73,9 +73,12 @@ void ViewLayout::removeRegion(int index) {
 }
 
 // Tools that work through the dictionary can set any axis.
-bool ViewLayout::canMap() const { return isViewBroken() && (isAxis(m_iDim) || warnAndReturn(false, InvalidAxisWarning)); }
+bool ViewLayout::canMap() const {
+    return isViewBroken() && (isAxis(m_iDim) || warnAndReturn(false, InvalidAxisWarning));
+}
 
-void ViewLayout::wholeToBroken(double scale, const Trf4& projection, const BoundedSpace& space, const double in[3], double out[3]) const {
+void ViewLayout::wholeToBroken(double scale, const Trf4& projection, const BoundedSpace& space,
+                               const double in[3], double out[3]) const {
     vecCopy(in, out);
     if (!canMap()) return;
     const BreakAxis axis(m_iDim, scale, projection, space);
@@ -88,7 +91,8 @@ void ViewLayout::wholeToBroken(double scale, const Trf4& projection, const Bound
     for (int k = 0; k + 1 < getNumRegions(); ++k) {
         const ViewRegion& below = getRegion(k);
         const ViewRegion& above = getRegion(k + 1);
-        const double halfGap = (axis.startOf(above) + axis.shiftOf(above) - axis.endOf(below) - axis.shiftOf(below)) * 0.5;
+        const double halfGap =
+            (axis.startOf(above) + axis.shiftOf(above) - axis.endOf(below) - axis.shiftOf(below)) * 0.5;
         const double toLowerEdge = axis.endOf(below) + halfGap - position;
         const double toUpperEdge = axis.startOf(above) - halfGap - position;
         const bool isUpperNearer = std::fabs(toLowerEdge) > std::fabs(toUpperEdge);
@@ -103,7 +107,8 @@ void ViewLayout::wholeToBroken(double scale, const Trf4& projection, const Bound
     axis.move(out, axis.shiftOf(*region));
 }
 
-void ViewLayout::wholeToBrokenForExport(double scale, const Trf4& projection, const BoundedSpace& space, const double in[3], double out[3], int region) const {
+void ViewLayout::wholeToBrokenForExport(double scale, const Trf4& projection, const BoundedSpace& space,
+                                        const double in[3], double out[3], int region) const {
     if (region == AnyRegion) return wholeToBroken(scale, projection, space, in, out);
     vecCopy(in, out);
     if (!canMap()) return;
@@ -112,7 +117,8 @@ void ViewLayout::wholeToBrokenForExport(double scale, const Trf4& projection, co
     axis.move(out, axis.shiftOf(getRegion(region)));
 }
 
-void ViewLayout::brokenToWhole(double scale, const Trf4& projection, const BoundedSpace& space, const double in[3], double out[3]) const {
+void ViewLayout::brokenToWhole(double scale, const Trf4& projection, const BoundedSpace& space,
+                               const double in[3], double out[3]) const {
     vecCopy(in, out);
     if (!canMap()) return;
     const BreakAxis axis(m_iDim, scale, projection, space);
@@ -122,7 +128,8 @@ void ViewLayout::brokenToWhole(double scale, const Trf4& projection, const Bound
     };
     double start = -HugeCoordinate;
     for (int k = 0; k < getNumRegions(); ++k) {
-        const double end = k + 1 < getNumRegions() ? middleOfGap(getRegion(k), getRegion(k + 1)) : HugeCoordinate;
+        const double end =
+            k + 1 < getNumRegions() ? middleOfGap(getRegion(k), getRegion(k + 1)) : HugeCoordinate;
         if (position >= start && position <= end) return axis.move(out, -axis.shiftOf(getRegion(k)));
         start = end;
     }

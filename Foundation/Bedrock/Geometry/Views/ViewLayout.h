@@ -15,7 +15,8 @@ public:
     BEDROCK_PERSISTENT_VALUE(ViewRegion)
 
     constexpr ViewRegion() = default;
-    constexpr ViewRegion(double min, double max, double offset) : m_dMin(min), m_dMax(max), m_dOffset(offset) {}
+    constexpr ViewRegion(double min, double max, double offset)
+        : m_dMin(min), m_dMax(max), m_dOffset(offset) {}
     void assign(const ViewRegion& other) { *this = other; }
 
     double getMin() const { return m_dMin; }
@@ -61,12 +62,15 @@ public:
     // `in`. It is a copy of `in` if the view is not broken, and, after a warning, if NaN hides the point's region.
 
     // A point of a stretch that is left out moves to the middle of the gap between the shifted regions.
-    void wholeToBroken(double scale, const Trf4& projection, const BoundedSpace& space, const double in[3], double out[3]) const;
+    void wholeToBroken(double scale, const Trf4& projection, const BoundedSpace& space, const double in[3],
+                       double out[3]) const;
     // Shifts the point as the given region is shifted, wherever it lies; AnyRegion is wholeToBroken. Another index out
     // of range is a fatal diagnostic.
     static constexpr int AnyRegion = -1;
-    void wholeToBrokenForExport(double scale, const Trf4& projection, const BoundedSpace& space, const double in[3], double out[3], int region) const;
-    void brokenToWhole(double scale, const Trf4& projection, const BoundedSpace& space, const double in[3], double out[3]) const;
+    void wholeToBrokenForExport(double scale, const Trf4& projection, const BoundedSpace& space,
+                                const double in[3], double out[3], int region) const;
+    void brokenToWhole(double scale, const Trf4& projection, const BoundedSpace& space, const double in[3],
+                       double out[3]) const;
 
     void dbgDump() const;
 

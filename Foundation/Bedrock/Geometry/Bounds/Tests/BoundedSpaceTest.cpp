@@ -29,8 +29,11 @@ Trf changeAtRandom(BoundedSpace& space, RandomValues& random) {
         motion.setMirrorTrf(point, direction);
         EXPECT_FALSE(space.isRightHanded());
         break;
-    case 3: space.invertBasisAndBounds(random.integer(0, 2)); break;
-    default: space.swapBasisAndBounds(random.integer(0, 2), random.integer(0, 2));
+    case 3:
+        space.invertBasisAndBounds(random.integer(0, 2));
+        break;
+    default:
+        space.swapBasisAndBounds(random.integer(0, 2), random.integer(0, 2));
     }
     return motion;
 }

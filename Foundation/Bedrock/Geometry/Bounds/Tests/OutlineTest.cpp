@@ -15,7 +15,8 @@ namespace {
 Outline cube(double min, double max) { return {XYZ(min, min, min), XYZ(max, max, max)}; }
 
 MATCHER_P(IsBox, expected, "") {
-    return almostEqual(arg.getMinimumPoint(), expected.getMinimumPoint()) && almostEqual(arg.getMaximumPoint(), expected.getMaximumPoint());
+    return almostEqual(arg.getMinimumPoint(), expected.getMinimumPoint()) &&
+           almostEqual(arg.getMaximumPoint(), expected.getMaximumPoint());
 }
 
 TEST(Outline, TheEmptyBoxIsNeutral) {
@@ -71,14 +72,21 @@ TEST(Outline, IntersectsOnlyTheAxesAskedFor) {
 TEST(Outline, WrongCallsAreRefusedAndChangeNothing) {
     Outline box = cube(0, 1);
     for (const double scale : {0.0, -1.0, double(NAN)}) {
-        EXPECT_EQ(refusalOf([&] { box.scale(scale); }).summary, u"ArgumentException(scale): The scale is invalid.");
-        EXPECT_EQ(refusalOf([&] { box.inflate(scale); }).id.getFunction(), u"void __cdecl Outline::inflate(double)");
+        EXPECT_EQ(refusalOf([&] { box.scale(scale); }).summary,
+                  u"ArgumentException(scale): The scale is invalid.");
+        EXPECT_EQ(refusalOf([&] { box.inflate(scale); }).id.getFunction(),
+                  u"void __cdecl Outline::inflate(double)");
     }
-    EXPECT_EQ(refusalOf([&] { box.getCorner(CornerIndex::Enum(8)); }).summary, u"ArgumentOutOfRangeException(index): Please refer to CornerIndex.");
-    EXPECT_EQ(refusalOf([&] { box.addPointExcludingDirection({5, 5, 5}, ExcludedDirection::Enum(3)); }).summary,
+    EXPECT_EQ(refusalOf([&] { box.getCorner(CornerIndex::Enum(8)); }).summary,
+              u"ArgumentOutOfRangeException(index): Please refer to CornerIndex.");
+    EXPECT_EQ(refusalOf([&] {
+                  box.addPointExcludingDirection({5, 5, 5}, ExcludedDirection::Enum(3));
+              }).summary,
               u"ArgumentOutOfRangeException(exclude): Please refer to ExcludedDirection.");
-    EXPECT_EQ(refusalOf([&] { box.setToIntersection(nullptr, 3, 0); }).summary, u"ArgumentNullException(outline): Null argument");
-    EXPECT_EQ(refusalOf([&] { box.transform(nullptr); }).summary, u"ArgumentNullException(trf): Null argument");
+    EXPECT_EQ(refusalOf([&] { box.setToIntersection(nullptr, 3, 0); }).summary,
+              u"ArgumentNullException(outline): Null argument");
+    EXPECT_EQ(refusalOf([&] { box.transform(nullptr); }).summary,
+              u"ArgumentNullException(trf): Null argument");
     EXPECT_THAT(box, IsBox(cube(0, 1)));
     EXPECT_NO_THROW(box.dbgDraw()) << "there is no graphics library";
 }
@@ -110,7 +118,8 @@ TEST(OutlineCorners, EachSourceHasItsOrder) {
 
 TEST(RegionOfChange, LargerBoxesAbsorbSmallerOnes) {
     RegionOfChange region;
-    for (const Outline& box : {cube(1, 2), cube(20, 21), cube(0, 10), cube(3, 4), cube(50, 50)}) region.addOutline(box);
+    for (const Outline& box : {cube(1, 2), cube(20, 21), cube(0, 10), cube(3, 4), cube(50, 50)})
+        region.addOutline(box);
     region.copyOf(region);
     EXPECT_THAT(region.getOutlines(), testing::ElementsAre(IsBox(cube(20, 21)), IsBox(cube(0, 10))));
     bool isTouched = true;

@@ -53,7 +53,8 @@ TEST(IntervalLists, IntersectionAndRefinementAgreeWithSampling) {
         Arr<Arr<Interval>> lists = {randomList(random), randomList(random), {}, randomList(random)};
         Arr<Interval> common = lists[0];
         ASSERT_EQ(intersectIvlSets(common, lists[1], &common, 0), Err::Success);
-        for (double x = -20.5; x < 27; ++x) ASSERT_EQ(covers(common, x), covers(lists[0], x) && covers(lists[1], x));
+        for (double x = -20.5; x < 27; ++x)
+            ASSERT_EQ(covers(common, x), covers(lists[0], x) && covers(lists[1], x));
 
         for (Arr<Interval>& list : lists) mergeIvls(&list, 0, /*keepBreaks=*/false);
         Arr<RefinedInterval> pieces;
@@ -86,7 +87,8 @@ TEST(IntervalLists, PeriodicIntervalsFitOneWindowExactlyIfACellIsFree) {
         const Arr<Interval> original = randomList(random);
         std::set<int> coveredCells;
         for (const Interval& interval : original)
-            for (int x = int(interval.low()); x < interval.high(); ++x) coveredCells.insert((x + 10 * Period) % Period);
+            for (int x = int(interval.low()); x < interval.high(); ++x)
+                coveredCells.insert((x + 10 * Period) % Period);
         Arr<Interval> moved = original;
         Arr<int> shifts;
         Interval range;
@@ -132,7 +134,8 @@ TEST(IntervalTree, FindsWhatAScanFindsWhateverTheExtents) {
             const double low = anyEnd(), high = query % 2 ? low : anyEnd();
             Arr<const IntervalObject*> expected, found;
             for (const Extent& e : extents)
-                if (e.getLow() <= e.getHigh() && e.getLow() <= high && e.getHigh() >= low) expected.appendOne(&e);
+                if (e.getLow() <= e.getHigh() && e.getLow() <= high && e.getHigh() >= low)
+                    expected.appendOne(&e);
             tree.searchByInterval({low, high}, found);
             std::ranges::sort(found);
             ASSERT_EQ(found, expected) << run << ": " << low << " to " << high;

@@ -18,7 +18,9 @@ TEST(ViewLayout, PointsOfKeptRegionsMapThereAndBack) {
         const Trf camera = randomMotion(random);
         ViewLayout layout;
         layout.setDim(1);
-        layout.getRegions() = {{0, 0.2, random.number(0, 5)}, {0.4, 0.6, random.number(-10, 0)}, {0.8, 1, random.number(-20, -10)}};
+        layout.getRegions() = {{0, 0.2, random.number(0, 5)},
+                               {0.4, 0.6, random.number(-10, 0)},
+                               {0.8, 1, random.number(-20, -10)}};
         const ViewRegion& region = layout.getRegion(run % 3);
         const XYZ model(random.number(), 200 * random.number(region.getMin(), region.getMax()) - 100, 3);
         XYZ point = imageOf(model, camera);
