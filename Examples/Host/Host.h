@@ -21,6 +21,7 @@ void showCloud();
 void showCrash();
 void showModel();
 void showWalks();
+void showUnits();
 void crash(const std::filesystem::path& folder);
 // Makes a picture when the path is empty.
 void showPictures(const std::string& path);

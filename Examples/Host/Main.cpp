@@ -34,6 +34,7 @@ constexpr Chapter chapters[] = {
     {"crash", "A crash", showCrash},
     {"model", "A model, saved and loaded", showModel},
     {"walks", "A model, copied, compared and renumbered", showWalks},
+    {"units", "Units, converted, saved and exported", showUnits},
     {"files", "Model files", showModelFiles},
     {"pictures", "Pictures", [] { showPictures(""); }},
     {"raster", "A picture drawn reduced, enlarged and turned", showRaster},

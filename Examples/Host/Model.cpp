@@ -1,16 +1,10 @@
 // Saves a model compressed and checksummed, and loads it: intact, from an older release, and damaged.
 #include "Host.h"
+#include "ModelStorage.h"
 #include "SampleModel.h"
 
-#include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
-#include "Bedrock/Archive/Graph/ISegmentedBlockWriter.h"
-#include "Bedrock/Archive/Graph/StdSerializer.h"
-#include "Bedrock/Archive/Streams/CompressFile.h"
-#include "Bedrock/Archive/Streams/CRCFile.h"
-#include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Core/Text/NarrowString.h"
-#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 
 #include <cstdio>
 #include <fstream>
@@ -18,55 +12,6 @@
 namespace {
 
 using Path = std::filesystem::path;
-constexpr Archive::Integrity integrity = Archive::Integrity::Checksummed;
-
-// If anything throws, the layers abort instead of closing, and leave no file that loads.
-void save(const AObject& root, const Path& path) {
-    CFile file(AString(path.c_str()), CFile::modeCreate | CFile::modeWrite);
-    CRCFile checked(&file);
-    checked.startCheckingCRC(/*start=*/true);
-    CompressFile compressed(&checked);
-    if (!compressed.OpenCompressStreamWrite()) Archive::raiseSoftwareProblemException(file.GetFilePath());
-    MyArchive stream(&compressed, MyArchive::store | MyArchive::bNoFlushOnDelete);
-    StreamBlockWriter sections(stream);
-
-    AArchive archive(std::make_shared<ArchiveClassMaps>(), &stream, nullptr);
-    archive.StoreHeader(nullptr, 0);
-    archive.StoreModel(&root, {.m_integrity = integrity, .m_blockWriter = &sections});
-    archive.Close();
-    compressed.Close();
-}
-
-template <class T> Owner<T> loadFrom(CFile& file) {
-    MyArchive stream(&file, MyArchive::load);
-    AArchive archive(std::make_shared<ArchiveClassMaps>(), &stream, nullptr);
-    if (!archive.LoadHeader(nullptr, 0))
-        Archive::throwException(Archive::BadHeader, {}, archive.getFileName());
-    bool isCorrupted = false;
-    GenericOwner root = archive.LoadModel({.m_integrity = integrity}, &isCorrupted);
-    if (isCorrupted) Archive::raiseCorruptDataException(archive.getFileName());
-    verifyClass(/*exact=*/false, root, T::s_GetARunTimeClass(), &archive);
-    archive.Close();
-    return Owner<T>(static_cast<T*>(root.relinquish()));
-}
-
-// Returns null after telling the user why.
-template <class T> Owner<T> load(const Path& path) {
-    try {
-        CFile file(AString(path.c_str()), CFile::modeRead);
-        CRCFile checked(&file);
-        checked.startCheckingCRC(/*start=*/true);
-        CompressFile compressed(&checked);
-        if (!compressed.OpenCompressStreamRead()) Archive::raiseCorruptDataException(file.GetFilePath());
-        return loadFrom<T>(compressed);
-    } catch (CException* failure) {
-        const OwnedException owned(failure);
-        TCHAR message[512] = {};
-        failure->GetErrorMessage(message, std::size(message));
-        std::printf("Refused: %s\n", NarrowString(message).nstr());
-        return nullptr;
-    }
-}
 
 void flipBits(const Path& path, int offset, int byteCount, char mask) {
     std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
@@ -104,21 +49,22 @@ void showModel() {
         return loaded && describe(*loaded) == describe(*building);
     };
     const Path path = hostFile("gatehouse.model");
-    save(*building, path);
+    saveModel(*building, path);
     std::printf("Saved in %ju bytes: %s", std::filesystem::file_size(path),
                 NarrowString(describe(*building)).nstr());
-    if (check(isSame(load<Building>(path)), "the model comes back")) std::puts("It comes back the same.");
+    if (check(isSame(loadModel<Building>(path)), "the model comes back"))
+        std::puts("It comes back the same.");
 
     const Path oldPath = hostFile("old-door.model");
     writeOldDoor(oldPath);
-    const Owner<Door> door = load<Door>(oldPath);
+    const Owner<Door> door = loadModel<Door>(oldPath);
     if (check(door && door->m_width == 36 * 0.0254, "an old door is upgraded"))
         std::printf("An older release saved a door in inches; it is %.4f m wide.\n", door->m_width);
 
     flipBits(path, /*offset=*/201, /*byteCount=*/1, /*mask=*/0x10);
-    if (check(isSame(load<Building>(path)), "a flipped bit is repaired"))
+    if (check(isSame(loadModel<Building>(path)), "a flipped bit is repaired"))
         std::puts("A flipped bit is repaired.");
 
     flipBits(path, /*offset=*/100, /*byteCount=*/150, /*mask=*/0x55);
-    check(!load<Building>(path), "a file beyond repair is refused");
+    check(!loadModel<Building>(path), "a file beyond repair is refused");
 }

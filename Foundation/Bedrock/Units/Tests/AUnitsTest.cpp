@@ -17,7 +17,8 @@ TEST(AUnits, StartsWithMetricFormatsAndImperialUniversalUnits) {
     EXPECT_EQ(units.getDisplayUnitType(), DUT_MILLIMETERS);
     EXPECT_EQ(units.getDisplayUnitSystem(), UnitSystem::Metric);
     EXPECT_EQ(units.getUniversalUnitSystem(), UnitSystem::Imperial);
-    EXPECT_EQ(AUnits(UnitSystem::Imperial).getFormatOptionsForAPI(UT_Length), FormatOptions(DUT_FEET_FRACTIONAL_INCHES, 1.0 / 384));
+    EXPECT_EQ(AUnits(UnitSystem::Imperial).getFormatOptionsForAPI(UT_Length),
+              FormatOptions(DUT_FEET_FRACTIONAL_INCHES, 1.0 / 384));
     EXPECT_EQ(units.getFormatOptions(UT_Custom), nullptr);
 }
 
@@ -40,8 +41,12 @@ TEST(AUnits, SheetLengthsAndForceScalesFollowTheSystemOfTheirLeader) {
         UnitType::Enum leader;
         std::vector<UnitType::Enum> followers;
     } cases[] = {
-        {UT_Length, {UT_SheetLength, UT_DecSheetLength}}, {UT_Force, {UT_ForceScale}},   {UT_LinearForce, {UT_LinearForceScale}},
-        {UT_AreaForce, {UT_AreaForceScale}},              {UT_Moment, {UT_MomentScale}}, {UT_LinearMoment, {UT_LinearMomentScale}},
+        {UT_Length, {UT_SheetLength, UT_DecSheetLength}},
+        {UT_Force, {UT_ForceScale}},
+        {UT_LinearForce, {UT_LinearForceScale}},
+        {UT_AreaForce, {UT_AreaForceScale}},
+        {UT_Moment, {UT_MomentScale}},
+        {UT_LinearMoment, {UT_LinearMomentScale}},
         {UT_Area, {}},
     };
     for (const auto& c : cases) {
@@ -49,7 +54,8 @@ TEST(AUnits, SheetLengthsAndForceScalesFollowTheSystemOfTheirLeader) {
         units.setFormatOptions(c.leader, *imperial.getFormatOptions(c.leader));
         AUnits expected = metric;
         expected.setFormatOptionsInternal(c.leader, *imperial.getFormatOptions(c.leader));
-        for (const UnitType::Enum follower : c.followers) expected.setFormatOptionsInternal(follower, *imperial.getFormatOptions(follower));
+        for (const UnitType::Enum follower : c.followers)
+            expected.setFormatOptionsInternal(follower, *imperial.getFormatOptions(follower));
         EXPECT_EQ(units, expected) << c.leader;
     }
 }
@@ -57,12 +63,14 @@ TEST(AUnits, SheetLengthsAndForceScalesFollowTheSystemOfTheirLeader) {
 TEST(AUnits, TemperatureDifferencesFollowTheirTemperature) {
     const ReportRecorder reports;
     AUnits units;
-    units.setFormatOptions(UT_Piping_Temperature, FormatOptions(DUT_RANKINE, UST_DEGREE_R, 0.5).setUseDigitGrouping(true));
+    units.setFormatOptions(UT_Piping_Temperature,
+                           FormatOptions(DUT_RANKINE, UST_DEGREE_R, 0.5).setUseDigitGrouping(true));
     units.setFormatOptions(UT_HVAC_Temperature, FormatOptions(DUT_KELVIN));
     EXPECT_EQ(*units.getFormatOptions(UT_Piping_TemperatureDifference),
               FormatOptions(DUT_RANKINE_DIFFERENCE, UST_DEGREE_R_DIFFERENCE, 0.5).setUseDigitGrouping(true));
     EXPECT_EQ(*units.getFormatOptions(UT_HVAC_TemperatureDifference), FormatOptions(DUT_KELVIN_DIFFERENCE));
-    EXPECT_EQ(units.getFormatOptions(UT_Electrical_TemperatureDifference)->getDisplayUnits(), DUT_CELSIUS_DIFFERENCE);
+    EXPECT_EQ(units.getFormatOptions(UT_Electrical_TemperatureDifference)->getDisplayUnits(),
+              DUT_CELSIUS_DIFFERENCE);
     EXPECT_TRUE(reports.warnings.empty());
 }
 
@@ -82,20 +90,24 @@ TEST(AUnits, SetFormatOptionsReportsTheFirstBrokenRule) {
     };
     AUnits units;
     for (const auto& c : cases)
-        EXPECT_EQ(refusalOf([&] { units.setFormatOptions(c.type, c.options); }).summary.left(c.start.getLength()), c.start);
+        EXPECT_EQ(
+            refusalOf([&] { units.setFormatOptions(c.type, c.options); }).summary.left(c.start.getLength()),
+            c.start);
     EXPECT_EQ(units, AUnits());
 }
 
 TEST(AUnits, AMissingFormatIsRefused) {
     AUnits units{ConstructEmptyUnits()};
-    const AString missing = u"InvalidOperationException: These Units have no FormatOptions for the unit type.";
+    const AString missing =
+        u"InvalidOperationException: These Units have no FormatOptions for the unit type.";
     EXPECT_EQ(refusalOf([&] { units.getFormatOptionsForAPI(UT_Area); }).summary, missing);
     EXPECT_EQ(refusalOf([&] { units.getDisplayUnitSystem(); }).summary, missing);
     EXPECT_EQ(refusalOf([&] { units.getUniversalUnits(1.0, 2.0); }).summary, missing);
 
     const ReportRecorder reports;
     units.setFormatOptionsInternal(UT_Area, FormatOptions(DUT_ACRES));
-    EXPECT_EQ(reports.warnings, std::vector<AString>{u"Tyring to set a unitType which is not in the Array!!"});
+    EXPECT_EQ(reports.warnings,
+              std::vector<AString>{u"Tyring to set a unitType which is not in the Array!!"});
     EXPECT_EQ(units.getFormatOptions(UT_Area), nullptr);
 }
 
@@ -108,13 +120,20 @@ TEST(AUnits, ConvertsWithTheDocumentsSystems) {
     EXPECT_EQ(units.getUniversalUnits(UT_Area, DUT_SQUARE_FEET, 1, DUT_HECTARES, 1), 0.09290304);
     EXPECT_EQ(units.getDisplayUnits(2, DUT_MILLIMETERS), 2000);
 
-    EXPECT_EQ(AUnits::convertUniversalUnits({BaseUnit::Length, 2}, UnitSystem::Imperial, 1, UnitSystem::Metric), 0.09290304);
-    EXPECT_EQ(AUnits::convertUniversalUnits({BaseUnit::Length, -1}, UnitSystem::Imperial, 1, UnitSystem::Metric), 1 / 0.3048);
+    EXPECT_EQ(
+        AUnits::convertUniversalUnits({BaseUnit::Length, 2}, UnitSystem::Imperial, 1, UnitSystem::Metric),
+        0.09290304);
+    EXPECT_EQ(
+        AUnits::convertUniversalUnits({BaseUnit::Length, -1}, UnitSystem::Imperial, 1, UnitSystem::Metric),
+        1 / 0.3048);
 }
 
 TEST(AUnits, ConversionsThrowForUnitsThatDoNotFit) {
     EXPECT_EQ(AUnits::convertDisplayUnits(DUT_CUSTOM, 3, DUT_CUSTOM), 3);
-    EXPECT_EQ(refusalOf([] { AUnits::convertDisplayUnits(DUT_METERS, 1, DUT_CUSTOM); }).summary.find(u"ArgumentException(outType)"), 0);
+    EXPECT_EQ(refusalOf([] {
+                  AUnits::convertDisplayUnits(DUT_METERS, 1, DUT_CUSTOM);
+              }).summary.find(u"ArgumentException(outType)"),
+              0);
     EXPECT_EQ(refusalOf([] { AUnits::convertDisplayUnits(DUT_METERS, 1, DUT_ACRES); }).summary,
               u"ArgumentsInconsistentException(outType): inType and outType have different dimensions.");
 }

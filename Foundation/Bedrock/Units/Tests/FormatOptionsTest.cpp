@@ -50,17 +50,22 @@ TEST(FormatOptions, AccuracyIsAMultipleOfTheUnitsStep) {
 
 TEST(FormatOptions, AnotherUnitClearsExactlyWhatItDoesNotSupport) {
     FormatOptions format = feetWithAllSwitches();
-    EXPECT_EQ(format.setDisplayUnits(DUT_METERS),
-              FormatOptions(DUT_METERS).setUsePlusPrefix(true).setUseDigitGrouping(true).setRoundingMethod(RoundingMethod::Down));
+    EXPECT_EQ(format.setDisplayUnits(DUT_METERS), FormatOptions(DUT_METERS)
+                                                      .setUsePlusPrefix(true)
+                                                      .setUseDigitGrouping(true)
+                                                      .setRoundingMethod(RoundingMethod::Down));
 
     format = FormatOptions(DUT_METERS, UST_M, 0.01).setSuppressTrailingZeros(true).setUsePlusPrefix(true);
     EXPECT_EQ(FormatOptions(format).setDisplayUnits(DUT_METERS), format);
-    EXPECT_EQ(FormatOptions(format).setDisplayUnits(DUT_ACRES), FormatOptions(DUT_ACRES).setSuppressTrailingZeros(true));
-    EXPECT_EQ(FormatOptions(format).setDisplayUnits(DUT_RISE_OVER_INCHES), FormatOptions(DUT_RISE_OVER_INCHES, 0.5));
+    EXPECT_EQ(FormatOptions(format).setDisplayUnits(DUT_ACRES),
+              FormatOptions(DUT_ACRES).setSuppressTrailingZeros(true));
+    EXPECT_EQ(FormatOptions(format).setDisplayUnits(DUT_RISE_OVER_INCHES),
+              FormatOptions(DUT_RISE_OVER_INCHES, 0.5));
 }
 
 TEST(FormatOptions, OffersNoSymbolFirstAndNoInputOnlySymbols) {
-    EXPECT_EQ(FormatOptions::getValidUnitSymbols(DUT_DECIMAL_FEET), (Arr{UST_NONE, UST_FOOT_SINGLE_QUOTE, UST_LF, UST_FT}));
+    EXPECT_EQ(FormatOptions::getValidUnitSymbols(DUT_DECIMAL_FEET),
+              (Arr{UST_NONE, UST_FOOT_SINGLE_QUOTE, UST_LF, UST_FT}));
     EXPECT_EQ(FormatOptions(DUT_SQUARE_METERS).getValidUnitSymbols(), (Arr{UST_NONE, UST_M_SUP_2}));
     EXPECT_EQ(FormatOptions::getValidUnitSymbols(DUT_GENERAL), Arr<UnitSymbolType::Enum>{UST_NONE});
     EXPECT_FALSE(FormatOptions::isValidUnitSymbol(DUT_SQUARE_METERS, UST_M_CARET_2));
@@ -75,7 +80,8 @@ TEST(FormatOptions, DefaultFormatsAreAllAlike) {
     EXPECT_EQ(other.getHashCode(), -1);
     EXPECT_TRUE(other.isValidForUnitType(UnitType::UT_Area));
     EXPECT_EQ(FormatOptions::compose(feetWithAllSwitches(), other), feetWithAllSwitches());
-    EXPECT_EQ(FormatOptions::compose(feetWithAllSwitches(), FormatOptions(DUT_ACRES)), FormatOptions(DUT_ACRES));
+    EXPECT_EQ(FormatOptions::compose(feetWithAllSwitches(), FormatOptions(DUT_ACRES)),
+              FormatOptions(DUT_ACRES));
     EXPECT_EQ(other.setUseDefault(false), FormatOptions(DUT_METERS));
     EXPECT_EQ(feetWithAllSwitches().setUseDefault(false), feetWithAllSwitches());
     EXPECT_EQ(refusalOf([] { FormatOptions().getAccuracy(); }).summary,
@@ -83,25 +89,34 @@ TEST(FormatOptions, DefaultFormatsAreAllAlike) {
 }
 
 TEST(FormatOptions, HashCoversCodesSwitchesAndAccuracy) {
-    FormatOptions format = FormatOptions(DUT_CENTIMETERS, UST_CM).setRoundingMethod(RoundingMethod::Down).setUseDigitGrouping(true);
+    FormatOptions format = FormatOptions(DUT_CENTIMETERS, UST_CM)
+                               .setRoundingMethod(RoundingMethod::Down)
+                               .setUseDigitGrouping(true);
     format.setAccuracyInternal(1);
     EXPECT_EQ(format.getHashCode(), 0x00650201 ^ 0x08000000 ^ 0x3FF00000);
 }
 
 TEST(FormatOptions, ConstructorsReportTheFirstBadArgument) {
     const auto refusal = [](int unit, int symbol) {
-        return refusalOf([&] { FormatOptions(DisplayUnitType::Enum(unit), UnitSymbolType::Enum(symbol), NAN); }).summary;
+        return refusalOf(
+                   [&] { FormatOptions(DisplayUnitType::Enum(unit), UnitSymbolType::Enum(symbol), NAN); })
+            .summary;
     };
     EXPECT_PRED2(startsWith, refusal(247, 150), u"ArgumentOutOfRangeException(displayUnit)");
     EXPECT_PRED2(startsWith, refusal(DUT_CUSTOM, 150), u"ArgumentOutOfRangeException(unitSymbol)");
     EXPECT_PRED2(startsWith, refusal(DUT_CUSTOM, UST_FT), u"ArgumentException(displayUnit)");
-    EXPECT_EQ(refusal(DUT_METERS, UST_FT), u"ArgumentException(unitSymbol): unitSymbol is not a valid unit symbol for displayUnit.");
-    EXPECT_EQ(refusal(DUT_METERS, UST_M), u"ArgumentException(accuracy): accuracy is not a valid accuracy for displayUnit.");
+    EXPECT_EQ(refusal(DUT_METERS, UST_FT),
+              u"ArgumentException(unitSymbol): unitSymbol is not a valid unit symbol for displayUnit.");
+    EXPECT_EQ(refusal(DUT_METERS, UST_M),
+              u"ArgumentException(accuracy): accuracy is not a valid accuracy for displayUnit.");
 }
 
 // Calls a setter and its twin without a result with the same argument.
-#define TWINS(setter, ...) \
-    #setter, [](FormatOptions& format) { format.setter(__VA_ARGS__); }, [](FormatOptions& format) { format.setter##NonFluent(__VA_ARGS__); }
+#define TWINS(setter, ...)                                                                                   \
+#setter, [](FormatOptions &                                                                              \
+                format) { format.setter(__VA_ARGS__); },                                                     \
+                                                      [](FormatOptions &                                     \
+                                                         format) { format.setter##NonFluent(__VA_ARGS__); }
 
 TEST(FormatOptions, SettersAndTheirTwinsRefuseAlikeUnderTheirOwnNames) {
     const struct {
@@ -132,7 +147,10 @@ TEST(FormatOptions, SettersAndTheirTwinsRefuseAlikeUnderTheirOwnNames) {
 }
 
 TEST(FormatOptions, JournalStringHasTenFields) {
-    EXPECT_EQ(FormatOptions(DUT_FRACTIONAL_INCHES, 0.25).setUsePlusPrefix(true).setRoundingMethod(RoundingMethod::Down).toJournalString(),
+    EXPECT_EQ(FormatOptions(DUT_FRACTIONAL_INCHES, 0.25)
+                  .setUsePlusPrefix(true)
+                  .setRoundingMethod(RoundingMethod::Down)
+                  .toJournalString(),
               u"accu<0.25000000000000000000>_symbol<0>_units<5>_suppressLead<0>_plusPrefix<1>_useDefault<0>"
               "_supppressTrail<0>_suppressSpace<0>_Grouping<0>_roundingMethod<2>");
     EXPECT_EQ(FormatOptions().toJournalString(),
@@ -141,10 +159,12 @@ TEST(FormatOptions, JournalStringHasTenFields) {
 }
 
 TEST(FormatOptions, JournalStringsComeBack) {
-    std::vector formats = {FormatOptions(), feetWithAllSwitches(), FormatOptions(DUT_METERS).setSuppressTrailingZeros(true),
+    std::vector formats = {FormatOptions(), feetWithAllSwitches(),
+                           FormatOptions(DUT_METERS).setSuppressTrailingZeros(true),
                            FormatOptions(DUT_RISE_OVER_FOOT).setSuppressSpaces(true)};
     for (const UnitTypeInfo& type : UnitTypeInfo::getUnitTypeInfoArr())
-        for (const UnitSystem::Enum system : {UnitSystem::Metric, UnitSystem::Imperial}) formats.push_back(type.getFormatOptions(system));
+        for (const UnitSystem::Enum system : {UnitSystem::Metric, UnitSystem::Imperial})
+            formats.push_back(type.getFormatOptions(system));
     for (const FormatOptions& format : formats) {
         FormatOptions read(DUT_THERMS);
         EXPECT_TRUE(read.fromJournalString(format.toJournalString()));
@@ -160,8 +180,7 @@ TEST(FormatOptions, ARejectedJournalStringChangesNothing) {
              u"",
              u"<1><0><2><0><0><0><0><0><0>",       // nine fields
              u"<1><0><2><0><0><0><0><0><0><0><0>", // eleven
-             u"<1><0><2><0><><0><0><0><0><0><0>",
-             u"<1><0><2><0><0><0><0><0><0><0",
+             u"<1><0><2><0><><0><0><0><0><0><0>", u"<1><0><2><0><0><0><0><0><0><0",
              u"<1><0><2><x><0><0><0><0><0><0>",
              u"<0><0><2><0><0><0><0><0><0><0>",  // accuracy
              u"<1><1><2><0><0><0><0><0><0><0>",  // another unit's symbol
@@ -171,7 +190,8 @@ TEST(FormatOptions, ARejectedJournalStringChangesNothing) {
         EXPECT_FALSE(format.fromJournalString(text)) << testing::PrintToString(AString(text));
         EXPECT_EQ(format, FormatOptions(DUT_METERS, UST_M));
     }
-    EXPECT_PRED2(startsWith, refusalOf([&] { format.fromJournalString(u"<1><0><2><0><0><0><0><0><0><3>"); }).summary,
+    EXPECT_PRED2(startsWith,
+                 refusalOf([&] { format.fromJournalString(u"<1><0><2><0><0><0><0><0><0><3>"); }).summary,
                  u"ArgumentOutOfRangeException(roundingMethod)");
     EXPECT_EQ(format, FormatOptions(DUT_METERS, UST_M));
 }

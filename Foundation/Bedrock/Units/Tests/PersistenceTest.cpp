@@ -50,7 +50,9 @@ public:
         return *this;
     }
     // A format without fields is stored as a null pointer.
-    OldFile& addOwned(const char* name, const Fields& format) { return add({field(name, Object | Owned), pointerTo(format)}); }
+    OldFile& addOwned(const char* name, const Fields& format) {
+        return add({field(name, Object | Owned), pointerTo(format)});
+    }
     OldFile& addArray(const std::vector<Fields>& formats) {
         std::string value = u32(std::uint32_t(formats.size()));
         for (const Fields& format : formats) value += pointerTo(format);
@@ -58,7 +60,8 @@ public:
     }
 
     AUnits load() const {
-        return *TestReader(definitionOf("AUnits", 12, m_version, m_fields) + recordOf(m_fields) + m_records).load<AUnits>();
+        return *TestReader(definitionOf("AUnits", 12, m_version, m_fields) + recordOf(m_fields) + m_records)
+                    .load<AUnits>();
     }
 
 private:
@@ -66,7 +69,8 @@ private:
         if (format.empty()) return u32(0);
         const bool isFirst = m_records.empty();
         m_records += recordOf(format);
-        return u32(untagged) + (isFirst ? definitionOf("FormatOptions", 13, m_formatVersion, format) : u16(13));
+        return u32(untagged) +
+               (isFirst ? definitionOf("FormatOptions", 13, m_formatVersion, format) : u16(13));
     }
 
     int m_version;
@@ -98,7 +102,9 @@ std::vector<Fields> formatsOf(const AUnits& units, int count) {
     return formats;
 }
 
-bool contains(const Warnings& warnings, const AString& warning) { return std::ranges::count(warnings, warning) > 0; }
+bool contains(const Warnings& warnings, const AString& warning) {
+    return std::ranges::count(warnings, warning) > 0;
+}
 
 TEST(Persistence, UnitsComeBackUnchangedAndNoUpgradeRuns) {
     const ReportRecorder reports;
@@ -107,10 +113,14 @@ TEST(Persistence, UnitsComeBackUnchangedAndNoUpgradeRuns) {
     units.setDecimalSymbol(DecimalSymbol::Comma);
     units.setDigitGroupingSymbol(DigitGroupingSymbol::Space);
     units.setDigitGroupingAmount(DigitGroupingAmount::Two);
-    units.setFormatOptionsInternal(UT_Number, FormatOptions(DUT_FIXED).setSuppressTrailingZeros(true).setUseDigitGrouping(true));
+    units.setFormatOptionsInternal(
+        UT_Number, FormatOptions(DUT_FIXED).setSuppressTrailingZeros(true).setUseDigitGrouping(true));
     units.setFormatOptionsInternal(UT_Area, FormatOptions());
-    units.setFormatOptionsInternal(UT_Length, FormatOptions(DUT_FEET_FRACTIONAL_INCHES).setSuppressLeadingZeros(true).setSuppressSpaces(true)
-                                                  .setUsePlusPrefix(true).setRoundingMethod(RoundingMethod::Up));
+    units.setFormatOptionsInternal(UT_Length, FormatOptions(DUT_FEET_FRACTIONAL_INCHES)
+                                                  .setSuppressLeadingZeros(true)
+                                                  .setSuppressSpaces(true)
+                                                  .setUsePlusPrefix(true)
+                                                  .setRoundingMethod(RoundingMethod::Up));
     EXPECT_EQ(*storedAndLoaded(units), units);
     EXPECT_EQ(*storedAndLoaded(AUnits(ConstructEmptyUnits())), AUnits(ConstructEmptyUnits()));
     EXPECT_EQ(reports.warnings, Warnings());
@@ -118,8 +128,9 @@ TEST(Persistence, UnitsComeBackUnchangedAndNoUpgradeRuns) {
 
 TEST(Persistence, EveryVersionGainsExactlyTheUnitTypesThatItLacks) {
     // The number of unit types in a file of version 4, 5 and so on.
-    constexpr int typeCounts[] = {4,  7,  25, 25, 26, 34, 36, 44, 45, 48, 48, 50, 55, 55,  55,  55,  55,  56,  57,  58,  59,  60,  69,
-                                  72, 73, 75, 76, 77, 79, 80, 81, 82, 84, 86, 87, 90, 92, 92, 117, 119, 122, 124, 124, 124, 125, 127};
+    constexpr int typeCounts[] = {4,  7,  25, 25, 26, 34, 36,  44,  45,  48,  48,  50,  55,  55, 55, 55,
+                                  55, 56, 57, 58, 59, 60, 69,  72,  73,  75,  76,  77,  79,  80, 81, 82,
+                                  84, 86, 87, 90, 92, 92, 117, 119, 122, 124, 124, 124, 125, 127};
     for (const UnitSystem::Enum system : {UnitSystem::Metric, UnitSystem::Imperial})
         for (int version = 4; version <= 49; ++version) {
             const ReportRecorder reports;
@@ -134,13 +145,18 @@ TEST(Persistence, EveryVersionGainsExactlyTheUnitTypesThatItLacks) {
 TEST(Persistence, EveryVersionLoadsWithMissingAndUnknownValues) {
     const ReportRecorder reports;
     const Fields unknown = fieldsOf({.unit = 9999, .symbol = 150, .accuracy = NAN});
-    const std::vector<Fields> arrays[] = {{}, std::vector(200, Fields()), std::vector(200, unknown), std::vector(130, fieldsOf({.useDefault = true}))};
+    const std::vector<Fields> arrays[] = {{},
+                                          std::vector(200, Fields()),
+                                          std::vector(200, unknown),
+                                          std::vector(130, fieldsOf({.useDefault = true}))};
     for (int version = 0; version <= 49; ++version)
         for (const std::vector<Fields>& formats : arrays) {
-            const AUnits units = OldFile(version, 10).addArray(formats).add(intField("m_decimalSymbol", 7)).load();
+            const AUnits units =
+                OldFile(version, 10).addArray(formats).add(intField("m_decimalSymbol", 7)).load();
             EXPECT_EQ(units.getDecimalSymbol(), version <= 27 ? DecimalSymbol::Dot : 7);
             if (version > 3) continue;
-            for (const UnitType::Enum type : UnitUtils::getValidUnitTypes()) ASSERT_NE(units.getFormatOptions(type), nullptr) << type;
+            for (const UnitType::Enum type : UnitUtils::getValidUnitTypes())
+                ASSERT_NE(units.getFormatOptions(type), nullptr) << type;
         }
     EXPECT_TRUE(reports.crashes.empty());
 }
@@ -170,10 +186,13 @@ TEST(Persistence, DigitCountsBecomeIncrements) {
         EXPECT_EQ(units.getDisplayUnitType(), c.unit);
         EXPECT_DOUBLE_EQ(units.getFormatOptions(UT_Length)->getAccuracy(), c.increment);
         EXPECT_EQ(units.getUniversalUnitSystem(), c.system);
-        EXPECT_EQ(*units.getFormatOptions(UT_Angle), FormatOptions(DUT_DECIMAL_DEGREES, UST_DEGREE_SYMBOL, 0.001));
-        EXPECT_EQ(*units.getFormatOptions(UT_Area),
-                  isMetric ? FormatOptions(DUT_SQUARE_METERS, UST_M_SUP_2, 0.01) : FormatOptions(DUT_SQUARE_FEET, 0.01));
-        EXPECT_EQ(units.getFormatOptions(UT_Volume)->getDisplayUnits(), isMetric ? DUT_CUBIC_METERS : DUT_CUBIC_FEET);
+        EXPECT_EQ(*units.getFormatOptions(UT_Angle),
+                  FormatOptions(DUT_DECIMAL_DEGREES, UST_DEGREE_SYMBOL, 0.001));
+        EXPECT_EQ(*units.getFormatOptions(UT_Area), isMetric
+                                                        ? FormatOptions(DUT_SQUARE_METERS, UST_M_SUP_2, 0.01)
+                                                        : FormatOptions(DUT_SQUARE_FEET, 0.01));
+        EXPECT_EQ(units.getFormatOptions(UT_Volume)->getDisplayUnits(),
+                  isMetric ? DUT_CUBIC_METERS : DUT_CUBIC_FEET);
     }
 }
 
@@ -196,7 +215,9 @@ TEST(Persistence, FormatsInFieldsOfTheirOwnMoveIntoTheArrayAlreadyUpgraded) {
     EXPECT_EQ(reports.warnings, Warnings());
 }
 
-FormatOptions loadFormat(const Fields& fields) { return *OldFile(49, 10).addArray({fields}).load().getFormatOptions(UT_Length); }
+FormatOptions loadFormat(const Fields& fields) {
+    return *OldFile(49, 10).addArray({fields}).load().getFormatOptions(UT_Length);
+}
 
 TEST(Persistence, SuffixesBecomeSymbols) {
     const TCHAR* const unresolved = u"Was not able to set to valid UnitSymbolType::Enum setting to none";
@@ -216,7 +237,9 @@ TEST(Persistence, SuffixesBecomeSymbols) {
     };
     for (const auto& c : cases) {
         const ReportRecorder reports;
-        const FormatOptions format = loadFormat({intField("m_displayUnits", c.unit), intField("m_unitSuffix", c.suffix), boolField("m_bHasUnitSuffix", true)});
+        const FormatOptions format =
+            loadFormat({intField("m_displayUnits", c.unit), intField("m_unitSuffix", c.suffix),
+                        boolField("m_bHasUnitSuffix", true)});
         EXPECT_EQ(format.getUnitSymbol(), c.symbol) << c.unit << " " << c.suffix;
         EXPECT_TRUE(!c.warning || contains(reports.warnings, c.warning)) << c.suffix;
     }
@@ -225,7 +248,9 @@ TEST(Persistence, SuffixesBecomeSymbols) {
 TEST(Persistence, AnglesAndNumbersHadUnitFieldsOfTheirOwn) {
     const ReportRecorder reports;
     const auto unitOf = [](const char* name, int value) {
-        return loadFormat({intField("m_displayUnits", DUT_DECIMAL_FEET), intField(name, value), boolField("m_bHasAccuracy", true)}).getDisplayUnits();
+        return loadFormat({intField("m_displayUnits", DUT_DECIMAL_FEET), intField(name, value),
+                           boolField("m_bHasAccuracy", true)})
+            .getDisplayUnits();
     };
     EXPECT_EQ(unitOf("m_angleDisplayUnits", 0), DUT_DECIMAL_FEET);
     EXPECT_EQ(unitOf("m_angleDisplayUnits", 1), DUT_DEGREES_AND_MINUTES);
@@ -233,7 +258,8 @@ TEST(Persistence, AnglesAndNumbersHadUnitFieldsOfTheirOwn) {
     EXPECT_EQ(unitOf("m_doubleDisplayUnits", 1), DUT_FIXED);
     EXPECT_EQ(unitOf("m_doubleDisplayUnits", 2), DUT_PERCENTAGE);
     EXPECT_EQ(unitOf("m_doubleDisplayUnits", 3), DUT_GENERAL);
-    EXPECT_EQ(loadFormat(fieldsOf({.unit = DUT_ACRES, .useDefault = true})).getDisplayUnitsInternal(), DUT_METERS);
+    EXPECT_EQ(loadFormat(fieldsOf({.unit = DUT_ACRES, .useDefault = true})).getDisplayUnitsInternal(),
+              DUT_METERS);
 }
 
 TEST(Persistence, ClassUpgradesRepairWhatEarlierReleasesStored) {

@@ -1,0 +1,65 @@
+#include "ModelStorage.h"
+
+#include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/Graph/ISegmentedBlockWriter.h"
+#include "Bedrock/Archive/Graph/StdSerializer.h"
+#include "Bedrock/Archive/Streams/CompressFile.h"
+#include "Bedrock/Archive/Streams/CRCFile.h"
+#include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Core/Text/NarrowString.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+
+#include <cstdio>
+
+namespace {
+
+constexpr Archive::Integrity integrity = Archive::Integrity::Checksummed;
+
+Owner<AObject> loadFrom(CFile& file, const ARuntimeClass* expected) {
+    MyArchive stream(&file, MyArchive::load);
+    AArchive archive(std::make_shared<ArchiveClassMaps>(), &stream, nullptr);
+    if (!archive.LoadHeader(nullptr, 0))
+        Archive::throwException(Archive::BadHeader, {}, archive.getFileName());
+    bool isCorrupted = false;
+    GenericOwner root = archive.LoadModel({.m_integrity = integrity}, &isCorrupted);
+    if (isCorrupted) Archive::raiseCorruptDataException(archive.getFileName());
+    verifyClass(/*exact=*/false, root, expected, &archive);
+    archive.Close();
+    return Owner<AObject>(static_cast<AObject*>(root.relinquish()));
+}
+
+} // namespace
+
+// If anything throws, the layers abort instead of closing, and leave no file that loads.
+void saveModel(const AObject& root, const std::filesystem::path& path) {
+    CFile file(AString(path.c_str()), CFile::modeCreate | CFile::modeWrite);
+    CRCFile checked(&file);
+    checked.startCheckingCRC(/*start=*/true);
+    CompressFile compressed(&checked);
+    if (!compressed.OpenCompressStreamWrite()) Archive::raiseSoftwareProblemException(file.GetFilePath());
+    MyArchive stream(&compressed, MyArchive::store | MyArchive::bNoFlushOnDelete);
+    StreamBlockWriter sections(stream);
+
+    AArchive archive(std::make_shared<ArchiveClassMaps>(), &stream, nullptr);
+    archive.StoreHeader(nullptr, 0);
+    archive.StoreModel(&root, {.m_integrity = integrity, .m_blockWriter = &sections});
+    archive.Close();
+    compressed.Close();
+}
+
+Owner<AObject> loadModel(const std::filesystem::path& path, const ARuntimeClass* expected) {
+    try {
+        CFile file(AString(path.c_str()), CFile::modeRead);
+        CRCFile checked(&file);
+        checked.startCheckingCRC(/*start=*/true);
+        CompressFile compressed(&checked);
+        if (!compressed.OpenCompressStreamRead()) Archive::raiseCorruptDataException(file.GetFilePath());
+        return loadFrom(compressed, expected);
+    } catch (CException* failure) {
+        const OwnedException owned(failure);
+        TCHAR message[512] = {};
+        failure->GetErrorMessage(message, std::size(message));
+        std::printf("Refused: %s\n", NarrowString(message).nstr());
+        return nullptr;
+    }
+}

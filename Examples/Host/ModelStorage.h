@@ -1,0 +1,15 @@
+// Saves an object and all that it owns, compressed and checksummed, and loads it again.
+#pragma once
+
+#include "Bedrock/Core/Life/AObject.h"
+#include "Bedrock/Core/Ownership/Owner.h"
+
+#include <filesystem>
+
+void saveModel(const AObject& root, const std::filesystem::path& path);
+
+// Both return null after telling the user why.
+Owner<AObject> loadModel(const std::filesystem::path& path, const ARuntimeClass* expected);
+template <class T> Owner<T> loadModel(const std::filesystem::path& path) {
+    return Owner<T>(static_cast<T*>(loadModel(path, T::s_GetARunTimeClass()).relinquish()));
+}
