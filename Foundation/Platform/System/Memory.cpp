@@ -119,3 +119,11 @@ BOOL SetProcessWorkingSetSize(std::size_t minimum, std::size_t maximum) {
     s_maximumWorkingSet = maximum;
     return true;
 }
+
+void platform::preferLargePages(void* block, std::size_t size) {
+    constexpr std::uintptr_t largePage = 2 << 20;
+    const auto address = reinterpret_cast<std::uintptr_t>(block);
+    const std::uintptr_t first = (address + largePage - 1) / largePage * largePage;
+    const std::uintptr_t end = (address + size) / largePage * largePage;
+    if (first < end) madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
+}

@@ -33,3 +33,10 @@ BOOL HeapWalk(PROCESS_HEAP_ENTRY* entry);
 // The two sizes are stored and returned, but not enforced.
 BOOL GetProcessWorkingSetSize(std::size_t* minimum, std::size_t* maximum);
 BOOL SetProcessWorkingSetSize(std::size_t minimum, std::size_t maximum);
+
+namespace platform {
+
+// A hint for a large block that is still untouched and will be accessed at random.
+void preferLargePages(void* block, std::size_t size);
+
+} // namespace platform

@@ -28,6 +28,7 @@ public:
     void* getParent() const { return reinterpret_cast<void*>(m_word & ~s_typeBits); }
     ParentType getParentType() const { return m_word ? ParentType((m_word & s_typeBits) + 1) : PT_None; }
     void dump(ADumpContext& dc) const;
+    friend bool operator==(const DataAccessTokenBase&, const DataAccessTokenBase&) = default;
 
 private:
     static constexpr std::uintptr_t s_typeBits = 3;

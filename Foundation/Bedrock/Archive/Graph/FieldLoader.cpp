@@ -191,7 +191,7 @@ void GraphLoader::loadPlainPointer(const StoredField& field, void** pointer) {
     const ADDEntry& entry = *field.entry;
     std::uint32_t tag = 0;
     m_stream >> tag;
-    if (tag != Archive::Tag::Null) m_linker.GetLoadedObject(tag);
+    if (tag != Archive::Tag::Null) m_linker.acceptTag(tag);
     if (!pointer) return;
 
     if (!entry.IsOwner()) {

@@ -41,12 +41,8 @@ GraphLoader::~GraphLoader() {
 void GraphLoader::readGraph(const ARuntimeClass* impliedRootClass) {
     bindExternals();
     loadRoot(impliedRootClass);
-    std::vector<QueuedObject> generation;
-    while (!m_queue.empty()) {
-        generation.swap(m_queue);
-        m_queue.clear();
-        for (const QueuedObject& queued : generation) loadQueued(queued);
-    }
+    while (!m_queue.empty()) loadQueued(m_queue.pop());
+    m_linker.settleRecentLinks();
 }
 
 void GraphLoader::bindExternals() {
@@ -90,13 +86,14 @@ void GraphLoader::chooseUpgradeKey() {
 }
 
 void GraphLoader::loadQueued(QueuedObject queued) {
-    m_position = queued.position;
-    if (!queued.cls) {
+    const RecordContext& context = queued.context;
+    m_position = context.position;
+    if (!context.cls) {
         const auto [owning, cls] = m_lateOwners[m_nextLateOwner++];
-        queued = attachObject(owning, cls ? *cls : loadClassOf(*owning.field, queued.token), queued.token);
-        m_position = queued.position;
+        queued = attachObject(owning, cls ? *cls : loadClassOf(*owning.field, context.token), context.token);
+        m_position = context.position;
     }
-    LoadObject(queued.object, *queued.cls, queued.token);
+    LoadObject(queued.object, *context.cls, context.token);
 }
 
 void GraphLoader::LoadObject(void* object, const LoadedClass& cls, const Token& ownerToken) {
@@ -150,17 +147,17 @@ void GraphLoader::loadOwnedObject(const Owning& owning, const Token& token) {
     const LoadedClass* const cls =
         m_version >= Version::ClassAtOwner ? &loadClassOf(*owning.field, token) : nullptr;
     if (cls && (!cls->isOutsideKind || m_version >= Version::OutsideDataAtOwner)) {
-        m_queue.push_back(attachObject(owning, *cls, token));
+        m_queue.push(attachObject(owning, *cls, token));
     } else {
         m_lateOwners.push_back({owning, cls});
-        m_queue.push_back({nullptr, nullptr, token, {m_position.group, m_position.depth + m_depth}});
+        m_queue.push({nullptr, {nullptr, token, {m_position.group, m_position.depth + m_depth}}});
     }
 }
 
 void GraphLoader::loadInPlace(const Owning& owning, const LoadedClass& cls, const Token& token) {
     const NestingLevel level(m_depth, m_archive);
     const QueuedObject attached = attachObject(owning, cls, token);
-    const Position ownerPosition = std::exchange(m_position, attached.position);
+    const Position ownerPosition = std::exchange(m_position, attached.context.position);
     LoadObject(attached.object, cls, token);
     m_position = ownerPosition;
 }
@@ -228,7 +225,7 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
         record.ownerGroup = pointer ? m_position.group : ObjectLinker::s_noGroup;
         if (record.role == Role::Shared) position.group = owning.tag;
     }
-    return {object, &stored, token, position};
+    return {object, {&stored, token, position}};
 }
 
 // An outside component's data is read even if the object is not wanted, and may yield none.

@@ -8,11 +8,13 @@
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Archive/Graph/ObjectLinker.h"
+#include "Bedrock/Archive/Graph/ObjectQueue.h"
 #include "Bedrock/Archive/Graph/UpgradableObject.h"
 
-class GraphLoader {
+// Not exported, so that its functions can be inlined into each other.
+class [[gnu::visibility("hidden")]] GraphLoader {
 public:
-    GraphLoader(AArchiveImpl& archive, const AArchive::LoadModelOptions& options);
+    GraphLoader(AArchiveImpl & archive, const AArchive::LoadModelOptions& options);
     GraphLoader(const GraphLoader&) = delete;
     ~GraphLoader();
 
@@ -33,6 +35,8 @@ private:
     struct Position {
         std::uint32_t group = ObjectLinker::s_rootGroup;
         int depth = 0; // owners and embeddings since the last cut, see m_cuts
+
+        friend bool operator==(Position, Position) = default;
     };
     // An owner's pointer that has been read.
     struct Owning {
@@ -40,13 +44,15 @@ private:
         const StoredField* field;
         std::uint32_t tag; // 0 if the object has none
     };
-    // An object whose record is still to be read.
-    struct QueuedObject {
-        void* object;
+    // What the record of a queued object is read with.
+    struct RecordContext {
         const LoadedClass* cls; // null: the object is not made yet, and the next of m_lateOwners tells how
         Token token;
         Position position;
+
+        friend bool operator==(const RecordContext&, const RecordContext&) = default;
     };
+    using QueuedObject = ObjectQueue<void, RecordContext>::Item;
     struct LateOwner {
         Owning owning;
         const LoadedClass* cls; // null if it is still to be read
@@ -111,7 +117,7 @@ private:
 
     const LoadedClass* m_rootClass = nullptr;
     DocUpgradeKey m_upgradeKey;
-    std::vector<QueuedObject> m_queue; // the next generation
+    ObjectQueue<void, RecordContext> m_queue;
     std::vector<LateOwner> m_lateOwners;
     std::size_t m_nextLateOwner = 0;
     std::vector<PendingContainer> m_containers; // whose order may depend on pointers; outer ones first

@@ -39,18 +39,15 @@ bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
     if (options.m_progress) options.m_progress->SetRange(0, progressRange);
 
     if (!options.m_rootClassImplied) rootClass = Archive::actualClassOf(root, rootClass);
-    m_queue.push_back({root, rootClass, reserveTag(root)});
+    reserveTag(root);
+    m_queue.push({root, rootClass});
     storeRootClass(root, rootClass, options.m_rootClassImplied);
 
-    std::vector<QueuedObject> generation;
     while (!m_queue.empty()) {
-        generation.swap(m_queue);
-        m_queue.clear();
-        for (const QueuedObject& queued : generation) {
-            // Before the record, so that a cancelled store never leaves a whole graph in the stream.
-            if (options.m_progress) showProgress(*options.m_progress, queued.tag);
-            StoreObject(queued.object, *queued.cls);
-        }
+        const auto [object, cls] = m_queue.pop();
+        // Before the record, so that a cancelled store never leaves a whole graph in the stream.
+        if (options.m_progress) showProgress(*options.m_progress, object, *cls);
+        StoreObject(object, *cls);
     }
 
     if (!m_objects.hasUnvisited()) return true;
@@ -60,10 +57,8 @@ bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
 }
 
 // The loader numbers the externals and the root by position, so each takes a tag, even if null or named twice.
-std::uint32_t GraphStorer::reserveTag(const void* object) {
-    const std::uint32_t tag = m_objects.nextTag();
+void GraphStorer::reserveTag(const void* object) {
     if (!object || !m_objects.isFirstVisit(m_objects.GetStoredObject(object))) m_objects.SkipStoredObjects(1);
-    return tag;
 }
 
 void GraphStorer::storeRootClass(const void* root, const ARuntimeClass* cls, bool isImplied) {
@@ -73,7 +68,9 @@ void GraphStorer::storeRootClass(const void* root, const ARuntimeClass* cls, boo
     if (cls->hasFlag(ClassFlag::KindOfA3PartyObject)) Store3PObject(root, *cls);
 }
 
-void GraphStorer::showProgress(AProgressCtrl& progress, std::uint32_t tag) {
+void GraphStorer::showProgress(AProgressCtrl& progress, const void* object, const ARuntimeClass& cls) {
+    const std::uint32_t tag =
+        cls.hasFlag(ClassFlag::Referenceable) ? m_objects.GetStoredObject(object).tag : 0;
     const UInt64 position =
         UInt64(tag) * progressRange / std::max<UInt64>(m_objects.nextTag(), progressRange);
     m_progressPosition = std::max(m_progressPosition, int(position));
@@ -139,9 +136,25 @@ void GraphStorer::storeElements(const ADDEntry& entry, void* field) {
     const ADDTable* const embedded = entry.IsEmbeddedObject() ? entry.GetRefClass()->getDDTable() : nullptr;
     if (ADDEntry::isBlobbable(embedded && embedded->isBlobbable(), &entry, &manager, field))
         return writeImage(element.address(), UInt64(entry.sizeOfElement()) * count);
+    if (entry.IsOwner() && entry.GetRefClass()->hasFlag(ClassFlag::Referenceable))
+        m_objects.reserveMore(count);
+    if (entry.IsOwner() && manager.contiguousStorage(field))
+        return storeOwners(entry, {static_cast<const void* const*>(element.address()), count});
     for (std::size_t i = 0; i < count; ++i) {
         if (i > 0) ++element;
         storeElement(entry, element.address());
+    }
+}
+
+// Each object is asked for its class, which would wait for memory every time.
+void GraphStorer::storeOwners(const ADDEntry& entry, std::span<const void* const> objects) {
+    constexpr std::size_t lookAhead = 16;
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+        if (i + lookAhead < objects.size()) {
+            __builtin_prefetch(objects[i + lookAhead]);
+            m_objects.prefetch(objects[i + lookAhead]);
+        }
+        storeElement(entry, &objects[i]);
     }
 }
 
@@ -184,11 +197,9 @@ void GraphStorer::storeOwner(const ADDEntry& entry, const void* object) {
     if (isShared && !Archive::isReferenceCounted(declared))
         m_archive.fail(Archive::InvalidDD, "class " + declared->getName() + " lists no reference count");
 
-    std::uint32_t tag = 0;
     if (cls->hasFlag(ClassFlag::Referenceable)) {
         MemoryObjectRecord& record = m_objects.GetStoredObject(object);
-        tag = record.tag;
-        m_stream << tag;
+        m_stream << record.tag;
         if (!m_objects.isFirstVisit(record)) {
             if (!isShared)
                 m_archive.fail(Archive::InvalidDD, "the object in " + entry.getName() + " has two owners");
@@ -198,7 +209,7 @@ void GraphStorer::storeOwner(const ADDEntry& entry, const void* object) {
         m_stream << Archive::Tag::Unreferenceable;
     }
     storeClassOf(object, *cls, declared);
-    m_queue.push_back({object, cls, tag});
+    m_queue.push({object, cls});
 }
 
 // `declared` is the class of the owner's field; the root has none.

@@ -3,37 +3,35 @@
 
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
+#include "Bedrock/Archive/Graph/ObjectQueue.h"
 #include "Bedrock/Archive/Graph/StoredObjectTable.h"
+
+#include <span>
 
 class ADDEntry;
 class ADDTable;
 class PersistentClass;
 
-class GraphStorer {
+// Not exported, so that its functions can be inlined into each other.
+class [[gnu::visibility("hidden")]] GraphStorer {
 public:
-    explicit GraphStorer(AArchiveImpl& archive);
+    explicit GraphStorer(AArchiveImpl & archive);
 
     // Returns false if plain pointers lead to objects that are neither stored nor excluded.
     bool storeGraph(const void* root, const ARuntimeClass* rootClass,
                     const AArchive::StoreModelOptions& options);
 
 private:
-    // An object whose pointer has been written, and whose record has not.
-    struct QueuedObject {
-        const void* object;
-        const ARuntimeClass* cls;
-        std::uint32_t tag; // 0 if it has none
-    };
-
-    std::uint32_t reserveTag(const void* object);
+    void reserveTag(const void* object);
     void storeRootClass(const void* root, const ARuntimeClass* cls, bool isImplied);
-    void showProgress(AProgressCtrl& progress, std::uint32_t tag);
+    void showProgress(AProgressCtrl & progress, const void* object, const ARuntimeClass& cls);
     void reportUnresolved(const void* root, const ARuntimeClass* cls, const Arr<const void*>* excluded) const;
 
     void StoreObject(const void* object, const ARuntimeClass& cls);
     void StoreFields(const BYTE* object, const ADDTable& table);
     void StoreField(const ADDEntry& entry, const void* field);
     void storeElements(const ADDEntry& entry, void* field);
+    void storeOwners(const ADDEntry& entry, std::span<const void* const> objects);
     void storeElement(const ADDEntry& entry, const void* element);
     void storeString(const AString& text);
     void storeOwner(const ADDEntry& entry, const void* object);
@@ -47,7 +45,7 @@ private:
     ArchiveClassMaps& m_classMaps;
     const AArchiveOptions m_options;
     StoredObjectTable m_objects;
-    std::vector<QueuedObject> m_queue; // the next generation
+    ObjectQueue<const void, const ARuntimeClass*> m_queue;
     const PersistentClass* m_lastClass = nullptr;
     int m_depth = 0;
     int m_progressPosition = 0;

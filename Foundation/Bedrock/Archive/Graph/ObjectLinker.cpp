@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/Graph/DynamicObject.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_map>
 
 using Role = LoadedObject::Role;
@@ -14,6 +15,7 @@ void ObjectLinker::refuseTag(std::uint32_t tag) const {
 
 void ObjectLinker::SkipLoadedObjects(std::uint32_t count) {
     m_objects.insert(m_objects.end(), count, {.role = Role::Embedded});
+    m_nextTag += count;
 }
 
 void ObjectLinker::newRefCountOrphan(void* object, const ARuntimeClass* cls) {
@@ -28,8 +30,8 @@ void ObjectLinker::releaseOrphans() noexcept {
 }
 
 bool ObjectLinker::hasUnresolved() const {
-    return std::any_of(m_objects.begin() + 1, m_objects.end(),
-                       [](const LoadedObject& object) { return object.role == Role::Unowned; });
+    return std::ranges::any_of(m_forwardTags,
+                               [&](std::uint32_t tag) { return m_objects[tag].role == Role::Unowned; });
 }
 
 std::vector<void* const*> ObjectLinker::findUnresolved() const {
@@ -41,6 +43,7 @@ std::vector<void* const*> ObjectLinker::findUnresolved() const {
 
 void ObjectLinker::check(const Link& link) const {
     const LoadedObject& target = m_objects[link.tag];
+    if (target.role == Role::Embedded) refuseTag(link.tag);
     if (!target.object) return;
     const ARuntimeClass* const declared = link.entry->GetRefClass();
     if (target.cls && target.cls != declared && !target.cls->isDerivedFrom(declared)) {
@@ -49,6 +52,19 @@ void ObjectLinker::check(const Link& link) const {
     }
     if (link.entry->IsOwner() && (target.role == Role::Sole || !Archive::isReferenceCounted(declared)))
         m_archive.fail(Archive::InvalidDD, link.entry->getName() + " shares an object that is not counted");
+}
+
+void ObjectLinker::settleRecentLinks() {
+    for (const Link& link : std::span(m_recentLinks, std::exchange(m_recentLinkCount, 0))) {
+        const LoadedObject& target = m_objects[link.tag];
+        if (target.object && target.role == Role::Sole && target.ownerGroup == s_rootGroup &&
+            !link.entry->IsOwner()) {
+            check(link);
+            *link.pointer = target.object;
+        } else {
+            m_links.push_back(link);
+        }
+    }
 }
 
 void ObjectLinker::findSurvivingGroups() {

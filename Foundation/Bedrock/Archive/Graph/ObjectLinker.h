@@ -1,6 +1,6 @@
 // The objects of one load by their tags, and the pointers that refer to them without owning them first: plain
-// pointers, and shared pointers to an object met before. Those are all set at once when the graph is read, so
-// that every target's class is known by then, and so that a graph that fails to load holds no cycle.
+// pointers, and shared pointers to an object met before. Unless a plain pointer's target is there already and sure
+// to stay, they are set when the whole graph is read, so that a graph that fails to load holds no cycle.
 //
 // A shared object whose first owner has been dropped is still loaded, as an orphan, since a later pointer may
 // share it. If none does, it and all that it owns die with the load, and plain pointers to them stay null. To
@@ -8,6 +8,7 @@
 #pragma once
 
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
+#include "Bedrock/Archive/Graph/NativeDeque.h"
 
 #include <vector>
 
@@ -29,7 +30,8 @@ struct LoadedObject {
     Role role = Role::Unowned;
 };
 
-class ObjectLinker {
+// Not exported, so that its functions can be inlined into each other.
+class [[gnu::visibility("hidden")]] ObjectLinker {
 public:
     // A group is named by the tag of its shared object, or one of these.
     static constexpr std::uint32_t s_rootGroup = 0;
@@ -42,21 +44,35 @@ public:
         std::uint32_t group; // of the object that holds the pointer
     };
 
-    explicit ObjectLinker(const AArchiveImpl& archive) : m_archive(archive), m_objects(1) {}
+    explicit ObjectLinker(const AArchiveImpl& archive) : m_archive(archive) {
+        m_objects.emplace_back();
+    } // tag 0
     ObjectLinker(const ObjectLinker&) = delete;
     ~ObjectLinker() { releaseOrphans(); }
 
-    // Returns the record of a tag other than 0, valid until the next new one. Tags must appear in the order in
-    // which the store gave them out.
+    // Returns the record of a tag other than 0; the caller gives a new one its role. Tags must first appear in the
+    // order in which the store gave them out.
     LoadedObject& GetLoadedObject(std::uint32_t tag) {
-        if (tag == m_objects.size()) return m_objects.emplace_back();
-        if (tag > m_objects.size() || m_objects[tag].role == LoadedObject::Role::Embedded) refuseTag(tag);
-        return m_objects[tag];
+        if (tag < m_nextTag) return tag == m_nextTag - 1 ? m_objects.back() : m_objects[tag];
+        if (tag > m_nextTag) refuseTag(tag);
+        ++m_nextTag;
+        return m_objects.emplace_back();
     }
-    std::uint32_t nextTag() const { return std::uint32_t(m_objects.size()); }
+    // Takes note of the tag in a plain pointer.
+    void acceptTag(std::uint32_t tag) {
+        if (tag < m_nextTag) return;
+        GetLoadedObject(tag);
+        m_forwardTags.push_back(tag);
+    }
+    std::uint32_t nextTag() const { return m_nextTag; }
     void SkipLoadedObjects(std::uint32_t count);
 
-    void addReferrer(const Link& link) { m_links.push_back(link); }
+    void addReferrer(const Link& link) {
+        m_recentLinks[m_recentLinkCount++] = link;
+        if (m_recentLinkCount == std::size(m_recentLinks)) settleRecentLinks();
+    }
+    // Sets those recent pointers that need not wait. Call it once more when the graph is read.
+    void settleRecentLinks();
     // Holds one reference to the object until releaseOrphans.
     void newRefCountOrphan(void* object, const ARuntimeClass* cls);
     void releaseOrphans() noexcept;
@@ -80,8 +96,12 @@ private:
     void findSurvivingGroups();
 
     const AArchiveImpl& m_archive;
-    std::vector<LoadedObject> m_objects;
-    std::vector<Link> m_links;
+    NativeDeque<LoadedObject> m_objects; // by tag
+    std::uint32_t m_nextTag = 1;
+    std::vector<std::uint32_t> m_forwardTags; // that a plain pointer named before any owner
+    Link m_recentLinks[64]; // settled together, so that the cache misses of their targets overlap
+    std::size_t m_recentLinkCount = 0;
+    NativeDeque<Link> m_links; // that wait for the end
     std::vector<Orphan> m_orphans;
     std::vector<bool> m_survivingGroups; // empty without orphans
 };

@@ -1,5 +1,5 @@
 // The objects that have a tag in one store, by address. Every pointer of a model is looked up here, so this is
-// one flat table with open addressing: no allocation for each object, and one cache line for each lookup.
+// one flat table with open addressing: no allocation for each object, and few cache lines for each lookup.
 #pragma once
 
 #include <cstdint>
@@ -16,14 +16,23 @@ public:
     // Returns the record of an object, which is not null; a new one takes the next tag. The reference is valid
     // until the next call.
     MemoryObjectRecord& GetStoredObject(const void* object) {
-        if (m_count >= m_records.size() / 2) [[unlikely]]
-            grow();
+        reserveMore(1);
         MemoryObjectRecord& record = slotOf(object);
         if (!record.object) {
             record = {object, m_nextTag++};
             ++m_count;
         }
         return record;
+    }
+
+    // Announces a lookup in a table that is not empty.
+    void prefetch(const void* object) const {
+        __builtin_prefetch(&m_records[probeOf(object).index & (m_records.size() - 1)]);
+    }
+
+    void reserveMore(std::size_t count) {
+        if (m_count + count > m_records.size() / 2) [[unlikely]]
+            growFor(m_count + count);
     }
 
     // Returns true and marks the record if no owner has reached it before.
@@ -42,23 +51,30 @@ public:
     std::vector<const void*> findUnvisited() const;
 
 private:
-    MemoryObjectRecord& slotOf(const void* object) {
-        // Neighbours in memory stay neighbours in the table, since a model is mostly walked in the order in
-        // which it was built. Different regions are scattered.
+    struct Probe {
+        std::size_t index;
+        std::size_t step;
+    };
+
+    // Pages are scattered over the table, but the objects of one page stay neighbours, also when they have to move
+    // on: a model is mostly walked in the order in which it was built.
+    Probe probeOf(const void* object) const {
         const auto address = std::uint64_t(reinterpret_cast<std::uintptr_t>(object));
-        const std::uint64_t region = (address >> s_regionBits) * 0x9E3779B97F4A7C15 >> 32;
+        const std::uint64_t page = (address >> 12) * 0x9E3779B97F4A7C15;
+        return {(page >> m_hashShift) + (address >> 6 & 63), ((page >> 20) + (address & 63) * 0x9E37) | 1};
+    }
+
+    MemoryObjectRecord& slotOf(const void* object) {
         const std::size_t mask = m_records.size() - 1;
-        std::size_t index = region + (address >> 4);
-        for (std::size_t step = 1;; index += step++) {
+        for (auto [index, step] = probeOf(object);; index += step) {
             MemoryObjectRecord& record = m_records[index & mask];
             if (record.object == object || !record.object) return record;
         }
     }
-    void grow();
-
-    static constexpr int s_regionBits = 10;
+    void growFor(std::size_t count);
 
     std::vector<MemoryObjectRecord> m_records; // a power of two of them, at most half in use
+    int m_hashShift = 0;                       // leaves as many top bits of a hash as an index has
     std::size_t m_count = 0;
     std::size_t m_visitedCount = 0;
     std::uint32_t m_nextTag = 1;
