@@ -75,16 +75,19 @@ int scanBitRun(BitCursor& cursor, int& value, int maximum) {
 }
 
 void setBitRun(void* target, int value, std::ptrdiff_t position, int count) {
-    auto* bytes = static_cast<std::uint8_t*>(target);
+    if (count < 1) return;
+    const auto firstBit = std::size_t(position);
+    const std::size_t lastBit = firstBit + std::size_t(count) - 1;
+    std::uint8_t* const first = static_cast<std::uint8_t*>(target) + firstBit / 8;
+    std::uint8_t* const last = static_cast<std::uint8_t*>(target) + lastBit / 8;
+    const unsigned firstMask = 0xFF >> firstBit % 8;
+    const unsigned lastMask = 0xFF80 >> lastBit % 8;
     const std::uint8_t fill = value ? 0xFF : 0;
-    const auto ends = [=](std::ptrdiff_t at, int length) {
-        writeBits(bytes, at, length, false, [fill](int, int) { return fill; });
-    };
-    const int head = std::min<int>(count, (8 - position % 8) % 8);
-    ends(position, head);
-    const int whole = std::max(0, count - head) / 8;
-    if (whole > 0) std::memset(bytes + (position + head) / 8, fill, whole);
-    ends(position + head + whole * 8LL, count - head - whole * 8);
+    const auto set = [fill](std::uint8_t& byte, unsigned mask) { byte = (byte & ~mask) | (fill & mask); };
+    if (first == last) return set(*first, firstMask & lastMask);
+    set(*first, firstMask);
+    set(*last, lastMask);
+    if (last - first > 1) std::memset(first + 1, fill, std::size_t(last - first - 1));
 }
 
 void copyBits(void* target, std::ptrdiff_t targetPosition, const void* source, std::ptrdiff_t sourcePosition,
