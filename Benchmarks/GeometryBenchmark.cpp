@@ -52,8 +52,8 @@ void pointsByTrf(benchmark::State& state) {
 }
 BENCHMARK(pointsByTrf)->Unit(benchmark::kMillisecond);
 
-// Queries repeat, so that their paths stay in the cache and the time counts steps.
-constexpr int NumQueries = 256;
+// A few queries repeat, so that their paths stay in the cache and the time reflects the number of steps.
+constexpr int NumQueries = 16;
 
 void binarySearch(benchmark::State& state) {
     const int size = int(state.range(0));
@@ -74,7 +74,7 @@ struct Span final : IntervalObject {
     double low;
 };
 
-// A query finds about four objects at every size.
+// A query finds about three objects at every size.
 void intervalTreeSearch(benchmark::State& state) {
     const int size = int(state.range(0));
     const std::vector<double> starts = randomNumbers(size, size), queries = randomNumbers(NumQueries, size);
