@@ -11,7 +11,10 @@ namespace Pictor {
 class FormatCodecPointProperty : public ClonedProperty<FormatCodecPointProperty> {
 public:
     FormatCodecPointProperty() : ClonedProperty(PropertyId::Point, PropertyValue::Structured) {}
-    FormatCodecPointProperty(double x, double y) : FormatCodecPointProperty() { setPoint2d(x, y); }
+    FormatCodecPointProperty(double x, double y, int id = PropertyId::Point)
+        : ClonedProperty(id, PropertyValue::Structured) {
+        setPoint2d(x, y);
+    }
 
     bool getPoint3i(std::int32_t& x, std::int32_t& y, std::int32_t& z) const {
         return get(Form::Integer3, x, y, &z);
@@ -46,7 +49,7 @@ private:
 // setter has succeeded.
 class FormatCodecLatLonProperty : public ClonedProperty<FormatCodecLatLonProperty> {
 public:
-    FormatCodecLatLonProperty() : ClonedProperty(PropertyId::LatLon, PropertyValue::Structured) {}
+    explicit FormatCodecLatLonProperty(int id = PropertyId::LatLon) : ClonedProperty(id, PropertyValue::Structured) {}
 
     // The degrees alone carry the sign, so an angle between -1 and 0 degrees has none in this form.
     bool getDegreesMinutesSeconds(std::int32_t& latitudeDegrees, std::uint32_t& latitudeMinutes,

@@ -6,7 +6,6 @@
 #include "Pictor/Codecs/Streams/FieldText.h"
 #include "Pictor/Session/Exceptions.h"
 
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <utility>
@@ -18,27 +17,32 @@ namespace {
 constexpr int nameText = 15121;
 constexpr std::uint64_t maxFileBytes = 32767;
 
-using Coefficients = std::array<double, 6>; // in the order of the file
+} // namespace
 
-// Read up to its comma, such a number would put the image somewhere else.
-bool isDecimalComma(std::string_view afterNumber) {
-    return afterNumber.size() > 1 && afterNumber[0] == ',' && afterNumber[1] >= '0' && afterNumber[1] <= '9';
-}
-
-std::optional<Coefficients> parse(const std::string& text) {
-    Coefficients numbers;
+std::optional<WorldTransform> WorldTransform::parse(const std::string& text) {
+    WorldTransform world;
     const char* line = text.c_str();
-    for (double& number : numbers) {
+    for (double* const number : {&world.a, &world.d, &world.b, &world.e, &world.c, &world.f}) {
         std::string_view rest = line ? line : "";
         const std::optional<double> value = takeReal(rest);
-        if (!value || isDecimalComma(rest)) return {};
-        number = *value;
+        if (!value || startsWithDecimalComma(rest)) return {};
+        *number = *value;
         line = skipToNextLine(rest.data());
     }
-    return numbers;
+    return world;
 }
 
-} // namespace
+Point3d WorldTransform::origin(double rows) const {
+    const double bottom = rows - 0.5;
+    return {c - a / 2 + bottom * b, f - d / 2 + bottom * e, 0};
+}
+
+Vector2d WorldTransform::pixelSize() const { return {std::hypot(a, d), std::hypot(b, e)}; }
+
+double WorldTransform::rotation() const {
+    const double angle = std::atan2(std::abs(d), a);
+    return d < 0 ? 2 * std::numbers::pi - angle : angle;
+}
 
 FormatCodecWorldCorrelation::FormatCodecWorldCorrelation(const FileSpecifier& image)
     : ClonedProperty(nameText) {
@@ -71,19 +75,16 @@ void FormatCodecWorldCorrelation::readSideCar() {
     if (!std::exchange(m_isValid, false)) return;
     const BoundedReader file(m_path.file);
     if (file.size() > maxFileBytes) return;
-    const std::optional<Coefficients> numbers = parse(file.readText(0, file.size()));
-    if (!numbers) return;
-    auto [a, d, b, e, c, f] = *numbers;
-    if ((b > 0 && d < 0) || (b < 0 && d > 0)) {
-        b = -b;
-        d = -d;
+    std::optional<WorldTransform> world = WorldTransform::parse(file.readText(0, file.size()));
+    if (!world) return;
+    if (world->isSheared()) {
+        world->b = -world->b;
+        world->d = -world->d;
     }
-    const double bottom = m_rows - 0.5;
-    m_origin = {c - a / 2 + bottom * b, f - d / 2 + bottom * e, 0};
+    m_origin = world->origin(m_rows);
     m_firstVector = {1, 1};
-    m_secondVector = {std::hypot(a, d), std::hypot(b, e)};
-    const double angle = std::atan2(std::abs(d), a);
-    m_rotation = d < 0 ? 2 * std::numbers::pi - angle : angle;
+    m_secondVector = world->pixelSize();
+    m_rotation = world->rotation();
     m_units = GroundUnits::Unknown;
     m_isValid = isPlausible();
 }

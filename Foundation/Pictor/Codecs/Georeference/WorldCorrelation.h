@@ -9,7 +9,25 @@
 
 #include "Pictor/Codecs/Georeference/ExternalCorrelation.h"
 
+#include <optional>
+
 namespace Pictor {
+
+// The six numbers of a world file.
+struct WorldTransform {
+    // Returns nothing unless each of the first six lines begins with a number.
+    static std::optional<WorldTransform> parse(const std::string& text);
+
+    // Whether B and D have opposite signs, which no rotation gives.
+    bool isSheared() const { return (b > 0 && d < 0) || (b < 0 && d > 0); }
+    // The outer lower-left corner of an image of that height.
+    Point3d origin(double rows) const;
+    Vector2d pixelSize() const;
+    // In [0, 2 pi).
+    double rotation() const;
+
+    double a = 0, d = 0, b = 0, e = 0, c = 0, f = 0;
+};
 
 class FormatCodecWorldCorrelation
     : public ClonedProperty<FormatCodecWorldCorrelation, WritableExternalCorrelation> {

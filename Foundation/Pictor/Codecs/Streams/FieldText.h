@@ -30,6 +30,11 @@ bool takeCharacter(std::string_view& text, char character);
 // Up to the next white space; empty at the end of the text.
 std::string_view takeWord(std::string_view& text);
 
+// Whether the number that was taken from before `rest` goes on with a comma and a digit: its fraction is lost then.
+constexpr bool startsWithDecimalComma(std::string_view rest) {
+    return rest.size() > 1 && rest[0] == ',' && rest[1] >= '0' && rest[1] <= '9';
+}
+
 // --- As atoi and atof: the number that the text begins with, 0 when there is none.
 
 // A value beyond the type is clamped.
