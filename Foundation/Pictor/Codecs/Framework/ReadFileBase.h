@@ -69,4 +69,17 @@ private:
     mutable std::optional<PropertyArray> m_sideCars;
 };
 
+// A frame whose look-ups leave nothing out: names find side-cars too, and id 0 finds the first property that has it.
+template <class Frame> class SearchingAllProperties : public Frame {
+public:
+    using Frame::Frame;
+
+    std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const override {
+        return copyOf(this->properties()->findByName(name));
+    }
+    std::unique_ptr<FormatCodecPropertyInterface> property(int id) const override {
+        return id == PropertyId::CodecSpecific ? copyOf(this->ownProperties().findById(id)) : Frame::property(id);
+    }
+};
+
 } // namespace Pictor

@@ -96,6 +96,14 @@ double leadingFortranReal(std::string_view text) {
     return leadingReal(plain);
 }
 
+std::optional<std::int32_t> checkedInteger(std::string_view field) {
+    const auto isNumeric = [](char character) {
+        return isDigit(character) || isWhiteSpace(character) || character == '+' || character == '-' || character == '.';
+    };
+    if (!std::ranges::any_of(field, isDigit) || !std::ranges::all_of(field, isNumeric)) return {};
+    return leadingInteger(field);
+}
+
 std::optional<std::int64_t> parseCount(std::string_view field) {
     field = trimmed(field);
     return std::ranges::all_of(field, isDigit) ? takeInteger(field) : std::nullopt;

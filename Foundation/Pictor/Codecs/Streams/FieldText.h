@@ -43,6 +43,10 @@ double leadingReal(std::string_view text);
 // Also takes "D" for the "E" of the exponent.
 double leadingFortranReal(std::string_view text);
 
+// As `leadingInteger`, but returns nothing unless the field has a digit and otherwise only white space, signs and
+// points: blanks or "NA" are no 0.
+std::optional<std::int32_t> checkedInteger(std::string_view field);
+
 // For counts and lengths: returns nothing unless the field is digits, with white space around them at most.
 std::optional<std::int64_t> parseCount(std::string_view field);
 
