@@ -25,7 +25,7 @@ constexpr Entry entries[codecKindCount] = {
     // CALS raster
     {CodecKind::Cals, nullptr},
     // band-interleaved raster
-    {CodecKind::Geospot, nullptr},
+    {CodecKind::Geospot, createGeospotCodec},
     // IG4
     {CodecKind::Ig4, nullptr},
     // PICT
@@ -47,7 +47,7 @@ constexpr Entry entries[codecKindCount] = {
     // QB TIFF
     {CodecKind::QBTiff, nullptr},
     // ASCII grid
-    {CodecKind::AAIGrid, nullptr},
+    {CodecKind::AAIGrid, createAAIGridCodec},
     // binary grid
     {CodecKind::BAIGrid, nullptr},
     // DDS texture
@@ -57,7 +57,7 @@ constexpr Entry entries[codecKindCount] = {
     // USGS DOQ
     {CodecKind::Doq, nullptr},
     // DTED
-    {CodecKind::Dted, nullptr},
+    {CodecKind::Dted, createDtedCodec},
     // ECW
     {CodecKind::Ecw, nullptr},
     // OpenEXR

@@ -78,7 +78,8 @@ public:
         return copyOf(this->properties()->findByName(name));
     }
     std::unique_ptr<FormatCodecPropertyInterface> property(int id) const override {
-        return id == PropertyId::CodecSpecific ? copyOf(this->ownProperties().findById(id)) : Frame::property(id);
+        return id == PropertyId::CodecSpecific ? copyOf(this->ownProperties().findById(id))
+                                               : Frame::property(id);
     }
 };
 

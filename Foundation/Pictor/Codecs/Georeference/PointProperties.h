@@ -49,7 +49,8 @@ private:
 // setter has succeeded.
 class FormatCodecLatLonProperty : public ClonedProperty<FormatCodecLatLonProperty> {
 public:
-    explicit FormatCodecLatLonProperty(int id = PropertyId::LatLon) : ClonedProperty(id, PropertyValue::Structured) {}
+    explicit FormatCodecLatLonProperty(int id = PropertyId::LatLon)
+        : ClonedProperty(id, PropertyValue::Structured) {}
 
     // The degrees alone carry the sign, so an angle between -1 and 0 degrees has none in this form.
     bool getDegreesMinutesSeconds(std::int32_t& latitudeDegrees, std::uint32_t& latitudeMinutes,

@@ -98,7 +98,8 @@ double leadingFortranReal(std::string_view text) {
 
 std::optional<std::int32_t> checkedInteger(std::string_view field) {
     const auto isNumeric = [](char character) {
-        return isDigit(character) || isWhiteSpace(character) || character == '+' || character == '-' || character == '.';
+        return isDigit(character) || isWhiteSpace(character) || character == '+' || character == '-' ||
+               character == '.';
     };
     if (!std::ranges::any_of(field, isDigit) || !std::ranges::all_of(field, isNumeric)) return {};
     return leadingInteger(field);
