@@ -1,7 +1,8 @@
-// Reading an image file into a tiled image, beside what its bytes cost alone: for PNG the decoder of the
-// system, for BMP reading the file into fresh memory.
+// Reading an image file into a tiled image, beside what its bytes cost alone: for PNG, JPEG and TIFF the
+// library of the system, for BMP reading the file into fresh memory.
 #include "Pictor/Codecs/CodecTable.h"
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"
+#include "Pictor/Codecs/Tiff/TiffProperties.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Files/FileWriteDescriptor.h"
 #include "Pictor/Images/Image.h"
@@ -14,6 +15,7 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
+#include <jpeglib.h>
 #include <memory>
 #include <png.h>
 #include <sys/stat.h>
@@ -52,6 +54,20 @@ private:
     std::uint32_t m_random = 1;
 };
 
+using Setup = std::function<void(FileWriteDescriptor&)>;
+
+Setup tiffLayout(TiffCompressionCode code, TiffDataOrganization::Organization organization) {
+    return [=](FileWriteDescriptor& writer) {
+        const auto compression = writer.property(PropertyId::Compression);
+        dynamic_cast<TiffCompression&>(*compression).selectCompressionCode(code);
+        writer.setProperty(*compression);
+        TiffDataOrganization layout(organization);
+        layout.setTileSize(256, 256);
+        layout.setRowsPerStrip(16);
+        writer.setProperty(layout);
+    };
+}
+
 // One file of each format, for as long as the program runs.
 class Files {
 public:
@@ -62,13 +78,13 @@ public:
         session->setPagingMode(PagingMode::ReadWhole);
         for (int i = 0; i < registerCodecs(); ++i)
             if (ImageFormatCodec* const codec = enabledCodec(i)) session->registerCodec(codec);
-        for (const auto& [kind, name] :
-             {std::pair(CodecKind::Png, "photo.png"), std::pair(CodecKind::Bmp, "photo.bmp")}) {
-            FileWriteDescriptor writer(codecByKind(kind));
-            writer.setFileSpecifier(specifier(name));
-            writer.createImageFrame(RgbModel(24), {width, height});
-            if (writer.writeRows(std::make_unique<Photograph>()) < 1) std::abort();
-        }
+        write(CodecKind::Png, "photo.png");
+        write(CodecKind::Bmp, "photo.bmp");
+        write(CodecKind::Jfif, "photo.jpg");
+        write(CodecKind::Tiff, "strips.tif",
+              tiffLayout(TiffCompressionCode::Lzw, TiffDataOrganization::Strips));
+        write(CodecKind::Tiff, "tiles.tif",
+              tiffLayout(TiffCompressionCode::Deflate, TiffDataOrganization::Tiles));
     }
     ~Files() {
         destroySession();
@@ -82,6 +98,14 @@ public:
     }
 
 private:
+    void write(CodecKind kind, const char* name, const Setup& setup = {}) const {
+        FileWriteDescriptor writer(codecByKind(kind));
+        writer.setFileSpecifier(specifier(name));
+        writer.createImageFrame(RgbModel(24), {width, height});
+        if (setup) setup(writer);
+        if (writer.writeRows(std::make_unique<Photograph>()) < 1) std::abort();
+    }
+
     std::string m_folder;
 };
 
@@ -94,12 +118,64 @@ void readIntoTiledImage(benchmark::State& state, const char* name) {
     const FileSpecifier file = files().specifier(name);
     for (auto _ : state) {
         const Image image{FileReadDescriptor(file)};
-        benchmark::DoNotOptimize(&image);
+        // Tiles that have stayed in the file are read now.
+        for (int y = 0; y < height; y += 256)
+            for (int x = 0; x < width; x += 256) {
+                const RowProviderPtr pixel = image.rep()->read({1, 1}, {x, y});
+                DataBuffer row(int(pixel->rowBytes()));
+                pixel->nextRow(row);
+            }
     }
 }
 
 void PngIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.png"); }
 void BmpIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.bmp"); }
+void JpegIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.jpg"); }
+void TiffLzwStripsIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "strips.tif"); }
+void TiffDeflateTilesIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "tiles.tif"); }
+
+void JpegIntoFreshMemoryByLibjpeg(benchmark::State& state) {
+    const std::string path = files().path("photo.jpg");
+    for (auto _ : state) {
+        std::FILE* const file = std::fopen(path.c_str(), "rb");
+        const auto pixels = std::make_unique_for_overwrite<JSAMPLE[]>(4 * width * height);
+        jpeg_error_mgr errors;
+        jpeg_decompress_struct info;
+        info.err = jpeg_std_error(&errors);
+        jpeg_create_decompress(&info);
+        jpeg_stdio_src(&info, file);
+        jpeg_read_header(&info, /*require_image=*/TRUE);
+        info.out_color_space = JCS_EXT_RGBA;
+        info.dct_method = JDCT_IFAST;
+        jpeg_start_decompress(&info);
+        for (int y = 0; y < height; ++y) {
+            JSAMPROW row = &pixels[std::size_t(4 * width * y)];
+            jpeg_read_scanlines(&info, &row, 1);
+        }
+        jpeg_destroy_decompress(&info);
+        std::fclose(file);
+        benchmark::DoNotOptimize(pixels.get());
+    }
+}
+
+void readIntoFreshMemoryByLibtiff(benchmark::State& state, const char* name) {
+    const std::string path = files().path(name);
+    for (auto _ : state) {
+        TIFF* const tiff = TIFFOpen(path.c_str(), "rm");
+        const bool isTiled = TIFFIsTiled(tiff);
+        const std::uint32_t blocks = isTiled ? TIFFNumberOfTiles(tiff) : TIFFNumberOfStrips(tiff);
+        const tmsize_t bytes = isTiled ? TIFFTileSize(tiff) : TIFFStripSize(tiff);
+        const auto pixels = std::make_unique_for_overwrite<char[]>(std::size_t(blocks * bytes));
+        const auto read = isTiled ? TIFFReadEncodedTile : TIFFReadEncodedStrip;
+        for (std::uint32_t block = 0; block < blocks; ++block)
+            read(tiff, block, pixels.get() + block * bytes, bytes);
+        TIFFClose(tiff);
+        benchmark::DoNotOptimize(pixels.get());
+    }
+}
+
+void TiffLzwStripsByLibtiff(benchmark::State& state) { readIntoFreshMemoryByLibtiff(state, "strips.tif"); }
+void TiffDeflateTilesByLibtiff(benchmark::State& state) { readIntoFreshMemoryByLibtiff(state, "tiles.tif"); }
 
 void PngRowsByLibpng(benchmark::State& state) {
     const std::string path = files().path("photo.png");
@@ -134,6 +210,12 @@ void BmpBytesIntoFreshMemory(benchmark::State& state) {
 
 BENCHMARK(PngIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(PngRowsByLibpng)->Unit(benchmark::kMillisecond);
+BENCHMARK(JpegIntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(JpegIntoFreshMemoryByLibjpeg)->Unit(benchmark::kMillisecond);
+BENCHMARK(TiffLzwStripsIntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(TiffLzwStripsByLibtiff)->Unit(benchmark::kMillisecond);
+BENCHMARK(TiffDeflateTilesIntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(TiffDeflateTilesByLibtiff)->Unit(benchmark::kMillisecond);
 BENCHMARK(BmpIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(BmpBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
 

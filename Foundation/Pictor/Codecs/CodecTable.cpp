@@ -21,7 +21,7 @@ constexpr Entry entries[codecKindCount] = {
     // Windows bitmap
     {CodecKind::Bmp, createBmpCodec},
     // TIFF and GeoTIFF
-    {CodecKind::Tiff, nullptr},
+    {CodecKind::Tiff, createTiffCodec},
     // CALS raster
     {CodecKind::Cals, nullptr},
     // band-interleaved raster
@@ -45,7 +45,7 @@ constexpr Entry entries[codecKindCount] = {
     // GIF
     {CodecKind::Gif, nullptr},
     // QB TIFF
-    {CodecKind::QBTiff, nullptr},
+    {CodecKind::QBTiff, createQBTiffCodec},
     // ASCII grid
     {CodecKind::AAIGrid, createAAIGridCodec},
     // binary grid

@@ -95,6 +95,8 @@ public:
 
     // Whether a row read so far, through this descriptor or a copy of it, lacked pixels that a fill value replaced.
     bool hasMetDamage() const { return *m_metDamage; }
+    // For whoever finds that the tile reader fails.
+    void noteDamage() const { *m_metDamage = true; }
 
     void close();
 

@@ -131,6 +131,7 @@ void FileWriteDescriptor::createImageFrame(const DataModel& model, const Size2i&
     m_frame->setSize(size.height, size.width);
     m_frame->setPixelSizeBits(pixelSizeToBits(model.pixelSizeCode()));
     m_frame->setBitsPerPixel(int(model.bitsUsed()));
+    m_frame->setSampleFormat(model.sampleFormat());
     // Rows have a byte for each palette index.
     if (model.kind() == ModelKind::Palette && model.bitsUsed() < 8) m_frame->setBitsPerPixel(8);
     std::vector<std::uint32_t> palette = paletteOf(model);

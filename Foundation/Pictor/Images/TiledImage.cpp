@@ -36,6 +36,17 @@ TilingPolicy checkedPolicy(TilingPolicy policy, const Size2i& size, const DataMo
     return policy;
 }
 
+// A large image takes the tile size of its file, so that the tiles can stay there. Otherwise returns Choose.
+TilingPolicy policyOfStoredTiles(const FileReadDescriptor& file) {
+    using enum TilingPolicy;
+    const DirectTileReadInterface* const reader = file.tileReader();
+    if (!reader || std::int64_t(file.size().width) * file.size().height <= smallestPagedImage) return Choose;
+    for (const TilingPolicy policy : {Tiles64, Tiles128, Tiles256, Tiles512, Tiles1024})
+        if (sideOf(policy) == reader->tileSize() && file.dataModel()->supportsTilingPolicy(policy))
+            return policy;
+    return Choose;
+}
+
 // Memory and paging file are taken in whole tiles, so a tiny file of a very thin image could take gigabytes.
 bool wastesItsTiles(const Size2i& size, const DataModel& model, TilingPolicy policy) {
     constexpr std::int64_t harmlessBytes = 256 << 20;
@@ -156,6 +167,8 @@ void TiledImage::constructFromDescriptor(const FileReadDescriptor& descriptor, T
     const Size2i size = file.size();
     if (size.width > largestSide || size.height > largestSide)
         throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);
+    if (tilingPolicy == TilingPolicy::Choose || tilingPolicy == TilingPolicy::ChooseAlso)
+        tilingPolicy = policyOfStoredTiles(file);
     tilingPolicy = checkedPolicy(tilingPolicy, size, *model, file.supportsAccess(FrameAccess::SubSampling));
     if (wastesItsTiles(size, *model, tilingPolicy))
         throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);

@@ -166,6 +166,8 @@ public:
     // The bits that one pixel of the delivered rows occupies, and those of them that carry data.
     virtual void setPixelSizeBits(int bits) = 0;
     virtual void setBitsPerPixel(int bits) = 0;
+    // Matters only to a format that stores signed or floating-point samples as well as unsigned ones.
+    virtual void setSampleFormat(SampleFormat /*format*/) {}
     virtual void setPaletteSize(int count) = 0;
     // As many red, green, blue triples as the palette size.
     virtual void setPalette(const unsigned char* colors) = 0;

@@ -43,7 +43,9 @@ public:
             std::ranges::fill(m_pixels, 0);
             return true;
         }
+        m_isDamaged = true; // stays so if libjpeg throws
         jpeg->readScanline(m_pixels.data());
+        m_isDamaged = jpeg->lacksPixels();
         if ((*jpeg)->out_color_space == JCS_CMYK) cmykToRgba(m_pixels.data(), width());
         if ((*jpeg)->output_scanline < (*jpeg)->output_height) m_jpeg = std::move(jpeg);
         return true;
@@ -65,12 +67,14 @@ public:
         nextRow();
     }
     void end() override { m_jpeg.reset(); }
+    bool isDamaged() const override { return m_isDamaged; }
 
 private:
     const FrameDescription& m_frame;
     const BoundedReader m_file;
     std::vector<std::uint8_t> m_pixels;
     std::unique_ptr<JpegDecompressor> m_jpeg;
+    bool m_isDamaged = false;
 };
 
 } // namespace

@@ -36,6 +36,7 @@ JpegDecompressor::JpegDecompressor(BoundedReader data)
     m_info.err = throwingJpegErrors(m_errors);
     jpeg_create_decompress(&m_info);
     m_info.client_data = this;
+    m_errors.emit_message = noteMessage;
     m_info.mem->max_memory_to_use = std::int64_t(memoryForAnyFile + memoryPerFileByte * m_data.size());
     m_progress.progress_monitor = limitScans;
     m_info.progress = &m_progress;
@@ -54,13 +55,18 @@ void JpegDecompressor::readScanline(std::uint8_t* row) {
     if (jpeg_read_scanlines(&m_info, &row, 1) != 1) throwCodecFailure(CodecFailure::CorruptFile);
 }
 
+void JpegDecompressor::noteMessage(j_common_ptr info, int) {
+    auto& self = *static_cast<JpegDecompressor*>(info->client_data);
+    if (self.m_hasEnded && info->err->msg_code == JWRN_HIT_MARKER) self.m_lacksPixels = true;
+}
+
 boolean JpegDecompressor::fillInputBuffer(j_decompress_ptr info) {
     auto& self = *static_cast<JpegDecompressor*>(info->client_data);
     std::size_t count = self.m_data.readSome(self.m_position, self.m_buffer.size(), self.m_buffer.data());
     self.m_position += count;
     if (self.m_position == 0) ERREXIT(info, JERR_INPUT_EMPTY);
     if (count == 0) {
-        WARNMS(info, JWRN_JPEG_EOF);
+        self.m_hasEnded = true;
         self.m_buffer[0] = 0xFF;
         self.m_buffer[1] = JPEG_EOI;
         count = 2;

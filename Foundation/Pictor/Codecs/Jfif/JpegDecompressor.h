@@ -32,14 +32,19 @@ public:
 
     // `row` has room for output_width * output_components bytes.
     void readScanline(std::uint8_t* row);
+    // Whether libjpeg has made up pixels because the data ended. A file that lacks only its end marker has all.
+    bool lacksPixels() const { return m_lacksPixels; }
 
 private:
+    static void noteMessage(j_common_ptr info, int level);
     static boolean fillInputBuffer(j_decompress_ptr info);
     static void skipInputData(j_decompress_ptr info, std::int64_t count);
 
     const BoundedReader m_data;
     std::uint64_t m_position = 0; // of the first byte behind the buffer
     std::vector<JOCTET> m_buffer;
+    bool m_hasEnded = false;
+    bool m_lacksPixels = false;
     jpeg_error_mgr m_errors = {};
     jpeg_source_mgr m_source = {};
     jpeg_progress_mgr m_progress = {};

@@ -134,10 +134,10 @@ public:
     void getDefault(StringBuffer& text) const { text = m_default; }
     void getValue(StringBuffer& text) const { text = m_value; }
     // Returns whether the stored text has data.
-    bool setValue(const StringBuffer& text);
+    virtual bool setValue(const StringBuffer& text);
     // A hint for whoever asks a person for the text; longer ones are taken.
     int maxLength() const { return m_maxLength; }
-    int lastCode() const { return 0; }
+    virtual int lastCode() const { return 0; }
 
 private:
     StringBuffer m_default, m_value;

@@ -83,7 +83,7 @@ private:
 
 // The colour code says how the pixel is meant.
 namespace ColorCode {
-enum : int { Background = 2, Bitonal = 6, Gray = 7, PaletteIndex = 8, Rgb = 9 };
+enum : int { Foreground = 1, Background = 2, Bitonal = 6, Gray = 7, PaletteIndex = 8, Rgb = 9 };
 }
 
 class FormatCodecColorProperty : public ClonedProperty<FormatCodecColorProperty> {

@@ -27,6 +27,7 @@ public:
     SeekableDataStreamInterface* seekable() const;
 
     // --- These throw FileIOException* when any byte so far has not reached the target.
+    void checkNothingLost() const;
     void write(std::size_t count, const void* bytes);
     // Needs a seekable target. Goes on writing behind these bytes.
     void writeAt(std::int64_t offset, std::size_t count, const void* bytes);
@@ -41,8 +42,6 @@ public:
     std::size_t readBack(std::size_t count, void* bytes) noexcept;
 
 private:
-    void checkNothingLost() const;
-
     FileSpecifier m_file;
     std::unique_ptr<FormatStreamIo> m_ownStream;
     DataStreamInterface* m_stream;

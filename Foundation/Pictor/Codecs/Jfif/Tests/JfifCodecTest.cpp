@@ -106,7 +106,11 @@ TEST_F(JfifCodec, TellsFilesApart) {
     EXPECT_EQ(test(encoded({.isArithmetic = true})), FileEncodingUnsupported);
     EXPECT_EQ(test(giant), FileTruncated);
     EXPECT_FALSE(readsAnImage(giant, CodecKind::Jfif));
-    EXPECT_TRUE(readsAnImage(cutAt(sound.size() - 10), CodecKind::Jfif));
+    for (const std::size_t missing : {2, 10}) { // the end marker alone, and pixels too
+        const FileReadDescriptor file(fileOf("a.jpg", cutAt(sound.size() - missing)));
+        EXPECT_EQ(rowsOf(file.createRowProvider()).size(), 21u);
+        EXPECT_EQ(file.hasMetDamage(), missing > 2);
+    }
     EXPECT_FALSE(readsAnImage(encoded({.colors = JCS_UNKNOWN, .pixel = {1, 2}}), CodecKind::Jfif));
 }
 

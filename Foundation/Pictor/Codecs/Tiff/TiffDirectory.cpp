@@ -1,0 +1,47 @@
+#include "Pictor/Codecs/Tiff/TiffDirectory.h"
+
+namespace Pictor {
+
+namespace {
+
+std::vector<std::uint8_t> readPalette(TIFF* tiff, int entries) {
+    const std::uint16_t* channels[3] = {};
+    if (!TIFFGetField(tiff, TIFFTAG_COLORMAP, &channels[0], &channels[1], &channels[2])) return {};
+    // Some programs store values of 8 bits as they are.
+    const bool isWide = std::ranges::any_of(channels, [entries](const std::uint16_t* values) {
+        return *std::max_element(values, values + entries) > 255;
+    });
+    std::vector<std::uint8_t> palette;
+    for (int i = 0; i < entries; ++i)
+        for (const std::uint16_t* values : channels)
+            palette.push_back(std::uint8_t(values[i] >> (isWide ? 8 : 0)));
+    return palette;
+}
+
+} // namespace
+
+TiffDirectory::TiffDirectory(TIFF* tiff)
+    : offset(TIFFCurrentDirOffset(tiff)), width(tagValue<std::uint32_t>(tiff, TIFFTAG_IMAGEWIDTH)),
+      height(tagValue<std::uint32_t>(tiff, TIFFTAG_IMAGELENGTH)),
+      rowsPerStrip(tagValue<std::uint32_t>(tiff, TIFFTAG_ROWSPERSTRIP)),
+      hasRowsPerStrip(findTag<std::uint32_t>(tiff, TIFFTAG_ROWSPERSTRIP).has_value()),
+      bits(tagValue<std::uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE)),
+      samples(tagValue<std::uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL)),
+      photometric(tagValue<std::uint16_t>(tiff, TIFFTAG_PHOTOMETRIC)),
+      sampleFormat(tagValue<std::uint16_t>(tiff, TIFFTAG_SAMPLEFORMAT)),
+      compression(tagValue<std::uint16_t>(tiff, TIFFTAG_COMPRESSION)),
+      hasSeparatePlanes(samples > 1 &&
+                        tagValue<std::uint16_t>(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_SEPARATE),
+      isReduced(tagValue<std::uint32_t>(tiff, TIFFTAG_SUBFILETYPE) & FILETYPE_REDUCEDIMAGE),
+      hasBandList(tagText(tiff, TIFFTAG_IMAGEDESCRIPTION).starts_with("{\n  bandList = \n")) {
+    if (sampleFormat == SAMPLEFORMAT_VOID) sampleFormat = SAMPLEFORMAT_UINT;
+    if (TIFFIsTiled(tiff)) {
+        tileWidth = tagValue<std::uint32_t>(tiff, TIFFTAG_TILEWIDTH);
+        tileHeight = tagValue<std::uint32_t>(tiff, TIFFTAG_TILELENGTH);
+    }
+    if (const auto types = findArrayTag<std::uint16_t>(tiff, TIFFTAG_EXTRASAMPLES))
+        extraSamples.assign(types->begin(), types->end());
+    if (photometric == PHOTOMETRIC_PALETTE && bits <= 8) palette = readPalette(tiff, 1 << bits);
+}
+
+} // namespace Pictor
