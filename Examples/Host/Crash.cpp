@@ -4,7 +4,7 @@
 
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 
 #include <cstdio>
 #include <cstdlib>

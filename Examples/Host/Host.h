@@ -11,6 +11,8 @@ void showManagers();
 void showValues();
 void showGeometry();
 void showWrongCall();
+void showSettings();
+int runInstalled(int expectedMinutes); // returns the exit code
 void showLibraries();
 void showTasks();
 std::filesystem::path showJournal(); // where it is

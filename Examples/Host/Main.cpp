@@ -23,6 +23,7 @@ struct Chapter {
 constexpr Chapter chapters[] = {
     {"managers", "Managers and events", showManagers},
     {"values", "Text, containers and ids", showValues},
+    {"settings", "The settings of an installed product", showSettings},
     {"libraries", "Modules loaded by name", showLibraries},
     {"tasks", "Work on other threads", showTasks},
     {"journal", "The journal, recorded and played", [] { showPlayback(showJournal()); }},
@@ -80,6 +81,7 @@ bool check(bool holds, const char* what) {
 int main(int argc, char** argv) {
     const std::string_view argument = argc > 1 ? argv[1] : "";
     if (argc == 3 && argument == "--crash") crash(argv[2]);
+    if (argc == 3 && argument == "--installed") return runInstalled(std::atoi(argv[2]));
     if (argc > 2 || argument.starts_with('-')) {
         printUsage();
         return argument == "--help" ? 0 : 2;

@@ -5,7 +5,7 @@
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Managers/Libraries/ADynamicLinkLibrary.h"
 #include "Bedrock/Managers/Life/ManageManagers.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "MoveWall.h"
 #include "Picture.h"

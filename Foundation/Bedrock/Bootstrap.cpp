@@ -11,8 +11,9 @@
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 #include "Bedrock/Managers/Sessions/SessionMetrics.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
-#include "Bedrock/Options/ManageProduct.h"
-#include "Bedrock/Options/SpecialFolders.h"
+#include "Bedrock/Options/Folders/FolderName.h"
+#include "Bedrock/Options/Folders/SpecialFolders.h"
+#include "Bedrock/Options/Product/ManageProduct.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Parallel/TuningConfiguration.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
@@ -55,7 +56,7 @@ void BootstrapInfo::run() {
     const TemporaryValueSetter<HMODULE> bootstrapModule(manageResourceMap().bootstrapModule(),
                                                         FileUtil::getBootstrapHandle());
     phase = 5;
-    specialFolders().configurePathOverriding(hasLocalBasePath, localBasePath);
+    specialFoldersModify().configurePathOverriding(hasLocalBasePath, localBasePath);
     phase = 6;
     FYI::fyiComment("bootstrap: special folders configured");
     {
@@ -77,8 +78,8 @@ void BootstrapInfo::makeJournalsFolder() {
         {CSIDL_LOCAL_APPDATA,
          FolderSpec::NoOverride | FolderSpec::CreateIfNeeded | FolderSpec::FailureAllowed});
     if (userData.isEmpty()) return;
-    journalsFolder =
-        userData + u"\\Corvanta\\Ostin\\" + product().getProductReleaseName(true) + u"\\Journals";
+    journalsFolder = userData + u"\\Corvanta\\Ostin\\" + asFolderName(product().getProductReleaseName(true)) +
+                     u"\\Journals";
 }
 
 void BootstrapInfo::readProductVersion(AString& version, const AString& path) {

@@ -1,6 +1,7 @@
 // The last initialiser of the library: it makes the managers and is notified of threads. Its destructor runs before
 // all others, when the process ends as well as when the library is unloaded.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
+#include "Bedrock/Cloud/AddIns/OstinAPILinkBinder.h"
 #include "Bedrock/Cloud/ManageCloud.h"
 #include "Bedrock/Core/Life/DllStatics.h"
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
@@ -26,11 +27,19 @@
 #include "Bedrock/Managers/Settings/ManageDebugModeInitialization.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 #include "Bedrock/Mux/Compact/ManageCompactMemory.h"
-#include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Options/ManageDPISettings.h"
-#include "Bedrock/Options/ManageProduct.h"
-#include "Bedrock/Options/MarshallingOptions.h"
-#include "Bedrock/Options/SpecialFolders.h"
+#include "Bedrock/Options/Folders/AutoName.h"
+#include "Bedrock/Options/Folders/SpecialFolders.h"
+#include "Bedrock/Options/Languages/ManagePreferredLanguage.h"
+#include "Bedrock/Options/Product/ManageProduct.h"
+#include "Bedrock/Options/Settings/OptionBroadcasts.h"
+#include "Bedrock/Options/Settings/Options.h"
+#include "Bedrock/Options/Settings/OptionsJournalHints.h"
+#include "Bedrock/Options/Switches/ManageCustomAddinFolders.h"
+#include "Bedrock/Options/Switches/ManageDPISettings.h"
+#include "Bedrock/Options/Switches/ManageEnableIFC.h"
+#include "Bedrock/Options/Switches/ManageForeignFileNotificationSuppression.h"
+#include "Bedrock/Options/Switches/MarshallingOptions.h"
+#include "Bedrock/Options/UserData/SettingsFileLocationManager.h"
 #include "Bedrock/Raster/ReceiverForARasterImage.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
@@ -58,6 +67,12 @@ DllStatics g_statics = {.libraryName = "Bedrock",
                         .instance = nullptr,
                         .resourceNames = ManageResourceMap::s_coreNames};
 
+// An observer of a base class reaches only the dispatchers that exist when it registers.
+template <class E> void makeEventClass() {
+    E::s_GetARunTimeClass();
+    E::getDispatcherStatic();
+}
+
 // In this order they are notified of the life cycle, and in reverse they die. Making them here, on the loading
 // thread, spares the first user the wait.
 void makeManagers() {
@@ -69,6 +84,14 @@ void makeManagers() {
     ManageProduct::singleton();
     SpecialFolders::singleton();
     AutoName::singleton();
+    ManagePreferredLanguage::singleton();
+    getOptions();
+    getSettingsFileLocationManager();
+    DumpDefaultTemplate::singleton();
+    ManageCustomAddinFolders::singleton();
+    ManageDPISettings::singleton();
+    ManageEnableIFC::singleton();
+    ManageForeignFileNotificationSuppression::singleton();
     ManageHooks::singleton();
     ManageDebugModeInitialization::singleton();
     ManageThreadPool::singleton();
@@ -95,6 +118,8 @@ void makeManagers() {
     ReportWDMErrors::singleton();
     DictionaryAnalysis::singleton();
     ManageCloud::singleton();
+    makeEventClass<APIStartupCompleted>();
+    makeEventClass<OptionUIUseHardwareAccelChangeEvent>();
     ManageDiagnostics::singleton(); // from here on warnings reach the journal
 }
 

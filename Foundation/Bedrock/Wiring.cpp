@@ -3,7 +3,9 @@
 #include "Bedrock/Archive/Graph/AArchive.h"
 #include "Bedrock/Cloud/AddIns/AddInRecordManager.h"
 #include "Bedrock/Cloud/AddIns/ClientApplicationId.h"
-#include "Bedrock/Options/UIlessClientUtil.h"
+#include "Bedrock/Cloud/SignOn/ManageSSO.h"
+#include "Bedrock/Options/Product/UIlessClientUtil.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Raster/BitmapFiles.h"
 #include "Bedrock/Raster/ObsoleteImages.h"
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
@@ -19,6 +21,10 @@ void wireCloud() {
     UIlessClientUtil::s_activeClient = [] {
         const ClientApplicationId client = ClientApplicationId::getActiveClientApplicationId();
         return UIlessClientUtil::Client{client.getClientApplicationName(), client.getClientApplicationVer()};
+    };
+    Options::s_signedInUserId = []() -> std::optional<AString> {
+        if (!manageSSO().IsLoginValid()) return std::nullopt;
+        return manageSSO().LoginUserId();
     };
 }
 

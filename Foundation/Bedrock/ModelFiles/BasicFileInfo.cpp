@@ -4,8 +4,8 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Interface/PublicFrame.h"
 #include "Bedrock/ModelFiles/BasicFileInfoStream.h"
-#include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Options/National.h"
+#include "Bedrock/Options/Folders/AutoName.h"
+#include "Bedrock/Options/Languages/National.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "Bedrock/ModelFiles/BasicFileInfo.h"
 #include "Bedrock/ModelFiles/Storage.h"
 #include "Bedrock/ModelFiles/StorageUtil.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToXml.h"
 

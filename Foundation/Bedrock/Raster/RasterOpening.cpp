@@ -1,5 +1,5 @@
 // How an ARasterImage gets its decoded image or its bitmap.
-#include "Bedrock/Options/ManageDPISettings.h"
+#include "Bedrock/Options/Switches/ManageDPISettings.h"
 #include "Bedrock/Raster/BitmapAccess.h"
 #include "Bedrock/Raster/ImageFiles.h"
 #include "Bedrock/Storage/Files/FileUtil.h"

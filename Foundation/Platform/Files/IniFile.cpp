@@ -1,18 +1,21 @@
 #include "Platform/Files/IniFile.h"
 
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/CFile.h"
-#include "Platform/Files/Descriptor.h"
 #include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/Files.h"
 #include "Platform/Files/Paths.h"
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstring>
 #include <fcntl.h>
+#include <mutex>
 #include <string_view>
 #include <sys/file.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -50,6 +53,61 @@ BOOL readWhole(const TCHAR* path, std::string& content) {
     return true;
 }
 
+// What tells one state of a file from another without reading it.
+struct FileStamp {
+    dev_t device = 0;
+    ino_t inode = 0;
+    off_t size = 0;
+    std::chrono::nanoseconds changed{};
+
+    static FileStamp of(const struct stat& status) {
+        const auto changed =
+            std::chrono::seconds(status.st_ctim.tv_sec) + std::chrono::nanoseconds(status.st_ctim.tv_nsec);
+        return {status.st_dev, status.st_ino, status.st_size, changed};
+    }
+    // A file that is changed twice within one tick of its file system's clock may keep its stamp.
+    bool isOlderThanOneTick() const {
+        using namespace std::chrono_literals;
+        const bool countsWholeSeconds = changed % 1s == 0s;
+        return std::chrono::system_clock::now().time_since_epoch() - changed >
+               (countsWholeSeconds ? 2000ms : 20ms);
+    }
+    friend bool operator==(const FileStamp&, const FileStamp&) = default;
+};
+
+struct LastFileRead {
+    std::mutex mutex;
+    std::shared_ptr<const IniFile> file;
+    std::string content;
+    FileStamp stamp;
+    bool isStampReliable = false;
+};
+
+int openFolderOf(const TCHAR* path) {
+    const std::string native = platform::toNative(GetFullPathNameW(path));
+    return open(native.substr(0, native.find_last_of('/') + 1).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+}
+
+bool lockExclusively(int descriptor) {
+    while (flock(descriptor, LOCK_EX) != 0)
+        if (errno != EINTR) return false;
+    return true;
+}
+
+// Reads the file, lets `change` edit it, and replaces it.
+template <class Change> BOOL changeFile(const TCHAR* path, Change change) {
+    const std::string native = platform::toNative(GetFullPathNameW(path));
+    const IniFileLock lock(path);
+    if (!lock) return refuse(platform::errorOfPath(native));
+
+    IniFile file;
+    if (!file.read(path) && GetLastError() != ERROR_FILE_NOT_FOUND) return false;
+    if (!change(file)) return false;
+    platform::FileReplacement replacement(native);
+    if (replacement.write(file.content()) && replacement.commit()) return true;
+    return refuse(platform::errorOfPath(native));
+}
+
 } // namespace
 
 IniFile::Encoding IniFile::encodingOf(const std::string& content, std::string& mark) {
@@ -65,8 +123,32 @@ IniFile::Encoding IniFile::encodingOf(const std::string& content, std::string& m
 BOOL IniFile::read(const TCHAR* path) {
     *this = {};
     std::string content;
-    if (!readWhole(path, content)) return false;
+    return readWhole(path, content) && assign(std::move(content));
+}
 
+std::shared_ptr<const IniFile> IniFile::readCached(const TCHAR* path) {
+    struct stat status;
+    if (stat(platform::toNative(path).c_str(), &status) != 0) return nullptr;
+    const FileStamp stamp = FileStamp::of(status);
+
+    static NeverDestroyed<LastFileRead> last;
+    const std::lock_guard lock(last->mutex);
+    if (last->isStampReliable && last->stamp == stamp) return last->file;
+
+    const bool isStampReliable = stamp.isOlderThanOneTick();
+    std::string content;
+    if (!readWhole(path, content)) return nullptr;
+    if (!last->file || content != last->content) {
+        auto file = std::make_shared<IniFile>();
+        last->file = file->assign(content) ? std::move(file) : nullptr;
+        last->content = std::move(content);
+    }
+    last->stamp = stamp;
+    last->isStampReliable = isStampReliable;
+    return last->file;
+}
+
+BOOL IniFile::assign(std::string content) {
     m_encoding = encodingOf(content, m_mark);
     content.erase(0, m_mark.size());
     if (m_encoding != Encoding::Bytes && content.size() % 2) return *this = {}, refuse(ERROR_INVALID_DATA);
@@ -123,10 +205,15 @@ BOOL IniFile::parse() {
     return true;
 }
 
+const IniFile::Section* IniFile::findSection(const TCHAR* name) const {
+    const auto place = m_places.find(name);
+    return place == m_places.end() ? nullptr : &m_sections[place->second];
+}
+
 BOOL IniFile::find(const TCHAR* section, const TCHAR* name, CString& value) const {
-    const auto place = m_places.find(section);
-    if (place == m_places.end()) return false;
-    for (const Entry& entry : m_sections[place->second].entries) {
+    const Section* const found = findSection(section);
+    if (!found) return false;
+    for (const Entry& entry : found->entries) {
         if (entry.name.CompareNoCase(name) != 0) continue;
         const int length = entry.value.GetLength();
         const TCHAR first = entry.value[0];
@@ -187,18 +274,30 @@ std::string IniFile::content() const {
     return content;
 }
 
+IniFileLock::IniFileLock(const TCHAR* path)
+    : m_folder(openFolderOf(path)), m_isLocked(m_folder && lockExclusively(m_folder.get())) {}
+
+CString GetPrivateProfileStringW(const TCHAR* section, const TCHAR* name, const TCHAR* otherwise,
+                                 const TCHAR* path) {
+    const std::shared_ptr<const IniFile> file = IniFile::readCached(path);
+    CString value;
+    return file && file->find(section, name, value) ? value : CString(otherwise);
+}
+
 BOOL WritePrivateProfileStringW(const TCHAR* section, const TCHAR* name, const TCHAR* value,
                                 const TCHAR* path) {
-    const std::string native = platform::toNative(GetFullPathNameW(path));
-    // Writers take turns by a lock on the folder: the file itself is another one after each change.
-    const std::string folder = native.substr(0, native.find_last_of('/') + 1);
-    const platform::Descriptor turn(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (!turn || flock(turn.get(), LOCK_EX) != 0) return refuse(platform::errorOfPath(native));
+    return changeFile(path, [&](IniFile& file) { return file.set(section, name, value); });
+}
 
-    IniFile file;
-    if (!file.read(path) && GetLastError() != ERROR_FILE_NOT_FOUND) return false;
-    if (!file.set(section, name, value)) return false;
-    platform::FileReplacement replacement(native);
-    return (replacement.write(file.content()) && replacement.commit()) ||
-           refuse(platform::errorOfPath(native));
+BOOL WritePrivateProfileSectionW(const TCHAR* section, const std::vector<IniFile::Entry>& entries,
+                                 const TCHAR* path) {
+    return changeFile(path, [&](IniFile& file) {
+        if (!file.set(section, nullptr, nullptr)) return false;
+        for (const IniFile::Entry& entry : entries) {
+            CString earlier; // of two entries with one name the first counts
+            if (file.find(section, entry.name, earlier)) continue;
+            if (!file.set(section, entry.name, entry.value)) return false;
+        }
+        return true;
+    });
 }

@@ -3,8 +3,10 @@
 #pragma once
 
 #include "Platform/Base/Text.h"
+#include "Platform/Files/Descriptor.h"
 
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -24,7 +26,13 @@ public:
     // or is no text; the object is then empty.
     BOOL read(const TCHAR* path);
 
+    // Returns the file as it is now, but parses it only if it has changed since the last call. Null where `read`
+    // fails. Thread-safe.
+    static std::shared_ptr<const IniFile> readCached(const TCHAR* path);
+
     const std::vector<Section>& sections() const { return m_sections; } // in the order of the file
+    const Section* findSection(const TCHAR* name) const;
+    bool isWide() const { return m_encoding != Encoding::Bytes; }
 
     // Finds the first value of the name, without enclosing quotes.
     BOOL find(const TCHAR* section, const TCHAR* name, CString& value) const;
@@ -45,6 +53,7 @@ private:
 
     CString decoded(const std::string& line) const;
     std::string encoded(const CString& text) const;
+    BOOL assign(std::string content);
     BOOL parse();
     void put(const TCHAR* section, const CString& name, const TCHAR* value);
     void remove(const Section& section, const TCHAR* name);
@@ -56,7 +65,26 @@ private:
     std::map<CString, std::size_t, LessWithoutCase> m_places; // in m_sections
 };
 
+// Keeps every other thread and process from changing an ini file in the folder of `path`. The writing functions below
+// take this lock themselves: do not call them while holding it.
+class IniFileLock {
+public:
+    explicit IniFileLock(const TCHAR* path);
+    explicit operator bool() const { return m_isLocked; } // if false, errno is set
+
+private:
+    platform::Descriptor m_folder; // the file itself is another one after each change
+    bool m_isLocked;
+};
+
+// Returns `otherwise` (null counts as empty) if the file cannot be read or lacks the name.
+CString GetPrivateProfileStringW(const TCHAR* section, const TCHAR* name, const TCHAR* otherwise,
+                                 const TCHAR* path);
+
 // Changes one value as IniFile::set does, in a file that other processes may change at the same time. When
 // the disk is full, the old file stays whole.
 BOOL WritePrivateProfileStringW(const TCHAR* section, const TCHAR* name, const TCHAR* value,
                                 const TCHAR* path);
+// Replaces the entries of a section, in one such change.
+BOOL WritePrivateProfileSectionW(const TCHAR* section, const std::vector<IniFile::Entry>& entries,
+                                 const TCHAR* path);

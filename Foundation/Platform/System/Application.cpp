@@ -69,9 +69,7 @@ BOOL CWinApp::WriteProfileInt(const TCHAR* section, const TCHAR* name, int value
 
 CString CWinApp::GetProfileString(const TCHAR* section, const TCHAR* name, const TCHAR* otherwise) {
     if (m_registryKey.IsEmpty()) {
-        IniFile file;
-        CString value;
-        return file.read(m_profileName) && file.find(section, name, value) ? value : CString(otherwise);
+        return GetPrivateProfileStringW(section, name, otherwise, m_profileName);
     }
     std::string data;
     if (!SectionKey(*this, section).read(name, REG_SZ, data)) return otherwise;

@@ -52,11 +52,16 @@ int LoadStringW(HMODULE module, UINT id, TCHAR* buffer, int size) {
 
 HMODULE AfxFindResourceHandle(UINT id, UINT type) {
     CSingleLock lock(&g_section, true);
-    const HMODULE first = g_resourceModule ? g_resourceModule : GetModuleHandleW(nullptr);
+    const HMODULE first = AfxGetResourceHandle();
     if (FindResourceW(first, id, type)) return first;
     for (auto library = extensions().rbegin(); library != extensions().rend(); ++library)
         if (FindResourceW((*library)->m_hModule, id, type)) return (*library)->m_hModule;
     return GetModuleHandleW(nullptr);
+}
+
+HMODULE AfxGetResourceHandle() {
+    CSingleLock lock(&g_section, true);
+    return g_resourceModule ? g_resourceModule : GetModuleHandleW(nullptr);
 }
 
 void AfxSetResourceHandle(HMODULE module) {

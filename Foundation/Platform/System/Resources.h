@@ -49,6 +49,7 @@ int LoadStringW(HMODULE module, UINT id, TCHAR* buffer, int size);
 // Returns the first module that has the resource: the one set here (the program until one is set), then the
 // extension libraries with the newest first. Otherwise it returns the program.
 HMODULE AfxFindResourceHandle(UINT id, UINT type);
+HMODULE AfxGetResourceHandle();
 void AfxSetResourceHandle(HMODULE module);
 
 struct AFX_EXTENSION_MODULE {

@@ -11,7 +11,7 @@
 #include "Bedrock/Core/Text/NarrowString.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Options/SpecialFolders.h"
+#include "Bedrock/Options/Folders/SpecialFolders.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToXml.h"
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"

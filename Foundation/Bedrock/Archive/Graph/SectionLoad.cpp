@@ -7,7 +7,7 @@
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Platform/Files/CFile.h"
 
 #include <algorithm>
@@ -154,7 +154,7 @@ private:
         checkTrailingCount();
         if (m_isChecksummed && m_checksum != m_storedChecksum) {
             dbgWarn(AString().format("[QZD] bad %s checksum during %s", m_options.m_streamName, activity));
-            if (Options::deleteCorruptedOnOpen()) m_archive.fail(Archive::CorruptData);
+            if (getOptions()->deleteCorruptedOnOpen()) m_archive.fail(Archive::CorruptData);
             if (m_corrupted) *m_corrupted = true;
         }
         if (m_options.m_byteCountOut) *m_options.m_byteCountOut = m_size;

@@ -5,12 +5,15 @@
 #include "Bedrock/Core/Values/ATime.h"
 #include "Bedrock/Core/Values/ElementIdPlus.h"
 #include "Bedrock/Core/Values/HostOrLinkElementId.h"
+#include "Bedrock/Options/Settings/OptionsBundle.h"
 
 BEDROCK_DEFINE_PERSISTENT(AString, .persistentName = "AStringWrapper") {
     dd.add(makeFieldEntry<AString>("m_str", 0)); // the string is its own only field
 }
 
 BEDROCK_DEFINE_PERSISTENT(Username, .schema = 1) { DD_ENTRY(m_name); }
+
+BEDROCK_DEFINE_PERSISTENT(OptionsBundleType, .schema = 1) { DD_ENTRY(m_value); }
 
 BEDROCK_DEFINE_PERSISTENT(GUIDvalue, .schema = 2) {
     DD_ENTRY(m_guid);

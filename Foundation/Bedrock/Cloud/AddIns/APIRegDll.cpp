@@ -1,7 +1,7 @@
 #include "Bedrock/Cloud/AddIns/APIRegDll.h"
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Options/ManageProduct.h"
+#include "Bedrock/Options/Product/ManageProduct.h"
 #include "Platform/Files/Registry.h"
 #include "Platform/System/Modules.h"
 

@@ -4,7 +4,7 @@
 #include "Bedrock/Cloud/AddIns/AddInRecordManager.h"
 #include "Bedrock/Cloud/AddIns/OstinAPILinkBinder.h"
 #include "Bedrock/Interface/PublicFrame.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 
 BEDROCK_DEFINE_PERSISTENT(AddInId, .schema = 2) { DD_ENTRY(m_value); }
 

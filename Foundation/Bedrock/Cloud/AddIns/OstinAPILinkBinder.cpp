@@ -2,8 +2,8 @@
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Libraries/ADynamicLinkLibrary.h"
-#include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Options/ManageProduct.h"
+#include "Bedrock/Options/Folders/AutoName.h"
+#include "Bedrock/Options/Product/ManageProduct.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 
 namespace {

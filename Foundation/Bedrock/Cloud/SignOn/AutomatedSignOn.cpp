@@ -3,7 +3,7 @@
 #include "Bedrock/Diagnostics/Modes/CollaborationModes.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 
 #include <memory>
 

@@ -7,10 +7,10 @@
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Interface/PublicFrame.h"
-#include "Bedrock/Options/DeploymentSettings.h"
-#include "Bedrock/Options/ManageProduct.h"
-#include "Bedrock/Options/OptionBroadcasts.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Product/DeploymentSettings.h"
+#include "Bedrock/Options/Product/ManageProduct.h"
+#include "Bedrock/Options/Settings/OptionBroadcasts.h"
+#include "Bedrock/Options/Settings/Options.h"
 
 #include <algorithm>
 #include <cctype>
@@ -64,11 +64,11 @@ bool configureLibrary() {
                                    .consumerSecret = credential(u"ConsumerSecret"),
                                    .oAuth2ConsumerKey = credential(u"OAuth2ConsumerKey"),
                                    .oAuth2ConsumerSecret = credential(u"OAuth2ConsumerSecret"),
-                                   .productLineCode = product().getProductLineID().astr()});
+                                   .productLineCode = product().configuration().getProductLineID().astr()});
     }
     NativeWebServicesObserver::instance().updateRegistration();
     library->RestoreLogin();
-    library->SetServer(Services::Server(Options::getSSOServer()));
+    library->SetServer(Services::Server(getOptions()->getSSOServer()));
     return true;
 }
 

@@ -3,7 +3,7 @@
 #include "Bedrock/Cloud/SignOn/ManageSSOFakeImpl.h"
 #include "Bedrock/Cloud/SignOn/ManageSSOImpl.h"
 #include "Bedrock/Diagnostics/Modes/CollaborationModes.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Settings/Options.h"
 
 namespace {
 

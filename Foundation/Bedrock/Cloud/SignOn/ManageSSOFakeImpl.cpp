@@ -2,8 +2,8 @@
 
 #include "Bedrock/Core/Text/AStringLists.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Folders/AutoName.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Platform/Files/Paths.h"
 
 #include <fstream>
@@ -35,7 +35,7 @@ AString ManageSSOFakeImpl::LoginUserName() {
 
 bool ManageSSOFakeImpl::GetLoginData(AString& userId, AString& token, SSOLoginOptions) {
     initialize();
-    const AString name = Options::getUsernameAsAString();
+    const AString name = getOptions()->getUsernameAsAString();
     if (!m_assignments.contains(name)) {
         const int nextFree = int(m_assignments.size()) + 1;
         if (nextFree >= m_users.size()) {

@@ -8,8 +8,8 @@
 #include "Bedrock/Interface/PublicFrame.h"
 #include "Bedrock/Journal/Records/JournalData.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
-#include "Bedrock/Options/OptionBroadcasts.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Settings/OptionBroadcasts.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Platform/System/WebServices.h"
 #include "Platform/Values/Calendar.h"
 
@@ -78,7 +78,7 @@ AString ManageSSOImpl::LoginUserName() {
 }
 
 bool ManageSSOImpl::signInAutomatically() {
-    const AString productUser = Options::getUsernameAsAString();
+    const AString productUser = getOptions()->getUsernameAsAString();
     const std::optional<AutomatedSignOn::Login> login = m_automated.getProgrammingLoginData(productUser);
     // After a failure the previous product user's login must not pass for this one's.
     m_automatedToken = login ? login->token : AString();
@@ -123,7 +123,7 @@ bool ManageSSOImpl::GetLoginData(AString& userId, AString& token, SSOLoginOption
 
 AString ManageSSOImpl::GetSignedURL(const AString& url, int method) {
     if (m_automated.isInUse())
-        return m_automated.getProgrammingSignedURL(Options::getUsernameAsAString(), url, method);
+        return m_automated.getProgrammingSignedURL(getOptions()->getUsernameAsAString(), url, method);
 
     const auto [base, query] = splitAtFirst(url, u'?');
     Arr<AString> pieces;

@@ -2,7 +2,7 @@
 
 #include "Bedrock/Cloud/SignOn/WinCryptor.h"
 #include "Bedrock/Core/Life/Singleton.h"
-#include "Bedrock/Options/DeploymentSettings.h"
+#include "Bedrock/Options/Product/DeploymentSettings.h"
 
 #include <initializer_list>
 #include <openssl/crypto.h>

@@ -6,7 +6,7 @@
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/Paths.h"

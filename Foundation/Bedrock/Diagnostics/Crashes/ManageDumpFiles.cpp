@@ -3,15 +3,18 @@
 #include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
-#include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Options/ManageProduct.h"
+#include "Bedrock/Options/Folders/AutoName.h"
+#include "Bedrock/Options/Product/ManageProduct.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Files/Files.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 
-constinit ManageDumpFiles::Sender ManageDumpFiles::s_send = nullptr;
+constinit ManageDumpFiles::Sender ManageDumpFiles::s_send = [](const AString& path, const AString& journal,
+                                                               bool wait) {
+    return product().sendMiniDump(path, {journal}, wait, /*productName=*/nullptr);
+};
 
 void ManageDumpFiles::establishPrecursors() { ManageProduct::singleton(); }
 
@@ -72,7 +75,7 @@ bool ManageDumpFiles::isInteractive() {
 }
 
 Err ManageDumpFiles::sendMiniDump(const AString& path, bool wait) {
-    const bool sent = s_send && s_send(path, AutoName::getMiniDumpJournalName(), wait);
+    const bool sent = s_send(path, AutoName::getMiniDumpJournalName(), wait);
     SetErrorMode(SEM_NOGPFAULTERRORBOX);
     return sent ? Err::Success : Err::Failure;
 }

@@ -6,7 +6,7 @@
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Files/FileSystem.h"
 

@@ -5,7 +5,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Records/JournalDataClass.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 
 JournalDataClass VMCheck::s_class(newJournalData<VMCheck>, "VMCheck", "1.805", true, true, false);
 

@@ -5,8 +5,8 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
-#include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Folders/AutoName.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
@@ -114,8 +114,8 @@ void ManageJournals::purgeOldJournals() {
     const AString folder = AutoName::journalDirectory(true);
     if (folder.isEmpty() || startedWithAutomation() || isInRegressionOrPlayback()) return;
     const std::vector<Journal> journals = journalsFromTheOldest(folder);
-    const int kept = std::max(Options::getJournalShelfCapacity(), 2);
-    const Int64 daysKept = std::max(Options::getJournalShelfLife(), 2);
+    const int kept = std::max(getOptions()->getJournalShelfCapacity(), 2);
+    const Int64 daysKept = std::max(getOptions()->getJournalShelfLife(), 2);
     const Int64 oldestKept = _time64() - daysKept * 86400;
 
     int aged = 0, deletedJournals = 0, deletedLogs = 0;

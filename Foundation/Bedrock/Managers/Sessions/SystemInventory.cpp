@@ -3,7 +3,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Managers/Sessions/ManageJournals.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Platform/System/Inventory.h"
 #include "Platform/System/System.h"
 
@@ -40,7 +40,7 @@ Owner<SystemInventory> SystemInventory::create() {
 
 void SystemInventory::step() {
     if (m_state == s_over) return;
-    if (!Options::getLogSystemInventory()) return shutdown();
+    if (!getOptions()->getLogSystemInventory()) return shutdown();
     if (FYI::isVerboseFyi())
         FYI::fyiComment(AString().format("System Inventory progress %d", m_state), false, false,
                         JournalCommentOutput::WhenVerbose);

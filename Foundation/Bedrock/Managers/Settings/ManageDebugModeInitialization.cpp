@@ -5,7 +5,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Settings/Options.h"
 
 #include <algorithm>
 
@@ -72,7 +72,7 @@ void ManageDebugModeInitialization::setModesChangedFormats(AConstResourceId pres
 
 void ManageDebugModeInitialization::processChangedModes() {
     Arr<AString> former, present, modes, removed, unrecognized;
-    const AString formerModes = Options::getLastModeList();
+    const AString formerModes = getOptions()->getLastModeList();
     StringUtil::extractStringsToArray(formerModes, former, u',');
     processLists(&former, &present, &modes, &removed, &unrecognized);
 
@@ -84,7 +84,7 @@ void ManageDebugModeInitialization::processChangedModes() {
 
     FYI::fyiComment(u"former modes=" + formerModes);
     FYI::fyiComment(u"present modes=" + m_presentModes);
-    if (Options::getSuppressModeReport()) Options::setSuppressModeReport(false);
+    if (getOptions()->getSuppressModeReport()) getOptionsForWrite()->setSuppressModeReport(false);
     const auto addLine = [this](const ResourceId& format, const Arr<AString>& names) {
         StringUtil::addTextLineIfNotEmpty(&m_message, format,
                                           StringUtil::stringArrToCommaSep(names, longestReportedList));
@@ -106,5 +106,6 @@ bool ManageDebugModeInitialization::getPresentModesIfChanged(AString* modes) con
 }
 
 void ManageDebugModeInitialization::setModesChangedOptions() {
-    if (m_modesChanged && Options::getSuppressModeReport()) Options::setLastModeList(m_presentModes);
+    if (m_modesChanged && getOptions()->getSuppressModeReport())
+        getOptionsForWrite()->setLastModeList(m_presentModes);
 }

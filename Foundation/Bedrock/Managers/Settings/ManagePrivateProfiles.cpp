@@ -2,7 +2,7 @@
 
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Options/DeploymentSettings.h"
+#include "Bedrock/Options/Product/DeploymentSettings.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Platform/Files/IniFile.h"
 #include "Platform/Values/Com.h"

@@ -1,4 +1,4 @@
-#include "Bedrock/Options/ManageDPISettings.h"
+#include "Bedrock/Options/Switches/ManageDPISettings.h"
 #include "Bedrock/Raster/Tests/RasterTest.h"
 #include "Bedrock/Storage/Resources/PreviewUtil.h"
 #include "Bedrock/Storage/Resources/ResourceSelector.h"

@@ -1,7 +1,7 @@
 #include "Bedrock/Storage/Fonts/StockFont.h"
 
 #include "Bedrock/Diagnostics/Reports/FYI.h"
-#include "Bedrock/Options/National.h"
+#include "Bedrock/Options/Languages/National.h"
 #include "Bedrock/Storage/Fonts/FontUtil.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "Bedrock/Storage/Registry/FileNavPlaces.h"
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Storage/Registry/RegistryAccess.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // The loaders of ResourceSelector for bitmaps.
-#include "Bedrock/Options/ManageDPISettings.h"
+#include "Bedrock/Options/Switches/ManageDPISettings.h"
 #include "Bedrock/Storage/Resources/PreviewUtil.h"
 #include "Bedrock/Storage/Resources/ResourceSelector.h"
 #include "Platform/Graphics/DeviceContext.h"

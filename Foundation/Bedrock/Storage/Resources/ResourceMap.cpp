@@ -4,14 +4,18 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 #include "Bedrock/Managers/Libraries/ResourceOnlyDllUtils.h"
+#include "Bedrock/Options/Languages/National.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 
 namespace {
 
 constinit ResourceMap* g_productMap = nullptr;
 
-AString pathInInstallation(const AString& name, const AString&) {
-    return bootstrapInfo().installedDirectory + u"\\" + name + u".DLL";
+AString pathInInstallation(const AString& name, const AString& language) {
+    const AString& folder = bootstrapInfo().installedDirectory;
+    if (language.isEmpty()) return National::selectLanguageCodeFile(folder, name, u"DLL");
+    return National::selectLanguageCodeFile(folder, name, u"DLL",
+                                            National::convertLanguageXXXToType(language));
 }
 
 HMODULE loadLibrary(const AString& projectSetName, const AString& language) {

@@ -67,7 +67,7 @@ public:
     void initializeResourceOnly(const AString& name);
 
     // The path of a library in the best folder for a language; an empty language stands for the preferred
-    // ones. Until the languages set it, libraries are taken from the installation folder.
+    // ones. A test may replace it.
     using LibraryPath = AString (*)(const AString& name, const AString& language);
     static LibraryPath s_libraryPath;
 

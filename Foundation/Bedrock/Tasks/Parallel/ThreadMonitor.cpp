@@ -2,7 +2,7 @@
 
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"

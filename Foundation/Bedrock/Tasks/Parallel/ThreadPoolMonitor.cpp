@@ -2,13 +2,13 @@
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Bedrock/Options/Product/SystemSettings.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Platform/System/System.h"
 #include "Platform/Threads/Threads.h"
 
 #include <algorithm>
-#include <bit>
 #include <optional>
 #include <tbb/global_control.h>
 #include <tbb/task_arena.h>
@@ -16,15 +16,6 @@
 namespace {
 
 constexpr int largestTeam = 16;
-
-int getUsableProcessorCount() {
-    UInt64 usable, all;
-    if (GetProcessAffinityMask(&usable, &all) && usable)
-        return std::clamp(std::popcount(usable), 1, largestTeam);
-    SYSTEM_INFO system;
-    GetSystemInfo(&system);
-    return std::clamp(int(system.dwNumberOfProcessors), 1, largestTeam);
-}
 
 AString formatTeamSize(LONG size) {
     if (size == ThreadPoolMonitor::Suggested) return "suggested";

@@ -119,3 +119,15 @@ TEST(IniFile, AFullDiskKeepsTheOldFile) {
     EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
     EXPECT_EQ(contentOf(path), content);
 }
+
+TEST(IniFile, IsParsedAgainOnlyWhenItHasChanged) {
+    const CString path = inTestFolder(u"cached.ini");
+    EXPECT_EQ(IniFile::readCached(path), nullptr);
+    writeContent(path, "[A]\nb=0\n");
+    const std::shared_ptr<const IniFile> first = IniFile::readCached(path);
+    EXPECT_EQ(IniFile::readCached(path), first);
+    for (const char digit : std::string("123456789")) { // with the same size, and faster than the clock ticks
+        writeContent(path, std::string("[A]\nb=") + digit + "\n");
+        EXPECT_EQ(GetPrivateProfileStringW(u"a", u"B", nullptr, path), CString(&digit, 1));
+    }
+}

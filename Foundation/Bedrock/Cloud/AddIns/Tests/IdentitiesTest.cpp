@@ -1,6 +1,6 @@
 #include "Bedrock/Cloud/AddIns/AddInRecordManager.h"
 #include "Bedrock/Cloud/AddIns/ClientApplicationId.h"
-#include "Bedrock/Options/UIlessClientUtil.h"
+#include "Bedrock/Options/Product/UIlessClientUtil.h"
 #include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 #include "Testing/Refusal.h"

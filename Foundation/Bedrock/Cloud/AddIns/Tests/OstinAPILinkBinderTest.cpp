@@ -3,7 +3,7 @@
 #include "Bedrock/Cloud/AddIns/AddInId.h"
 #include "Bedrock/Cloud/AddIns/APIRegDll.h"
 #include "Bedrock/Managers/Life/ManageManagers.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/Files/Registry.h"
@@ -25,11 +25,14 @@ protected:
     APILink() {
         EXPECT_TRUE(CopyFileW(built + u"\\APILinkDouble.dll", installation + u"\\OstinAPILink.dll", true));
         installIn(installation);
+    }
+    ~APILink() override { manageManagers().exitAll(); }
+
+    void startManagers() { // they find out what the system has
         manageManagers().initAll();
         APIStartupCompleted::getDispatcherStatic().registerObserver(ObserverId::generateGenericObserverId(),
                                                                     this);
     }
-    ~APILink() override { manageManagers().exitAll(); }
 
     static void installDotNet() {
         HKEY key = nullptr;
@@ -52,6 +55,7 @@ private:
 };
 
 TEST_F(APILink, IsNotAvailableWithoutItsRuntime) {
+    startManagers();
     OstinAPILinkBinder::ostinAPIDBAppStartup(nullptr);
     EXPECT_FALSE(OstinAPILinkBinder::hasAPIStarted());
     EXPECT_THAT(events, ElementsAre(false));
@@ -59,6 +63,7 @@ TEST_F(APILink, IsNotAvailableWithoutItsRuntime) {
 
 TEST_F(APILink, StartsThoughTheMacrosDoNotLoadAndStopsForGood) {
     installDotNet();
+    startManagers();
     writeContent(installation + u"\\OstinAPIMacrosInterop.dll", "no library");
     const ReportRecorder reports;
     const CommentRecorder journal;

@@ -3,8 +3,8 @@
 #include "Bedrock/Cloud/SignOn/Tests/LibraryDouble.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
-#include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Folders/AutoName.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/Values/Calendar.h"
 #include "Testing/CommentRecorder.h"
@@ -32,7 +32,7 @@ protected:
     }
     // Returns "id token", or "" if the user is not signed in.
     static AString loginOf(const char* productUser, ManageSSO::SSOLoginOptions options = ManageSSO::Default) {
-        Options::writeProfileString(u"Partitions", u"Username", AString(productUser));
+        getOptionsForWrite()->setUsername(productUser);
         AString id, token;
         return manageSSO().GetLoginData(id, token, options) ? id + " " + token : AString();
     }

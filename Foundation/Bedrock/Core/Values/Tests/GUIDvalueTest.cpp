@@ -3,7 +3,7 @@
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Core/Values/GUIDradix32.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"

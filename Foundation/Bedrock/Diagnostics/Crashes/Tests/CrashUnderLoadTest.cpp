@@ -8,7 +8,7 @@
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
 #include "Bedrock/Managers/Settings/Hook.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"

@@ -4,7 +4,7 @@
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
-#include "Bedrock/Options/AutoName.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"

@@ -159,6 +159,8 @@ TEST_F(EventsTest, AreShownWithWhoObservesThem) {
     dump();
     EXPECT_EQ(contentOf(path), R"(<<< Event hierarchy >>>
   ConstEvent
+     APIStartupCompleted
+     OptionUIUseHardwareAccelChangeEvent
   MutableEvent
      ConfirmTrueEvent
         Derived

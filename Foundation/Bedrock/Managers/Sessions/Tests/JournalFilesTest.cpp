@@ -2,8 +2,8 @@
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Managers/Life/ManageManagers.h"
 #include "Bedrock/Managers/Sessions/ManageJournals.h"
-#include "Bedrock/Options/AutoName.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Folders/AutoName.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
@@ -60,11 +60,11 @@ TEST_F(JournalFiles, TheOldestGoWithTheirWorkersLogs) {
 TEST_F(JournalFiles, StayWhileTheUserWantsThem) {
     writeTwelveJournals(9);
     manageJournals().purgeOldJournals();
-    Options::writeProfileInt(u"Backups", u"JournalShelfCapacity", 0);
-    Options::writeProfileInt(u"Backups", u"JournalShelfLife", 30'000);
+    getOptionsForWrite()->setJournalShelfCapacity(0);
+    getOptionsForWrite()->setJournalShelfLife(30'000);
     manageJournals().purgeOldJournals();
     EXPECT_EQ(comments, u"");
-    Options::writeProfileInt(u"Backups", u"JournalShelfLife", 1);
+    getOptionsForWrite()->setJournalShelfLife(1);
     manageJournals().purgeOldJournals();
     EXPECT_EQ(comments, u"10 journal(s) aged out. ");
 }

@@ -1,7 +1,7 @@
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
-#include "Bedrock/Options/Options.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Tasks/Timing/ProgressTracking.h"
 #include "Platform/Files/Paths.h"
 #include "Testing/CommentRecorder.h"
@@ -39,9 +39,9 @@ TEST(SystemInventory, DescribesTheMachineStepByStep) {
 TEST(SystemInventory, IsSilentWithoutAUserAndWhenSwitchedOff) {
     installIn(AString(GetTempPathW()).trimRight(u'\\'));
     EXPECT_THAT(notesOfSession(10, false), IsEmpty());
-    Options::writeProfileInt(u"System", u"LogInventory", 0);
+    getOptionsForWrite()->setLogSystemInventory(false);
     EXPECT_THAT(notesOfSession(10), IsEmpty());
-    Options::writeProfileInt(u"System", u"LogInventory", 1);
+    getOptionsForWrite()->setLogSystemInventory(true);
     DebugModes::DebugModeManager::getInstance().setMode("DoNotLogInventory", true);
     EXPECT_THAT(notesOfSession(10), IsEmpty());
 }

@@ -1,6 +1,6 @@
 #include "Bedrock/Storage/Fonts/FontUtil.h"
 
-#include "Bedrock/Options/National.h"
+#include "Bedrock/Options/Languages/National.h"
 #include "Bedrock/Storage/Fonts/OldFontUtil.h"
 #include "Bedrock/Storage/Fonts/StockFont.h"
 #include "Testing/CommentRecorder.h"

@@ -1,0 +1,178 @@
+#include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Options/Languages/ManagePreferredLanguage.h"
+#include "Bedrock/Options/UserData/SettingsFileLocationManager.h"
+#include "Bedrock/Options/UserData/UserDataCache.h"
+#include "Testing/FullDisk.h"
+#include "Testing/ReportRecorder.h"
+#include "Testing/TestInstallation.h"
+
+namespace {
+
+class UserData : public testing::Test {
+protected:
+    static AString master(const TCHAR* name = u"Ostin.ini") {
+        return testPath(u"AllUsers\\Corvanta\\OZN 2019\\UserDataCache\\") + name;
+    }
+    static AString user(const TCHAR* name = u"Ostin.ini") {
+        return AutoName::getCurrentUsersDataFilePath() + u"\\" + name;
+    }
+    static AString setting(const TCHAR* section, const TCHAR* key) {
+        return Options::getProfileString(section, key, u"(none)");
+    }
+    static void start() {
+        EXPECT_TRUE(SettingsFileLocationManager().processSettingsFileLocation(
+            SettingsFileLocationManager::Application));
+    }
+
+    BootstrapInfo& info = install(Installation::Real);
+    CWinApp application;
+};
+
+} // namespace
+
+TEST_F(UserData, AreCopiedForANewUserAndThenKept) {
+    makeFile(master(), "[Install]\nInstallGUID=1\n[Backups]\nSaveReminderMinutes=15\n");
+    FileUtil::markFileReadOnly(master(), true);
+    makeFile(master(u"KeyboardShortcuts.xml"), "installed");
+    start();
+    EXPECT_EQ(getOptions()->getSaveReminderMinutes(), 15);
+    EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "installed");
+
+    EXPECT_TRUE(getOptionsForWrite()->setSaveReminderMinutes(5));
+    makeFile(user(u"KeyboardShortcuts.xml"), "mine");
+    start();
+    EXPECT_EQ(getOptions()->getSaveReminderMinutes(), 5);
+    EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
+}
+
+TEST_F(UserData, OfAWorkerAreItsOwnCopiesOfTheProductsMasters) {
+    getManageUI().onApplicationOpen(/*isUIPresent=*/false);
+    makeFile(master(), "[A]\nb=1\n");
+    start();
+    EXPECT_EQ(setting(u"A", u"b"), u"1");
+    EXPECT_GE(user().find(u"\\Corvanta\\Oz\\"), 0);
+}
+
+TEST_F(UserData, StayWithoutAUsableMaster) {
+    makeFile(user(),
+             "[Install]\nInstallGUID=1\n[DirectoriesENU]\nDefaultTemplate=mine\n[DirectoriesDEU]\nA=b\n");
+    const auto expectKept = [] {
+        start();
+        EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), u"mine");
+        EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesENU");
+    };
+    expectKept();
+    for (const std::string& content : {std::string(), std::string("[Install]\nInstallGUID=2\n\0", 25)}) {
+        makeFile(master(), content);
+        expectKept();
+    }
+}
+
+TEST_F(UserData, StartWithoutAFolderOfAllUsers) {
+    makeFile(testPath(u"AllUsers\\Corvanta"), "in the way");
+    start();
+    EXPECT_TRUE(getOptionsForWrite()->setMaximized(true));
+}
+
+TEST_F(UserData, StayWhenTheUsersIniFileIsDamaged) {
+    makeFile(master(), "[Install]\nInstallGUID=1\n");
+    const std::string damaged("[Install]\nInstallGUID=1\n\0", 25);
+    makeFile(user(), damaged);
+    makeFile(user(u"KeyboardShortcuts.xml"), "mine");
+    start();
+    EXPECT_EQ(contentOf(user()), damaged);
+    EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
+}
+
+TEST_F(UserData, AreReplacedOnceByANewInstallation) {
+    makeFile(user(u"ENU\\UIState.dat"));
+    for (const bool isIniFileReadOnly : {false, true}) {
+        makeFile(master(), "[Install]\nInstallGUID=new\nUpdate=A|b\n");
+        makeFile(user(), "[Install]\nInstallGUID=old\n");
+        FileUtil::markFileReadOnly(user(), isIniFileReadOnly);
+        makeFile(user(u"KeyboardShortcuts.xml"), "old");
+        start();
+        EXPECT_FALSE(FileUtil::fileExists(user(u"KeyboardShortcuts.xml")));
+        EXPECT_EQ(setting(u"Install", u"InstallGUID"), u"new");
+
+        makeFile(user(u"KeyboardShortcuts.xml"), "mine");
+        start();
+        EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
+    }
+    EXPECT_TRUE(FileUtil::fileExists(user(u"ENU\\UIState.dat")));
+}
+
+TEST_F(UserData, OfANewHostedUserAreTheWholeMaster) {
+    info.hosted = true;
+    makeFile(master(), "[Install]\nInstallGUID=1\nUpdate=A|b\n[A]\nb=1\nc=2\n");
+    start();
+    EXPECT_EQ(setting(u"A", u"c"), u"2");
+}
+
+TEST_F(UserData, TakeOverTheKeysOfAnUpdateAndThenThoseOfAReinstallation) {
+    const std::string update = "A|first;nobar;|kept;A|empty;" + std::string(600, ';') + "A|last";
+    makeFile(master(), "[Install]\nReinstallGUID=2\nUpdate=" + update +
+                           "\n[A]\nfirst=new\nkept=new\nlast=new\n"
+                           "[DirectoriesENU]\nDefaultTemplate=new\n");
+    makeFile(
+        user(),
+        "[A]\nkept=mine\nempty=mine\n[Language]\nSelect=current\n[DirectoriesENU]\nDefaultTemplate=mine\n");
+    {
+        const FullDisk disk(150); // room for one more key
+        UserDataCache().prepareUserDataFolders();
+    }
+    start();
+    EXPECT_EQ(setting(u"A", u"first") + setting(u"A", u"kept") + setting(u"A", u"empty") +
+                  setting(u"A", u"last"),
+              u"newmineminenew");
+    EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), u"mine");
+
+    Options::writeProfileString(u"A", u"first", u"mine");
+    start();
+    EXPECT_EQ(setting(u"A", u"first"), u"mine");
+    EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), u"new");
+}
+
+TEST_F(UserData, GainAndLoseTheSectionsOfLanguages) {
+    const std::string longValue(12'000, 'x');
+    makeFile(master(), "[DirectoriesENU]\nDefaultTemplate=" + longValue + "\nLast=1\n");
+    makeFile(user(), "[Directories]\nA=b\n[DirectoriesDEU]\nA=b\n");
+    start();
+    EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), AString(longValue.c_str()));
+    EXPECT_EQ(setting(u"DirectoriesENU", u"Last"), u"1");
+
+    makeFile(master(), "[DirectoriesDEU]\nA=c\n");
+    start();
+    EXPECT_EQ(setting(u"DirectoriesENU", u"Last"), u"(none)");
+    EXPECT_EQ(setting(u"Language", u"Select"), u"DEU");
+    EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesDEU");
+    EXPECT_EQ(managePreferredLanguage()->getPreferredLanguage(), LanguageType::German);
+}
+
+TEST_F(UserData, OfAClientComeFromItsLocation) {
+    const ReportRecorder reports;
+    SettingsFileLocationManager manager;
+    manager.setSettingsFileLocation(testPath(u"Client\\"));
+    EXPECT_FALSE(manager.processSettingsFileLocation(SettingsFileLocationManager::Client));
+    EXPECT_EQ(reports.warnings,
+              std::vector<AString>{u"The specified settings file, 'Ostin.ini' doesn't exist."});
+    makeFile(testPath(u"Client\\Ostin.ini"), "[Backups]\nSaveReminderMinutes=7\n");
+    EXPECT_TRUE(manager.processSettingsFileLocation(SettingsFileLocationManager::Client));
+    EXPECT_EQ(getOptions()->getSaveReminderMinutes(), 7);
+}
+
+TEST(SettingsFileLocationManager, DeletesItsTemporaryFileWithTheLastCopy) {
+    const ReportRecorder reports;
+    const AString path = makeFile(testPath(u"temporary.ini"));
+    SettingsFileLocationManager copy;
+    {
+        SettingsFileLocationManager original;
+        original.adoptTemporarySettingsFile(path);
+        copy = original;
+    }
+    EXPECT_TRUE(FileUtil::fileExists(path));
+    EXPECT_FALSE(copy.processSettingsFileLocation(SettingsFileLocationManager::Application));
+    copy = {};
+    EXPECT_FALSE(FileUtil::fileExists(path));
+    EXPECT_EQ(reports.warnings.size(), 1u);
+}

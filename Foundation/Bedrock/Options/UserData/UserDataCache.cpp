@@ -1,0 +1,195 @@
+#include "Bedrock/Options/UserData/UserDataCache.h"
+
+#include "Bedrock/Core/Text/AStringLists.h"
+#include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Options/Folders/AutoName.h"
+#include "Bedrock/Options/Folders/SpecialFolders.h"
+#include "Bedrock/Options/Languages/ManagePreferredLanguage.h"
+#include "Bedrock/Options/Languages/National.h"
+#include "Bedrock/Options/Product/ManageProduct.h"
+#include "Bedrock/Options/Settings/Options.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
+#include "Platform/Files/Environment.h"
+#include "Platform/Files/FileSystem.h"
+#include "Platform/Files/IniFile.h"
+
+namespace {
+
+constexpr const TCHAR* installSection = u"Install";
+constexpr const TCHAR* installKey = u"InstallGUID";
+constexpr const TCHAR* reinstallKey = u"ReinstallGUID";
+constexpr const TCHAR* updateKey = u"Update";
+constexpr const TCHAR* languageSectionPrefix = u"Directories";
+
+// Empty if the folder of all users cannot be had.
+AString allUsersFolder() {
+    if (!product().isRealInstall() || getManageUI().isUIPresent())
+        return AutoName::allUsersAppDataDirectoryIfPossible();
+    // A worker has folders of its own, but takes the masters of the product.
+    const AString root = specialFolders().getFolderPath(CSIDL_COMMON_APPDATA, FolderSpec::FailureAllowed);
+    if (root.isEmpty()) return {};
+    return root + u"\\" + AutoName::getCorvanta() + u"\\" + AutoName::getProductTLA() + u" " +
+           AutoName::getProductReleaseNumber(/*releasedForm=*/true);
+}
+
+AString valueOf(const IniFile& file, const TCHAR* section, const TCHAR* key, const TCHAR* otherwise = u"") {
+    CString value = otherwise;
+    file.find(section, key, value);
+    return value;
+}
+
+bool hasEntries(const IniFile& file, const TCHAR* section) {
+    const IniFile::Section* const found = file.findSection(section);
+    return found && !found->entries.empty();
+}
+
+bool isMarkNew(const IniFile& master, const IniFile& user, const TCHAR* key) {
+    const AString mark = valueOf(master, installSection, key);
+    return !mark.isEmpty() && mark.compareNoCase(valueOf(user, installSection, key)) != 0;
+}
+
+struct Key {
+    AString section, name;
+};
+
+Arr<Key> parseUpdate(const AString& text) {
+    Arr<Key> keys;
+    for (const AString& item : splitString(text, u';')) {
+        const int bar = item.find(u'|');
+        Key key = {item.left(bar).trim(), item.mid(bar + 1).trim()};
+        if (!key.section.isEmpty() && !key.name.isEmpty()) keys.appendOne(key);
+    }
+    return keys;
+}
+
+Arr<Key> languagePathKeys(const IniFile& user) {
+    const AString section =
+        languageSectionPrefix + National::resolveSelectedXXX(valueOf(user, u"Language", u"Select", u"ENU"));
+    return {
+        {section, u"FamilyTemplatePath"}, {section, u"DataLibraryLocations"}, {section, u"DefaultTemplate"}};
+}
+
+// The mark is written last, and only if all keys were.
+void takeOver(const IniFile& master, Arr<Key> keys, const TCHAR* mark, const AString& userPath) {
+    SetFileAttributesW(userPath, FILE_ATTRIBUTE_NORMAL); // a copy of a read-only master is read-only
+    keys.appendOne({installSection, mark});
+    for (const auto& [section, name] : keys) {
+        const AString value = valueOf(master, section, name);
+        if (!value.isEmpty() && !WritePrivateProfileStringW(section, name, value, userPath)) return;
+    }
+}
+
+// Of the first section for a language; empty if there is none.
+AString firstLanguageOf(const IniFile& file) {
+    const int prefixLength = int(wcslen(languageSectionPrefix));
+    for (const IniFile::Section& section : file.sections())
+        if (section.name.GetLength() > prefixLength &&
+            section.name.Left(prefixLength) == languageSectionPrefix)
+            return section.name.Right(3);
+    return {};
+}
+
+// Reads both ini files. Returns false unless both can be read.
+bool readIniFiles(IniFile& master, IniFile& user, AString& userPath) {
+    const UserDataCache cache;
+    AString masterPath;
+    if (!cache.getCacheFileName(UserDataCache::OstinIni, &masterPath)) return false;
+    cache.getUserFileName(UserDataCache::OstinIni, &userPath);
+    const auto usersFile = IniFile::readCached(userPath); // the options are about to be read from it
+    if (!usersFile || !master.read(masterPath)) return false;
+    user = *usersFile;
+    return !master.sections().empty(); // an installer that was interrupted may leave an empty file
+}
+
+} // namespace
+
+UserDataCache::UserDataCache() {
+    const AString folder = product().isInstalled() ? allUsersFolder() : AString();
+    if (folder.isEmpty()) return;
+    const auto add = [&](FileId id, const AString& userPath) {
+        const FileUtil::Split parts(userPath);
+        if (!userPath.isEmpty())
+            m_files[id] = {folder + u"\\UserDataCache\\" + parts.name + parts.extension, userPath};
+    };
+    add(OstinIni, AutoName::getOstinIniFilename());
+    add(OmniClassTaxonomy, AutoName::getOmniClassTaxonomyFilename());
+    add(ZqfFontmap, AutoName::getZqfFontmapFilename());
+    add(MaterialUIConfig, AutoName::getMaterialUIConfigFile());
+    add(KeyboardShortcuts, AutoName::getKeyboardShortcutsFile());
+}
+
+const UserDataCache::Paths* UserDataCache::find(FileId id) const {
+    const auto found = m_files.find(id);
+    return found == m_files.end() ? nullptr : &found->second;
+}
+
+bool UserDataCache::getCacheFileName(FileId id, AString* path) const {
+    const Paths* const paths = find(id);
+    if (paths && path) *path = paths->master;
+    return paths && path;
+}
+
+bool UserDataCache::getUserFileName(FileId id, AString* path) const {
+    const Paths* const paths = find(id);
+    if (paths && path) *path = paths->user;
+    return paths && path;
+}
+
+void UserDataCache::prepareUserDataFolders() const {
+    AutoName::createCurrentUsersDataFolder();
+    const Paths* const ini = find(OstinIni);
+    IniFile master, user;
+    if (!product().isRealInstall() || !ini || !master.read(ini->master)) return;
+
+    bool isNewInstall = false;
+    {
+        const IniFileLock lock(
+            ini->user); // or this would delete the copies that another process has just taken
+        // The mark in a file that cannot be read may well be the current one.
+        if (!user.read(ini->user) && FileUtil::fileExists(ini->user)) return;
+        isNewInstall = !product().isHostedEnvironment() && isMarkNew(master, user, installKey);
+        if (isNewInstall) FileUtil::dirDeleteFilesIn(AutoName::getCurrentUsersDataFilePath());
+    }
+
+    if (!FileUtil::fileExists(ini->user)) return; // the copy will bring all marks
+    if (isNewInstall)
+        takeOver(master, {}, installKey, ini->user);
+    else if (isMarkNew(master, user, updateKey))
+        takeOver(master, parseUpdate(valueOf(master, installSection, updateKey)), updateKey, ini->user);
+    else if (isMarkNew(master, user, reinstallKey))
+        takeOver(master, languagePathKeys(user), reinstallKey, ini->user);
+}
+
+void UserDataCache::copyFilesToUserData() const {
+    for (const auto& [id, paths] : m_files) {
+        const IniFileLock lock(paths.user);
+        if (!FileUtil::fileExists(paths.user)) CopyFileW(paths.master, paths.user, /*failIfExists=*/true);
+    }
+}
+
+void UserDataCache::copySectionToUserFile(const AString& section) {
+    IniFile master, user;
+    AString userPath;
+    if (readIniFiles(master, user, userPath) && !hasEntries(user, section) && hasEntries(master, section))
+        WritePrivateProfileSectionW(section, master.findSection(section)->entries, userPath);
+}
+
+bool UserDataCache::removeSectionFromUserFile(const AString& section, AString& language) {
+    if (!product().isInstalled()) return false;
+    language = u"";
+    IniFile master, user;
+    AString userPath;
+    if (!readIniFiles(master, user, userPath) || hasEntries(master, section) || !hasEntries(user, section))
+        return false;
+    if (!WritePrivateProfileStringW(section, nullptr, nullptr, userPath) || !user.read(userPath))
+        return false;
+
+    const AString code = firstLanguageOf(user);
+    const LanguageType::Enum type =
+        code.isEmpty() ? LanguageType::Unknown : National::convertLanguageXXXToType(code);
+    if (type == LanguageType::Unknown) return false;
+    managePreferredLanguage()->setPreferredLanguage(type);
+    Options::writeProfileString(u"Language", u"Select", code);
+    language = code;
+    return true;
+}

@@ -1,0 +1,44 @@
+// An installed product keeps master copies of the files that each user may change: its ini file and four data files.
+// This class gives each user copies of them, and acts on the marks that the installer leaves in the section "Install"
+// of the master ini file. A mark that differs from the user's has this effect, once:
+//
+//   InstallGUID     the files in the user's data folder are deleted, so that fresh copies are taken
+//   Update          the keys that it lists, "Section|Key;Section|Key", are taken over
+//   ReinstallGUID   the template and library paths of the user's language are taken over
+//
+// For a product that is not installed nothing happens. No failure is reported: a file that cannot be read changes
+// nothing, and what could not be written is tried again at the next start.
+#pragma once
+
+#include "Bedrock/Core/Containers/VMKxtree.h"
+#include "Bedrock/Core/Text/AString.h"
+
+class UserDataCache {
+public:
+    enum FileId { OstinIni = 1, OmniClassTaxonomy, ZqfFontmap, MaterialUIConfig, KeyboardShortcuts };
+
+    UserDataCache();
+
+    // The master's path and the user's. Both return false if there is none.
+    bool getCacheFileName(FileId id, AString* path) const;
+    bool getUserFileName(FileId id, AString* path) const;
+
+    // Creates the user's data folder, and acts on the first of the marks above that is new.
+    void prepareUserDataFolders() const;
+    // Copies the files that the user does not have.
+    void copyFilesToUserData() const;
+
+    // Copies a section of the master ini file, unless the user's file has it.
+    static void copySectionToUserFile(const AString& section);
+    // Removes the section of a language that is no longer installed from the user's file. Returns true if it has
+    // also selected another language, whose code `language` then receives.
+    static bool removeSectionFromUserFile(const AString& section, AString& language);
+
+private:
+    struct Paths {
+        AString master, user;
+    };
+    const Paths* find(FileId id) const;
+
+    vmk::Map<FileId, Paths> m_files;
+};
