@@ -8,11 +8,8 @@ namespace {
 using enum DisplayUnitType::Enum;
 
 void unitMultiply(benchmark::State& state) {
-    double value = 2.5;
-    for (auto _ : state) {
-        benchmark::DoNotOptimize(value);
-        benchmark::DoNotOptimize(value * 0.3048);
-    }
+    const volatile double value = 2.5;
+    for (auto _ : state) benchmark::DoNotOptimize(value * 0.3048);
 }
 BENCHMARK(unitMultiply);
 
