@@ -1,10 +1,12 @@
 #include "Bedrock/Units/AUnits.h"
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Options/Languages/National.h"
 #include "Bedrock/Units/UnitChecks.h"
 #include "Bedrock/Units/UnitConversion.h"
 
 #include <algorithm>
+#include <mutex>
 
 namespace {
 
@@ -315,4 +317,12 @@ bool AUnits::getDefaultUnitTypeForUnitDimension(const UnitDimension& dimension, 
     const UnitTypeInfo* const type = UnitTypeInfo::findDefault(UnitTypeInfo::getUnitTypeInfoArr(), dimension);
     if (type && unitType) *unitType = type->getUnitType();
     return type;
+}
+
+UnitSystem::Enum AUnits::getUnitSystemForLocale() {
+    static constinit std::mutex deciding;
+    const std::lock_guard lock(deciding);
+    Latch<UnitSystem::Enum>& system = National::getUnits();
+    if (!system.isLatched()) system.latch(National::isUserAmerican() ? system.get() : UnitSystem::Metric);
+    return system.get();
 }

@@ -85,6 +85,8 @@ public:
     static UnitDimension getUnitDimension(UnitType::Enum unitType);
     // Returns false, leaving `unitType` alone, if no unit type has the dimension. `unitType` may be null.
     static bool getDefaultUnitTypeForUnitDimension(const UnitDimension& dimension, UnitType::Enum* unitType);
+    // Imperial only for an American user of a language that prefers it. The result holds until the language changes.
+    static UnitSystem::Enum getUnitSystemForLocale();
 
     // Class upgrades: each repairs what some earlier release stored. The archive runs them.
     void upgradeFixNumberUnits();

@@ -1,6 +1,7 @@
 #include "Bedrock/Units/UnitTypeInfo.h"
 
 #include "Bedrock/Interface/PublicFrame.h"
+#include "Bedrock/Options/Product/ManageProductDisciplines.h"
 #include "Bedrock/Units/CatalogTable.h"
 #include "Bedrock/Units/DisplayUnitTypeInfo.h"
 
@@ -111,7 +112,13 @@ const UnitTypeInfo* UnitTypeInfo::findDefault(const Arr<UnitTypeInfo>& types,
 }
 
 bool UnitTypeInfo::getIsDisciplineEnabled(int disciplines) {
-    return disciplines & UnitDiscipline::EveryProduct;
+    if (disciplines & UnitDiscipline::EveryProduct) return true;
+    const ManageProductDisciplines& product = getManageProductDisciplines();
+    return ((disciplines & UnitDiscipline::Architectural) && product.architecturalEnabled()) ||
+           ((disciplines & UnitDiscipline::Structural) && product.structuralEnabled()) ||
+           ((disciplines & UnitDiscipline::Mechanical) && product.mechanicalEnabled()) ||
+           ((disciplines & UnitDiscipline::Electrical) && product.electricalEnabled()) ||
+           ((disciplines & UnitDiscipline::Piping) && product.pipingEnabled());
 }
 
 UnitTypeInfo::UnitTypeInfo(UnitType::Enum unitType) : m_unitType(unitType) { CHECK_ENUM(unitType); }

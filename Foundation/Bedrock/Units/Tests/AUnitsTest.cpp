@@ -1,5 +1,6 @@
 #include "Bedrock/Units/AUnits.h"
 
+#include "Bedrock/Options/Languages/National.h"
 #include "Testing/PrintText.h"
 #include "Testing/Refusal.h"
 #include "Testing/ReportRecorder.h"
@@ -144,6 +145,18 @@ TEST(AUnits, FindsTheDefaultUnitTypeOfADimension) {
     EXPECT_FALSE(AUnits::getDefaultUnitTypeForUnitDimension({BaseUnit::Length, 5}, &type));
     EXPECT_EQ(type, UT_Electrical_Power);
     EXPECT_TRUE(AUnits::getDefaultUnitTypeForUnitDimension(AUnits::getUnitDimension(DUT_KELVIN), nullptr));
+}
+
+TEST(AUnits, OnlyAmericansGetImperialUnitsAndTheChoiceLastsAsLongAsTheLanguage) {
+    setenv("LC_ALL", "en_GB.UTF-8", /*overwrite=*/1);
+    National::setActualXXX(u"ENU", /*remember=*/0);
+    EXPECT_EQ(AUnits::getUnitSystemForLocale(), UnitSystem::Metric);
+    setenv("LC_ALL", "en_US.UTF-8", /*overwrite=*/1);
+    EXPECT_EQ(AUnits::getUnitSystemForLocale(), UnitSystem::Metric);
+    National::setActualXXX(u"ENU", /*remember=*/0);
+    EXPECT_EQ(AUnits::getUnitSystemForLocale(), UnitSystem::Imperial);
+    National::setActualXXX(u"DEU", /*remember=*/0);
+    EXPECT_EQ(AUnits::getUnitSystemForLocale(), UnitSystem::Metric);
 }
 
 } // namespace

@@ -1,3 +1,5 @@
+#include "Bedrock/Options/Product/ManageProductDisciplines.h"
+#include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Units/AUnits.h"
 #include "Bedrock/Units/DigitGroupingTypeInfo.h"
 #include "Bedrock/Units/DisplayUnitTypeInfo.h"
@@ -195,6 +197,23 @@ TEST(Catalog, HasGroupsAndNumberStyles) {
     const Arr<DigitGroupingTypeInfo>& styles = DigitGroupingTypeInfo::getDigitGroupingTypeInfoArr();
     ASSERT_EQ(styles.size(), 8);
     EXPECT_EQ(styles[0], DigitGroupingTypeInfo());
+}
+
+TEST(Catalog, OffersTheUnitTypesOfEnabledDisciplines) {
+    const std::pair<DisciplineOption::Enum, int> cases[] = {
+        {DisciplineOption::ArchitectureTab, UnitDiscipline::Architectural},
+        {DisciplineOption::StructureTab, UnitDiscipline::Structural},
+        {DisciplineOption::MechanicalTools, UnitDiscipline::Mechanical},
+        {DisciplineOption::ElectricalTools, UnitDiscipline::Electrical},
+        {DisciplineOption::PipingTools, UnitDiscipline::Piping},
+    };
+    for (const auto& [option, enabled] : cases) {
+        getOptionsForWrite()->setDisciplineOption(option);
+        for (int mask = 0; mask <= UnitDiscipline::All; ++mask)
+            EXPECT_EQ(UnitTypeInfo::getIsDisciplineEnabled(mask),
+                      bool(mask & (enabled | UnitDiscipline::EveryProduct)))
+                << mask;
+    }
 }
 
 } // namespace
