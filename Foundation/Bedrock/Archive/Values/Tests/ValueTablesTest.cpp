@@ -26,6 +26,7 @@ TEST(ValueTables, KeepTheStoredFormOfTheCoreTypes) {
     } classes[] = {
         {"AStringWrapper", 0, "m_str:6008:TCHAR"},
         {"Username", 1, "m_name:6008:TCHAR"},
+        {"OptionsBundleType", 1, "m_value:E:GUIDvalue"},
         {"GUIDvalue", 2, "m_guid:9:GUID", "m_string:6008:TCHAR"},
         {"ATime", 3, "m_msb:5:long m_lsb:5:long", "bits:E:LongPair"},
         {"LongPair", 1, "m_leastSignificantBits:5:long m_mostSignificantBits:5:long"},

@@ -93,6 +93,7 @@ TEST_F(APILink, StartsThoughTheMacrosDoNotLoadAndStopsForGood) {
 }
 
 TEST_F(APILink, RegistersAComLibraryForTheUser) {
+    startManagers();
     const auto exists = [](HKEY root, const TCHAR* path) {
         HKEY key = nullptr;
         return RegOpenKeyExW(root, path, KEY_READ, &key) == ERROR_SUCCESS &&
