@@ -117,8 +117,10 @@ const Files& files() {
 void readIntoTiledImage(benchmark::State& state, const char* name) {
     const FileSpecifier file = files().specifier(name);
     for (auto _ : state) {
-        const Image image{FileReadDescriptor(file)};
-        // Tiles that have stayed in the file are read now.
+        const FileReadDescriptor descriptor(file);
+        const Image image(descriptor);
+        if (!descriptor.supportsAccess(FrameAccess::Tiles)) continue;
+        // The tiles have stayed in the file, and are read now.
         for (int y = 0; y < height; y += 256)
             for (int x = 0; x < width; x += 256) {
                 const RowProviderPtr pixel = image.rep()->read({1, 1}, {x, y});

@@ -113,6 +113,7 @@ void copyPicture(const fs::path& path) {
 
     const Image picture(file);
     const ValueRange range = rangeOf(file, allRows(picture));
+    if (file.hasMetDamage()) std::puts("  it is damaged: some of its pixels are missing");
     if (!range.isEmpty()) std::printf("  values from %.9g to %.9g\n", range.lowest, range.highest);
     if (range.noData)
         std::printf("  %.9g means no data%s\n", *range.noData, range.isEmpty() ? "; there is none" : "");
@@ -125,7 +126,6 @@ void copyPicture(const fs::path& path) {
 
     const FileReadDescriptor copiedFile(copy);
     describePicture(copiedFile, nativePathOf(copy).c_str());
-    // Some codecs deliver the rows that a damaged file lacks as empty ones, and report nothing.
     if (check(areEqual(visible(allRows(picture), range), copiedFile.createRowProvider()), "the copy differs"))
         std::puts(isConverted ? "  it shows what could be read, in 8 bits"
                               : "  it equals what could be read");

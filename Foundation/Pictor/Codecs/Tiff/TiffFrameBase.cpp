@@ -56,7 +56,12 @@ TiffFrameBase::TiffFrameBase(const ReadSource& source, std::shared_ptr<TiffHandl
 }
 
 std::unique_ptr<RowIteratorInterface> TiffFrameBase::createRowIterator() {
-    return std::make_unique<TiffRowIterator>(m_description, m_directory, m_pixelSource, m_handle);
+    // What a decompressor makes of damaged data depends on what it has decoded before, so none is shared.
+    const std::shared_ptr<TiffHandle> handle = m_directory.compression == COMPRESSION_NONE
+                                                   ? m_handle
+                                                   : openTiffDirectory(m_handle->file(), m_directory.offset);
+    if (!handle) return nullptr;
+    return std::make_unique<TiffRowIterator>(m_description, m_directory, m_pixelSource, handle);
 }
 
 void TiffFrameBase::addByteOrderAndPlacement(FormatCodecPropertySetIterator& list) const {
