@@ -23,27 +23,27 @@ constexpr Entry entries[codecKindCount] = {
     // TIFF and GeoTIFF
     {CodecKind::Tiff, createTiffCodec},
     // CALS raster
-    {CodecKind::Cals, nullptr},
+    {CodecKind::Cals, createCalsCodec},
     // band-interleaved raster
     {CodecKind::Geospot, createGeospotCodec},
     // IG4
-    {CodecKind::Ig4, nullptr},
+    {CodecKind::Ig4, createIg4Codec},
     // PICT
     {CodecKind::Pict, nullptr},
     // RLC
-    {CodecKind::Rlc, nullptr},
+    {CodecKind::Rlc, createRlcCodec},
     // Targa
-    {CodecKind::Targa, nullptr},
+    {CodecKind::Targa, createTargaCodec},
     // PNG
     {CodecKind::Png, createPngCodec},
     // JPEG
     {CodecKind::Jfif, createJfifCodec},
     // PCX
-    {CodecKind::Pcx, nullptr},
+    {CodecKind::Pcx, createPcxCodec},
     // FLIC animation
     {CodecKind::Flic, nullptr},
     // GIF
-    {CodecKind::Gif, nullptr},
+    {CodecKind::Gif, createGifCodec},
     // QB TIFF
     {CodecKind::QBTiff, createQBTiffCodec},
     // ASCII grid

@@ -50,7 +50,6 @@ TEST_F(RasterFiles, APictureSurvivesEachLosslessFormatFromFileAndBuffer) {
     const AString path = pathOf(u"picture.unknown");
     const int filesBefore = filesInTestFolder();
     for (const ImageFileFormat format : {Png, Bmp, Tiff, Targa}) {
-        if (!Pictor::codecByKind(*Raster::codecKindOf(format))) continue;
         SCOPED_TRACE(int(format));
         ASSERT_TRUE(original.save(path, format, anyQuality));
         ARasterImage fromFile(path, None);
@@ -62,6 +61,17 @@ TEST_F(RasterFiles, APictureSurvivesEachLosslessFormatFromFileAndBuffer) {
         EXPECT_NEAR(fromMemory.getDpiY(), 127, 0.05);
     }
     EXPECT_EQ(filesInTestFolder(), filesBefore + 1);
+}
+
+TEST_F(RasterFiles, AGifPictureIsStoredAsPng) {
+    using namespace std::string_literals;
+    const std::string redAndBlue = "GIF87a\2\0\1\0\x80\0\0\xFF\0\0\0\0\xFF,\0\0\0\0\2\0\1\0\0\2\2\x44\x0A\0;"s;
+    ARasterImage image = fromBuffer(redAndBlue, Gif);
+    const Arr<char>& stored = image.getCompressedRawData();
+    const std::string png(stored.begin(), stored.end());
+    EXPECT_TRUE(png.starts_with("\x89PNG"));
+    ARasterImage reopened = fromBuffer(png, Png);
+    EXPECT_EQ(rendered(reopened), (Pixels{{red, blue}}));
 }
 
 TEST_F(RasterFiles, TheQualityReachesTheJpegCodec) {

@@ -9,15 +9,6 @@ namespace Pictor {
 
 using namespace Bmp;
 
-namespace {
-
-// A blank row takes two bytes however long it is, so a run-length encoded file may be far smaller than its
-// image. Above these limits it is taken for a trap.
-constexpr std::uint64_t maxBlankPixels = 1 << 24;
-constexpr std::uint64_t maxPixelsPerByte = 1 << 14;
-
-} // namespace
-
 FileTest BmpHeader::read(const BoundedReader& file) {
     std::uint8_t bytes[fileHeaderBytes + sizeof(std::uint32_t)];
     if (!file.read(0, sizeof bytes, bytes) ||
@@ -34,11 +25,10 @@ FileTest BmpHeader::read(const BoundedReader& file) {
     if (isRunLengthEncoded() || isTopDown) orientation = Orientation::BottomLeft;
     if (densityX > 0 && densityY > 0)
         sideCars = {.pixelSize = {1 / densityX, 1 / densityY}, .units = GroundUnits::Metre};
-    const std::uint64_t pixels = imageBytes(width, height, 1);
-    if (pixels == 0) return FileEncodingUnsupported;
+    if (!hasValidSize()) return FileEncodingUnsupported;
     const std::uint64_t dataBytes = file.size() - std::min<std::uint64_t>(file.size(), dataOffset);
     const bool isComplete = isRunLengthEncoded()
-                                ? pixels <= std::max(maxBlankPixels, dataBytes * maxPixelsPerByte)
+                                ? isPlausibleFor(dataBytes)
                                 : stride() * std::uint64_t(height) <= dataBytes;
     return isComplete ? FileReadable : FileTruncated;
 }

@@ -54,6 +54,12 @@ void FrameDescription::setModel(ModelKind kind) {
 
 bool FrameDescription::hasValidSize() const { return imageBytes(width, height, 1) > 0; }
 
+bool FrameDescription::isPlausibleFor(std::uint64_t dataBytes) const {
+    constexpr std::uint64_t maxBlankPixels = 1 << 24;
+    constexpr std::uint64_t maxPixelsPerByte = 1 << 14;
+    return imageBytes(width, height, 1) <= std::max(maxBlankPixels, dataBytes * maxPixelsPerByte);
+}
+
 bool FrameDescription::putDarkerSecond() {
     palette.resize(2 * 3);
     const auto colorAt = [this](std::size_t at) {

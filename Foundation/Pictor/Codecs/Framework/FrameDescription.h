@@ -23,6 +23,9 @@ struct FrameDescription {
 
     // Whether both sides lie between 1 and maxImageSide.
     bool hasValidSize() const;
+    // Whether compressed data of that many bytes can stand for the image. A cut-off file passes unless it
+    // promises far more pixels than any coding could give it: that is taken for a trap.
+    bool isPlausibleFor(std::uint64_t dataBytes) const;
     // Bytes of that many delivered pixels.
     int rowBytes(int pixels) const {
         return int((std::int64_t(pixels) * pixelSizeToBits(pixelSizeCode) + 7) / 8);

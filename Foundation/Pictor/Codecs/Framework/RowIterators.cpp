@@ -25,6 +25,7 @@ PixelBlock allocatePixels(std::uint64_t bytes) {
 void SequentialRowIterator::begin() {
     m_pixels.resize(std::size_t(rowBytes()));
     m_y = 0;
+    m_hasFlaws = false;
     m_isDamaged = true; // stays so if `restart` throws
     m_isDamaged = !restart();
     decodeCurrent();

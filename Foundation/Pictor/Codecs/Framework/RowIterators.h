@@ -37,9 +37,12 @@ public:
     int width() const final { return m_frame.width; }
     void begin() final;
     void end() override {}
-    bool isDamaged() const override { return m_isDamaged; }
+    bool isDamaged() const override { return m_isDamaged || m_hasFlaws; }
 
 protected:
+    // For damage that later rows may not suffer from: it is reported, and decoding goes on.
+    void noteFlaw() { m_hasFlaws = true; }
+
     // Both return false for damage. An exception counts as damage too, and goes on to the caller.
 
     // Goes to the first row; called by each `begin`.
@@ -56,6 +59,7 @@ private:
     std::vector<std::uint8_t> m_pixels;
     int m_y = 0;
     bool m_isDamaged = false;
+    bool m_hasFlaws = false;
 };
 
 // For a file that can deliver any part of any row. An iterator that also reduces the region derives from

@@ -54,6 +54,16 @@ public:
     }
 };
 
+// The same for a format that refuses every index but 0.
+template <class Header, class Rows> class OneFrameReadFile : public SimpleReadFile<Header, Rows> {
+public:
+    using SimpleReadFile<Header, Rows>::SimpleReadFile;
+
+    std::unique_ptr<ReadImageFileFrameInterface> frame(int index) override {
+        return index == 0 ? SimpleReadFile<Header, Rows>::frame(index) : nullptr;
+    }
+};
+
 template <class Header, class Rows> class SimpleCodec : public FileCodec<SimpleReadFile<Header, Rows>> {
 public:
     using FileCodec<SimpleReadFile<Header, Rows>>::FileCodec;

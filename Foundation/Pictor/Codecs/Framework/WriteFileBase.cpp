@@ -106,6 +106,7 @@ bool WriteFileBase::fits(const WriteFrameBase& frame, const RowIteratorInterface
 }
 
 std::unique_ptr<WriteTarget> WriteFileBase::openTarget() const {
+    if (!m_stream && m_file.kind() != FileSpecifier::file) throwCodecFailure(CodecFailure::InvalidArgument);
     return m_stream ? std::make_unique<WriteTarget>(m_stream) : std::make_unique<WriteTarget>(m_file);
 }
 

@@ -110,7 +110,7 @@ protected:
         return own && fits(*own, rows) ? own : nullptr;
     }
 
-    // The caller's stream, or the file, which is made now.
+    // The caller's stream, or the file, which is made now. Throws FormatCodecException* without either.
     std::unique_ptr<WriteTarget> openTarget() const;
     // Call it last, when the target is finished or committed. Counts the frame, writes its side-cars, and
     // returns the count, which is what `writeFrame` returns.
