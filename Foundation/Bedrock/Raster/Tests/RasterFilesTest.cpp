@@ -65,7 +65,8 @@ TEST_F(RasterFiles, APictureSurvivesEachLosslessFormatFromFileAndBuffer) {
 
 TEST_F(RasterFiles, AGifPictureIsStoredAsPng) {
     using namespace std::string_literals;
-    const std::string redAndBlue = "GIF87a\2\0\1\0\x80\0\0\xFF\0\0\0\0\xFF,\0\0\0\0\2\0\1\0\0\2\2\x44\x0A\0;"s;
+    const std::string redAndBlue =
+        "GIF87a\2\0\1\0\x80\0\0\xFF\0\0\0\0\xFF,\0\0\0\0\2\0\1\0\0\2\2\x44\x0A\0;"s;
     ARasterImage image = fromBuffer(redAndBlue, Gif);
     const Arr<char>& stored = image.getCompressedRawData();
     const std::string png(stored.begin(), stored.end());

@@ -7,8 +7,9 @@ namespace Pictor {
 
 namespace {
 
-constexpr std::string_view keywords[] = {"srcdocid:", "dstdocid:", "txtfilid:", "figid:",   "srcgph:", "doccls:",
-                                         "rtype:",    "rorient:",  "rpelcnt:",  "rdensty:", "notes:"};
+constexpr std::string_view keywords[] = {
+    "srcdocid:", "dstdocid:", "txtfilid:", "figid:",   "srcgph:", "doccls:",
+    "rtype:",    "rorient:",  "rpelcnt:",  "rdensty:", "notes:"};
 
 std::string zeroPadded(int number, std::size_t digits) {
     const std::string text = std::to_string(number);
@@ -94,6 +95,8 @@ void CalsHeader::setSize(const Size2i& size) {
     setRecordValue(CalsRecord::PixelCount, zeroPadded(size.width, 6) + ", " + zeroPadded(size.height, 6));
 }
 
-void CalsHeader::setDensity(int pixelsPerInch) { setRecordValue(CalsRecord::Density, zeroPadded(pixelsPerInch, 4)); }
+void CalsHeader::setDensity(int pixelsPerInch) {
+    setRecordValue(CalsRecord::Density, zeroPadded(pixelsPerInch, 4));
+}
 
 } // namespace Pictor

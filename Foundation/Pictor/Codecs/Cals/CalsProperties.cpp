@@ -36,7 +36,8 @@ CalsStringProperty::CalsStringProperty(const CalsHeader& header, CalsRecord reco
 }
 
 bool CalsStringProperty::setValue(const StringBuffer& text) {
-    if (text.encoding() == asciiText && text.byteLength() > 1) return FormatCodecStringProperty::setValue(text);
+    if (text.encoding() == asciiText && text.byteLength() > 1)
+        return FormatCodecStringProperty::setValue(text);
     return true;
 }
 

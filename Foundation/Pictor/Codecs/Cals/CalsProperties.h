@@ -36,7 +36,8 @@ public:
 };
 
 // A write frame keeps this flag and reports it; it changes nothing in the file.
-class CalsCompatabilityProperty : public ClonedProperty<CalsCompatabilityProperty, FormatCodecBooleanProperty> {
+class CalsCompatabilityProperty
+    : public ClonedProperty<CalsCompatabilityProperty, FormatCodecBooleanProperty> {
 public:
     explicit CalsCompatabilityProperty(bool isSet = false);
 };
@@ -44,6 +45,7 @@ public:
 // Appends the seven texts, then the density.
 void calsHeaderProperties(const CalsHeader& header, FormatCodecPropertySetIterator& list);
 // Returns null unless the name, in any encoding, is the keyword of one of those.
-std::unique_ptr<FormatCodecPropertyInterface> calsPropertyByName(const CalsHeader& header, const StringBuffer& name);
+std::unique_ptr<FormatCodecPropertyInterface> calsPropertyByName(const CalsHeader& header,
+                                                                 const StringBuffer& name);
 
 } // namespace Pictor

@@ -10,7 +10,8 @@ std::unique_ptr<ReadImageFileFrameInterface> CalsReadFile::frame(int index) {
     if (index != 0 || !file.isOpen()) return nullptr;
     CalsHeader header;
     header.read(file);
-    if (header.hasKeyword(CalsRecord::RasterType) && header.rasterType() != CalsHeader::untiledType) return nullptr;
+    if (header.hasKeyword(CalsRecord::RasterType) && header.rasterType() != CalsHeader::untiledType)
+        return nullptr;
 
     auto description = FrameDescription::of(ModelKind::Bitonal, header.size().width, header.size().height);
     description.orientation = header.orientation();
@@ -23,8 +24,8 @@ std::unique_ptr<ReadImageFileFrameInterface> CalsReadFile::frame(int index) {
 }
 
 std::unique_ptr<RowIteratorInterface> CalsReadFileFrame::createRowIterator() {
-    return std::make_unique<Group4RowIterator>(m_description, CcittBitOrder::HighBitFirst, std::vector{m_code},
-                                               m_description.height);
+    return std::make_unique<Group4RowIterator>(m_description, CcittBitOrder::HighBitFirst,
+                                               std::vector{m_code}, m_description.height);
 }
 
 std::unique_ptr<FormatCodecPropertyInterface> CalsReadFileFrame::property(const StringBuffer& name) const {

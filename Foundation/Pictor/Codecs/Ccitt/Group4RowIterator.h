@@ -11,8 +11,8 @@ namespace Pictor {
 class Group4RowIterator : public SequentialRowIterator {
 public:
     // The strips cover the frame's height.
-    Group4RowIterator(const FrameDescription& frame, CcittBitOrder bitOrder, std::vector<BoundedReader> strips,
-                      int rowsPerStrip);
+    Group4RowIterator(const FrameDescription& frame, CcittBitOrder bitOrder,
+                      std::vector<BoundedReader> strips, int rowsPerStrip);
 
 private:
     bool restart() override { return true; }

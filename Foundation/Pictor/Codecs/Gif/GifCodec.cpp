@@ -26,7 +26,8 @@ std::unique_ptr<ImageFormatCodec> createGifCodec() { return std::make_unique<Gif
 
 GifFormatCodec::GifFormatCodec() : StreamingCodec(facts) {}
 
-std::unique_ptr<ReadImageFileInterface> GifFormatCodec::openSeekableStream(DataStreamInterface* stream) const {
+std::unique_ptr<ReadImageFileInterface>
+GifFormatCodec::openSeekableStream(DataStreamInterface* stream) const {
     if (!dynamic_cast<SeekableDataStreamInterface*>(stream))
         throw new PICTORException(AsciiStringBuffer("Bad File name. Cannot open file."));
     return openRead(stream);

@@ -11,7 +11,8 @@ using namespace Gif;
 namespace {
 
 [[noreturn]] void refuseFrame() {
-    throw new FileDescriptorException("FileReadDescriptor::FileReadDescriptor", DescriptorFailure::InvalidFrame);
+    throw new FileDescriptorException("FileReadDescriptor::FileReadDescriptor",
+                                      DescriptorFailure::InvalidFrame);
 }
 
 int colorCountOf(int flags) { return 2 << (flags & Flag::TableBitsMask); }
@@ -108,7 +109,8 @@ bool GifRowIterator::decodeRow(int y, std::uint8_t* pixels) {
     const auto count = std::size_t(width());
     if (!m_header.isInterlaced) return m_decoder.decode(pixels, count) == count;
     const std::size_t first = storedRowOf(y, height()) * count;
-    if (first < m_storedPixels) std::copy_n(&m_storedRows[first], std::min(count, m_storedPixels - first), pixels);
+    if (first < m_storedPixels)
+        std::copy_n(&m_storedRows[first], std::min(count, m_storedPixels - first), pixels);
     return true;
 }
 

@@ -1,9 +1,9 @@
 // PCX files: images of 1 to 24 bits are read; bitonal, gray and palette images are written.
 #pragma once
 
+#include "Pictor/Codecs/Framework/CodecBase.h"
 #include "Pictor/Codecs/Pcx/PcxReader.h"
 #include "Pictor/Codecs/Pcx/PcxWriter.h"
-#include "Pictor/Codecs/Framework/CodecBase.h"
 
 namespace Pictor {
 

@@ -16,10 +16,13 @@ bool isReadableLayout(int planes, int planeBits) {
 }
 
 FileTest readHeaderBytes(const BoundedReader& file, std::uint8_t (&header)[headerBytes]) {
-    if (!file.read(0, sizeof header, header) || header[Field::Manufacturer] != manufacturer) return FileOfOtherFormat;
+    if (!file.read(0, sizeof header, header) || header[Field::Manufacturer] != manufacturer)
+        return FileOfOtherFormat;
     const int version = header[Field::Version];
-    if (version != 0 && version != 2 && version != 3 && version != versionWithTrailer) return FileOfOtherFormat;
-    return isReadableLayout(header[Field::Planes], header[Field::PlaneBits]) ? FileReadable : FileEncodingUnsupported;
+    if (version != 0 && version != 2 && version != 3 && version != versionWithTrailer)
+        return FileOfOtherFormat;
+    return isReadableLayout(header[Field::Planes], header[Field::PlaneBits]) ? FileReadable
+                                                                             : FileEncodingUnsupported;
 }
 
 } // namespace
@@ -94,7 +97,8 @@ void PcxHeader::addProperties(FormatCodecPropertySetIterator& list) const {
 PcxRowIterator::PcxRowIterator(const PcxHeader& header, BoundedReader file)
     : SequentialRowIterator(header), m_header(header), m_input(std::move(file)),
       m_pixelBytes(std::size_t(header.width * header.planeBits + 7) / 8),
-      m_lineRoom(std::max(m_pixelBytes, header.lineBytes)), m_lines(std::size_t(header.planes) * m_lineRoom) {}
+      m_lineRoom(std::max(m_pixelBytes, header.lineBytes)), m_lines(std::size_t(header.planes) * m_lineRoom) {
+}
 
 bool PcxRowIterator::restart() {
     m_runLeft = 0;

@@ -14,7 +14,9 @@ namespace {
 constexpr std::uint8_t blackAndWhite[] = {0, 0, 0, 255, 255, 255};
 
 // All setters refuse with the same text.
-[[noreturn]] void refuse(CodecFailure failure) { throw new FormatCodecException("Invalid Bits Per Pixel", failure); }
+[[noreturn]] void refuse(CodecFailure failure) {
+    throw new FormatCodecException("Invalid Bits Per Pixel", failure);
+}
 
 // Gives each missing entry the gray of its index.
 void completePalette(std::vector<std::uint8_t>& colors) {
@@ -37,7 +39,8 @@ void encodeLine(const std::uint8_t* line, std::size_t count, std::vector<std::ui
 PcxWriteFileFrame::PcxWriteFileFrame() { completePalette(m_palette); }
 
 void PcxWriteFileFrame::setSize(int height, int width) {
-    if (std::min(height, width) < 1 || std::max(height, width) > longestWrittenSide) refuse(CodecFailure::InvalidSize);
+    if (std::min(height, width) < 1 || std::max(height, width) > longestWrittenSide)
+        refuse(CodecFailure::InvalidSize);
     WriteFrameBase::setSize(height, width);
 }
 
@@ -55,8 +58,8 @@ void PcxWriteFileFrame::setModelKind(ModelKind kind) {
 
 void PcxWriteFileFrame::setBitsPerPixel(int bits) {
     const bool takesOne = m_modelKind == ModelKind::Plain || m_modelKind == ModelKind::Bitonal;
-    const bool takesEight =
-        m_modelKind == ModelKind::Plain || m_modelKind == ModelKind::Palette || m_modelKind == ModelKind::Gray;
+    const bool takesEight = m_modelKind == ModelKind::Plain || m_modelKind == ModelKind::Palette ||
+                            m_modelKind == ModelKind::Gray;
     if (!(bits == 1 && takesOne) && !(bits == 8 && takesEight)) refuse(CodecFailure::InvalidBitsPerPixel);
     m_bitsPerPixel = bits;
 }

@@ -33,7 +33,8 @@ FileTest TargaFormatCodec::testContent(const BoundedReader& file, const ReadSour
 }
 
 bool TargaFormatCodec::canWrite(const DataModel& model, const Size2i& size) const {
-    if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) > Targa::longestWrittenSide)
+    if (std::min(size.width, size.height) < 1 ||
+        std::max(size.width, size.height) > Targa::longestWrittenSide)
         return false;
     if (model.kind() == ModelKind::Rgb) return model.bitsUsed() == 24 || model.bitsUsed() == 32;
     return (model.kind() == ModelKind::Palette || model.kind() == ModelKind::Gray) && model.bitsUsed() == 8;

@@ -1,9 +1,9 @@
 // Targa files: palette, gray and true-color images. Run-length encoded ones are only read.
 #pragma once
 
+#include "Pictor/Codecs/Framework/CodecBase.h"
 #include "Pictor/Codecs/Targa/TargaReader.h"
 #include "Pictor/Codecs/Targa/TargaWriter.h"
-#include "Pictor/Codecs/Framework/CodecBase.h"
 
 namespace Pictor {
 

@@ -14,7 +14,8 @@ bool isColorDepth(int bits) { return bits == 15 || bits == 16 || bits == 24 || b
 std::size_t bytesOfDepth(int bits) { return std::size_t(bits + 7) / 8; }
 
 // Stored colors of 2 to 4 bytes become red, green, blue, alpha.
-void colorsToRgba(const std::uint8_t* stored, std::size_t colorBytes, std::size_t count, std::uint8_t* pixels) {
+void colorsToRgba(const std::uint8_t* stored, std::size_t colorBytes, std::size_t count,
+                  std::uint8_t* pixels) {
     if (colorBytes == 3) return widenToRgba(stored, StoredOrder::Bgr, count, pixels);
     if (colorBytes == 4) {
         std::copy_n(stored, 4 * count, pixels);
@@ -36,7 +37,8 @@ bool hasAlphaByExtension(const BoundedReader& file) {
     if (!hasFooter(file, paddedFooterBytes)) return false;
     ByteCursor input(file, file.size() - paddedFooterBytes + FooterField::ExtensionOffset);
     const std::uint64_t offset = input.little<std::uint32_t>();
-    return offset > 0 && input.seek(offset + ExtensionField::AlphaType) && input.nextByte() == multipliedAlphaType;
+    return offset > 0 && input.seek(offset + ExtensionField::AlphaType) &&
+           input.nextByte() == multipliedAlphaType;
 }
 
 // All that tells a file without a footer from one of another format. FileReadable: nothing speaks against it.
@@ -55,7 +57,8 @@ FileTest testPlainHeader(const std::uint8_t* header, PixelKind kind) {
 
 Orientation orientationOf(std::uint8_t descriptor) {
     const bool isMirrored = descriptor & Descriptor::RightToLeft;
-    if (descriptor & Descriptor::TopToBottom) return isMirrored ? Orientation::TopRight : Orientation::TopLeft;
+    if (descriptor & Descriptor::TopToBottom)
+        return isMirrored ? Orientation::TopRight : Orientation::TopLeft;
     return isMirrored ? Orientation::BottomRight : Orientation::BottomLeft;
 }
 
@@ -67,7 +70,8 @@ FileTest TargaHeader::read(const BoundedReader& file) {
     const int type = header[HeaderField::ImageType];
     isRunLengthEncoded = type > runLengthType;
     const auto kind = PixelKind(isRunLengthEncoded ? type - runLengthType : type);
-    if (const FileTest test = testPlainHeader(header, kind); test != FileReadable && !hasFooter(file, footerBytes))
+    if (const FileTest test = testPlainHeader(header, kind);
+        test != FileReadable && !hasFooter(file, footerBytes))
         return test;
 
     const int bits = header[HeaderField::PixelBits];
@@ -77,11 +81,13 @@ FileTest TargaHeader::read(const BoundedReader& file) {
     dataOffset = headerBytes + header[HeaderField::IdLength];
     if (kind == PixelKind::TrueColor && isColorDepth(bits)) {
         setModel(ModelKind::Rgb);
-        if (bits == 32 || (bits == 24 && (descriptor == Descriptor::EightAlphaBits || hasAlphaByExtension(file))))
+        if (bits == 32 ||
+            (bits == 24 && (descriptor == Descriptor::EightAlphaBits || hasAlphaByExtension(file))))
             bitsPerPixel = 32;
     } else if (kind == PixelKind::Gray && bits == 8) {
         setModel(ModelKind::Gray);
-    } else if (kind == PixelKind::ColorMapped && bits == 8 && readColorMap(file, dataOffset, mapLength, entryBits)) {
+    } else if (kind == PixelKind::ColorMapped && bits == 8 &&
+               readColorMap(file, dataOffset, mapLength, entryBits)) {
         setModel(ModelKind::Palette);
     } else {
         return FileEncodingUnsupported;
@@ -123,7 +129,8 @@ bool TargaRowIterator::restart() {
 }
 
 bool TargaRowIterator::decodeRow(int, std::uint8_t* pixels) {
-    const std::size_t count = m_header.isRunLengthEncoded ? readPackets() : readPixels(0, std::size_t(width()));
+    const std::size_t count =
+        m_header.isRunLengthEncoded ? readPackets() : readPixels(0, std::size_t(width()));
     if (m_header.pixelBytes == 1)
         std::copy_n(m_stored.data(), count, pixels);
     else

@@ -69,7 +69,8 @@ std::vector<std::uint8_t> TargaWriteFileFrame::headerAndColorMap() const {
     std::vector<std::uint8_t> bytes(headerBytes);
     const PixelKind kindWithoutMap = m_modelKind == ModelKind::Rgb ? PixelKind::TrueColor : PixelKind::Gray;
     const bool isMapped = m_modelKind == ModelKind::Palette;
-    putLittleEndian<PixelKind>(&bytes[HeaderField::ImageType], isMapped ? PixelKind::ColorMapped : kindWithoutMap);
+    putLittleEndian<PixelKind>(&bytes[HeaderField::ImageType],
+                               isMapped ? PixelKind::ColorMapped : kindWithoutMap);
     putLittleEndian<std::uint16_t>(&bytes[HeaderField::Width], std::uint16_t(m_width));
     putLittleEndian<std::uint16_t>(&bytes[HeaderField::Height], std::uint16_t(m_height));
     bytes[HeaderField::PixelBits] = std::uint8_t(8 * pixelBytes());
@@ -108,7 +109,9 @@ std::vector<std::uint8_t> TargaWriteFileFrame::extensionAndFooter(std::uint64_t 
     return bytes;
 }
 
-std::unique_ptr<WriteFrameBase> TargaWriteFile::makeFrame() { return std::make_unique<TargaWriteFileFrame>(); }
+std::unique_ptr<WriteFrameBase> TargaWriteFile::makeFrame() {
+    return std::make_unique<TargaWriteFileFrame>();
+}
 
 int TargaWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIteratorInterface* rows) {
     const auto& frame = checkedFrame<TargaWriteFileFrame>(anyFrame, rows, "Targa");
@@ -121,7 +124,8 @@ int TargaWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIterat
     const std::uint64_t rowsEnd = head.size() + stored.size() * std::uint64_t(frame.height());
     const bool isWhole = writeRows(*rows, [&](int y, const std::uint8_t* row) {
         frame.packRow(row, stored.data());
-        target->writeAt(std::int64_t(rowsEnd - stored.size() * std::uint64_t(y + 1)), stored.size(), stored.data());
+        target->writeAt(std::int64_t(rowsEnd - stored.size() * std::uint64_t(y + 1)), stored.size(),
+                        stored.data());
     });
     if (!isWhole) return 0;
     const std::vector<std::uint8_t> tail = frame.extensionAndFooter(rowsEnd);

@@ -37,7 +37,8 @@ std::optional<Strips> readStrips(const BoundedReader& file, const Trailer& trail
         if (entry.kind == TrailerEntryKind::StripTable) tableOffset = entry.offset;
         if (entry.kind == TrailerEntryKind::EndOfStrips) stripsEnd = entry.lengthOrEnd;
     }
-    if (!tableOffset || !file.holds(*tableOffset, stripTableBytes) || !stripsEnd || *stripsEnd > file.size()) return {};
+    if (!tableOffset || !file.holds(*tableOffset, stripTableBytes) || !stripsEnd || *stripsEnd > file.size())
+        return {};
 
     ByteCursor table(file, *tableOffset);
     Strips strips;
@@ -57,10 +58,10 @@ std::optional<Strips> readStrips(const BoundedReader& file, const Trailer& trail
 
 class Ig4ReadFileFrame : public TrailerFrame<TrailerFormat::Ig4> {
 public:
-    Ig4ReadFileFrame(const ReadSource& source, FrameDescription description, BoundedReader file, Trailer trailer,
-                     Strips strips)
-        : TrailerFrame(source, std::move(description)), m_file(std::move(file)), m_trailer(std::move(trailer)),
-          m_strips(std::move(strips)) {}
+    Ig4ReadFileFrame(const ReadSource& source, FrameDescription description, BoundedReader file,
+                     Trailer trailer, Strips strips)
+        : TrailerFrame(source, std::move(description)), m_file(std::move(file)),
+          m_trailer(std::move(trailer)), m_strips(std::move(strips)) {}
 
     std::unique_ptr<RowIteratorInterface> createRowIterator() override {
         return std::make_unique<Group4RowIterator>(m_description, CcittBitOrder::LowBitFirst, m_strips.code,

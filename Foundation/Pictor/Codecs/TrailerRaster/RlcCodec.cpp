@@ -34,7 +34,8 @@ bool isRlcSize(const Size2i& size) {
 bool hasRlcStructure(const BoundedReader& file, bool hasTrailer) {
     const Size2i size = readStoredSize(file);
     const std::uint64_t leastBytes = 2 * std::uint64_t(size.height);
-    if (!isRlcSize(size) || file.size() < leastBytes || file.size() > leastBytes * std::uint64_t(size.width + 1))
+    if (!isRlcSize(size) || file.size() < leastBytes ||
+        file.size() > leastBytes * std::uint64_t(size.width + 1))
         return false;
     const int rows = hasTrailer ? std::min(std::max(100, size.height / 4), size.height) : size.height;
     ByteCursor input(file, storedSizeBytes);
@@ -137,7 +138,8 @@ std::optional<FileSpecifier> RlcReadFile::findReference(const TrailerEntry& entr
 
     FileSpecifier found;
     ReadArgument* const resolver = m_source.argument();
-    if (resolver && resolver->findRelatedFile(codec(), m_source.file(), StringBuffer(path), found)) return found;
+    if (resolver && resolver->findRelatedFile(codec(), m_source.file(), StringBuffer(path), found))
+        return found;
     return {};
 }
 

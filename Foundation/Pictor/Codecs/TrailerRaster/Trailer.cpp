@@ -48,7 +48,8 @@ std::optional<Trailer> readTrailer(const BoundedReader& file, TrailerFormat form
 std::optional<PlacementBlock> PlacementBlock::read(const BoundedReader& file, const TrailerEntry& entry) {
     const bool isHeader = entry.kind == TrailerEntryKind::ImageHeader;
     const std::size_t bytes = isHeader ? imageHeaderBytes : imageReferenceBytes;
-    if ((!isHeader && entry.kind != TrailerEntryKind::ImageReference) || !file.holds(entry.offset, bytes)) return {};
+    if ((!isHeader && entry.kind != TrailerEntryKind::ImageReference) || !file.holds(entry.offset, bytes))
+        return {};
 
     PlacementBlock block;
     ByteCursor input(file.slice(entry.offset, bytes));
@@ -60,7 +61,8 @@ std::optional<PlacementBlock> PlacementBlock::read(const BoundedReader& file, co
         const std::string name = input.file().readText(fileNameOffset, bytes);
         block.fileName = name.substr(0, name.find('\0'));
     }
-    for (double* const value : {&block.originX, &block.originY, &block.scale, &block.resolution, &block.degrees})
+    for (double* const value :
+         {&block.originX, &block.originY, &block.scale, &block.resolution, &block.degrees})
         *value = input.little<double>();
     input.skip(4);
     block.quarterTurns = input.little<std::int32_t>();

@@ -56,7 +56,7 @@ struct PlacementBlock {
     std::uint8_t foreground = 0;   // 48  1
 
     int rows = 0, columns = 0; // of an image header
-    std::string fileName;      // of an image reference
+    std::string fileName = {}; // of an image reference
 };
 
 } // namespace Pictor

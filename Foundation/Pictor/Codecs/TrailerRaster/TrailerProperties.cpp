@@ -85,7 +85,8 @@ TrailerCorrelation::TrailerCorrelation(const PlacementBlock& block) {
     m_isValid = isPlausible();
 }
 
-TrailerCorrelation::TrailerCorrelation(const PlacementBlock& block, const Size2i& size) : TrailerCorrelation(block) {
+TrailerCorrelation::TrailerCorrelation(const PlacementBlock& block, const Size2i& size)
+    : TrailerCorrelation(block) {
     using std::numbers::pi;
     m_rotation = block.degrees * pi / 180 + block.quarterTurns * pi / 2;
     const double groundWidth = size.width * m_secondVector.x * m_firstVector.x;
@@ -108,7 +109,8 @@ std::unique_ptr<FormatCodecPropertyInterface> TrailerFrame<Format>::property(con
 
 template <TrailerFormat Format>
 std::unique_ptr<FormatCodecPropertyInterface> TrailerFrame<Format>::property(int id) const {
-    return id == PropertyId::CodecSpecific ? copyOf(ownProperties().findById(id)) : ReadFrameBase::property(id);
+    return id == PropertyId::CodecSpecific ? copyOf(ownProperties().findById(id))
+                                           : ReadFrameBase::property(id);
 }
 
 template <TrailerFormat Format>
@@ -131,8 +133,8 @@ void TrailerFrame<Format>::addImageProperties(const BoundedReader& file, const T
 
     ImagePixel pixel;
     pixel.set(family.foregroundType, block->foreground);
-    ForegroundColor<Format> foreground(TrailerProperty<Format>(foregroundNumber), labelOf(Format, foregroundNumber),
-                                       foregroundColorCode);
+    ForegroundColor<Format> foreground(TrailerProperty<Format>(foregroundNumber),
+                                       labelOf(Format, foregroundNumber), foregroundColorCode);
     foreground.setColor(pixel, foregroundColorCode);
     list.add(foreground);
 }
@@ -144,7 +146,8 @@ void TrailerFrame<Format>::addRasterEdits(const BoundedReader& file, const Trail
     constexpr int number = familyOf(Format).editsNumber;
     RasterEdits<Format> edits(TrailerProperty<Format>(number), labelOf(Format, number));
     ByteCursor input(file.slice(entry.offset, entry.lengthOrEnd));
-    for (int i = 0; i < entry.itemCount && input.bytesLeft() >= editBytes; ++i) readEdit<Format>(input, edits);
+    for (int i = 0; i < entry.itemCount && input.bytesLeft() >= editBytes; ++i)
+        readEdit<Format>(input, edits);
     list.add(edits);
 }
 

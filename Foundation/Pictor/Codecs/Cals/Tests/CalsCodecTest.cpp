@@ -38,7 +38,8 @@ TEST_F(CalsCodec, AWhitePageTakesOneBitARow) {
 TEST_F(CalsCodec, PixelsTextsAndDensityComeBack) {
     const Bytes bytes = picture.savedAs(CodecKind::Cals, [](FileWriteDescriptor& writer) {
         const auto figure = writer.property(u"figid:");
-        dynamic_cast<FormatCodecStringProperty&>(*figure).setValue(AsciiStringBuffer(std::string(200, 'x').c_str()));
+        dynamic_cast<FormatCodecStringProperty&>(*figure).setValue(
+            AsciiStringBuffer(std::string(200, 'x').c_str()));
         EXPECT_TRUE(writer.setProperty(*figure));
         const auto density = writer.property(PropertyId::Density);
         EXPECT_FALSE(dynamic_cast<FormatCodecDensity&>(*density).setDensity(200, 300));
@@ -54,7 +55,9 @@ TEST_F(CalsCodec, PixelsTextsAndDensityComeBack) {
     StringBuffer figure;
     dynamic_cast<CalsStringProperty&>(*file.property(AsciiStringBuffer("figid:"))).getValue(figure);
     EXPECT_EQ(figure.utf8(), std::string(121, 'x'));
-    const auto copyProperties = [&](FileWriteDescriptor& writer) { EXPECT_TRUE(writer.copyProperties(file)); };
+    const auto copyProperties = [&](FileWriteDescriptor& writer) {
+        EXPECT_TRUE(writer.copyProperties(file));
+    };
     EXPECT_EQ(picture.savedAs(CodecKind::Cals, copyProperties), bytes);
 }
 
@@ -83,13 +86,15 @@ TEST_F(CalsCodec, TellsItsFilesAndRefusesImpossibleOnes) {
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(&test - cases);
-        EXPECT_EQ(codecByKind(CodecKind::Cals)->testFile(fileOf("tested.cal", test.file), nullptr), test.test);
+        EXPECT_EQ(codecByKind(CodecKind::Cals)->testFile(fileOf("tested.cal", test.file), nullptr),
+                  test.test);
         EXPECT_EQ(readsAnImage(test.file, CodecKind::Cals), test.opens);
     }
 }
 
 TEST_F(CalsCodec, RowsAfterTheEndOfTheCodeAreWhiteAndReported) {
-    const FileReadDescriptor file(fileOf("tall.cal", withRecord(saved, CalsRecord::PixelCount, "rpelcnt: 12,6")));
+    const FileReadDescriptor file(
+        fileOf("tall.cal", withRecord(saved, CalsRecord::PixelCount, "rpelcnt: 12,6")));
     Rows expected = picture.rows;
     expected.resize(6, Bytes(2));
     EXPECT_EQ(rowsOf(file.createRowProvider()), expected);

@@ -35,7 +35,8 @@ struct GifFile {
         file.insert(file.end(), {0, 0, 0, 0, 0x80, 0, 0, /* two colors: */ 1, 2, 3, 4, 5, 6});
         file.insert(file.end(), extensions.begin(), extensions.end());
         file.insert(file.end(), {',', 9, 0, 9, 0});
-        for (const int side : {width, height}) file.insert(file.end(), {std::uint8_t(side), std::uint8_t(side >> 8)});
+        for (const int side : {width, height})
+            file.insert(file.end(), {std::uint8_t(side), std::uint8_t(side >> 8)});
         file.push_back(flags);
         file.insert(file.end(), localColors.begin(), localColors.end());
         file.push_back(storedRootBits);
@@ -75,14 +76,16 @@ TEST_F(GifCodec, AFullTableGoesOnWithoutAClearCode) {
         std::generate(row.begin() + 40, row.end(), [&] { return std::uint8_t(random() % 16); });
         pixels.insert(pixels.end(), row.begin(), row.end());
     }
-    const FileReadDescriptor file(fileOf("noise.bin", GifFile{.width = 300, .height = 100, .codes = compressed(pixels)}));
+    const FileReadDescriptor file(
+        fileOf("noise.bin", GifFile{.width = 300, .height = 100, .codes = compressed(pixels)}));
     EXPECT_EQ(rowsOf(file.createRowProvider()), rows);
     EXPECT_FALSE(file.hasMetDamage());
 }
 
 TEST_F(GifCodec, InterlacedRowsComeInTheirNaturalOrder) {
     for (const Bytes& stored : {Bytes{0}, Bytes{0, 2, 1}, Bytes{0, 8, 4, 2, 6, 1, 3, 5, 7, 9}}) {
-        const GifFile gif{.height = int(stored.size()), .flags = Gif::Flag::Interlaced, .codes = compressed(stored)};
+        const GifFile gif{
+            .height = int(stored.size()), .flags = Gif::Flag::Interlaced, .codes = compressed(stored)};
         Rows expected;
         for (std::uint8_t y = 0; y < stored.size(); ++y) expected.push_back({y});
         EXPECT_EQ(rowsOf(FileReadDescriptor(fileOf("rows.gif", gif)).createRowProvider()), expected);
@@ -124,7 +127,8 @@ TEST_F(GifCodec, TakesTheLocalColorsAndTheTransparentIndex) {
 
 TEST_F(GifCodec, RefusesFilesWithoutAReadableImage) {
     const auto open = [](const Bytes& bytes) {
-        return failureThrownBy<FileDescriptorException>([&] { FileReadDescriptor file(fileOf("bad.gif", bytes)); });
+        return failureThrownBy<FileDescriptorException>(
+            [&] { FileReadDescriptor file(fileOf("bad.gif", bytes)); });
     };
     Bytes withoutImage = GifFile{.extensions = {'!', 0xFE, 200}};
     EXPECT_EQ(open(withoutImage), DescriptorFailure::InvalidFrame);

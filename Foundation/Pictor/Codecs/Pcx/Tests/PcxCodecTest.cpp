@@ -11,7 +11,8 @@ using namespace Pcx;
 
 struct PcxFile {
     operator Bytes() const {
-        Bytes file = {10, version, isEncoded, bits, 5, 0, 7, 0, std::uint8_t(4 + width), 0, std::uint8_t(6 + height)};
+        Bytes file = {
+            10, version, isEncoded, bits, 5, 0, 7, 0, std::uint8_t(4 + width), 0, std::uint8_t(6 + height)};
         file.resize(headerBytes);
         std::ranges::copy(colors, &file[Field::Colors]);
         file[Field::Planes] = planes;
@@ -40,19 +41,28 @@ TEST_F(PcxCodec, ReadsEachLayout) {
         Rows rows;
         bool isDamaged = false;
     } cases[] = {
-        {"padding as a run", {.height = 2, .lineBytes = 2, .data = {1, 0xC1, 0xFF, 2, 0xC1, 0xFF}}, {{1}, {2}}},
-        {"a run over three lines", {.width = 2, .height = 3, .lineBytes = 2, .data = {1, 0xC4, 7, 2}},
+        {"padding as a run",
+         {.height = 2, .lineBytes = 2, .data = {1, 0xC1, 0xFF, 2, 0xC1, 0xFF}},
+         {{1}, {2}}},
+        {"a run over three lines",
+         {.width = 2, .height = 3, .lineBytes = 2, .data = {1, 0xC4, 7, 2}},
          {{1, 7}, {7, 7}, {7, 2}}},
-        {"not encoded", {.isEncoded = false, .height = 2, .lineBytes = 2, .data = {0xC5, 0, 9, 0}}, {{0xC5}, {9}}},
+        {"not encoded",
+         {.isEncoded = false, .height = 2, .lineBytes = 2, .data = {0xC5, 0, 9, 0}},
+         {{0xC5}, {9}}},
         {"4 bits", {.bits = 4, .width = 3, .lineBytes = 2, .data = {0x1F, 0x20}}, {{1, 15, 2}}},
         {"4 bits of gray", {.bits = 4, .width = 2, .paletteKind = grayPalette, .data = {0x1F}}, {{17, 255}}},
         {"4 planes", {.planes = 4, .bits = 1, .width = 3, .data = {0x80, 0x40, 0x20, 0xA0}}, {{9, 2, 12}}},
         {"2 planes of gray",
          {.planes = 2, .bits = 1, .width = 3, .paletteKind = grayPalette, .data = {0xA0, 0x60}},
          {{85, 170, 255}}},
-        {"true color", {.planes = 3, .width = 2, .lineBytes = 2, .data = {1, 0xC2, 2, 3, 4, 5}},
+        {"true color",
+         {.planes = 3, .width = 2, .lineBytes = 2, .data = {1, 0xC2, 2, 3, 4, 5}},
          {{1, 2, 4, 255, 2, 3, 5, 255}}},
-        {"lines too short", {.planes = 3, .width = 2, .data = {1, 2, 3}}, {{1, 2, 3, 255, 0, 0, 0, 255}}, true},
+        {"lines too short",
+         {.planes = 3, .width = 2, .data = {1, 2, 3}},
+         {{1, 2, 3, 255, 0, 0, 0, 255}},
+         true},
         {"cut off", {.width = 2, .height = 2, .lineBytes = 2, .data = {1, 0xC5}}, {{1, 0}, {0, 0}}, true},
     };
     for (const auto& test : cases) {
@@ -90,7 +100,8 @@ TEST_F(PcxCodec, RefusesWhatItCannotDecode) {
         {"negative width", {.width = -2}, FileReadable},
     };
     for (const auto& test : cases) {
-        EXPECT_EQ(codecByKind(CodecKind::Pcx)->testFile(fileOf("a.pcx", test.file), nullptr), test.test) << test.name;
+        EXPECT_EQ(codecByKind(CodecKind::Pcx)->testFile(fileOf("a.pcx", test.file), nullptr), test.test)
+            << test.name;
         EXPECT_FALSE(readsAnImage(test.file, CodecKind::Pcx)) << test.name;
     }
 }
@@ -99,7 +110,8 @@ TEST_F(PcxCodec, RunsEndAt63BytesAndHighBytesBecomeRuns) {
     Bytes row(64, 5);
     row.insert(row.end(), {200, 1, 1, 2});
     const Bytes file = PictureToSave{RgbGrayModel(), 68, {row}}.savedAs(CodecKind::Pcx);
-    EXPECT_EQ(Bytes(file.begin() + 128, file.end() - 768), (Bytes{255, 5, 5, 193, 200, 194, 1, 2, trailerMarker}));
+    EXPECT_EQ(Bytes(file.begin() + 128, file.end() - 768),
+              (Bytes{255, 5, 5, 193, 200, 194, 1, 2, trailerMarker}));
 }
 
 TEST_F(PcxCodec, WhatIsWrittenReadsTheSame) {
@@ -126,7 +138,9 @@ TEST_F(PcxCodec, WhatIsWrittenReadsTheSame) {
 
 TEST_F(PcxCodec, RefusesToWriteWhatDoesNotFit) {
     EXPECT_FALSE(PcxFormatCodec().canWrite(RgbGrayModel(), {65536, 1}));
-    const auto saveSmallPalette = [] { PictureToSave{RgbPaletteModel(16), 1, {{0}}}.savedAs(CodecKind::Pcx); };
+    const auto saveSmallPalette = [] {
+        PictureToSave{RgbPaletteModel(16), 1, {{0}}}.savedAs(CodecKind::Pcx);
+    };
     EXPECT_EQ(failureThrownBy<FormatCodecException>(saveSmallPalette), CodecFailure::ParametersMismatch);
     const auto saveNowhere = [] {
         FileWriteDescriptor writer(codecByKind(CodecKind::Pcx));
@@ -139,10 +153,16 @@ TEST_F(PcxCodec, RefusesToWriteWhatDoesNotFit) {
 
 TEST_F(PcxCodec, DamageDoesNoHarm) {
     const Bytes data = {0xC9, 1, 2, 3, 0xC2, 0xFF, 4, 0xCA, 5};
-    for (const Bytes& file : std::vector<Bytes>{
-             PcxFile{.planes = 3, .width = 3, .height = 2, .lineBytes = 4, .data = data},
-             PcxFile{.planes = 4, .bits = 1, .width = 11, .height = 3, .lineBytes = 2, .paletteKind = 2, .data = data},
-             PictureToSave{RgbGrayModel(), 5, Rows(4, Bytes(5, 200))}.savedAs(CodecKind::Pcx)})
+    for (const Bytes& file :
+         std::vector<Bytes>{PcxFile{.planes = 3, .width = 3, .height = 2, .lineBytes = 4, .data = data},
+                            PcxFile{.planes = 4,
+                            .bits = 1,
+                            .width = 11,
+                            .height = 3,
+                            .lineBytes = 2,
+                            .paletteKind = 2,
+                            .data = data},
+                            PictureToSave{RgbGrayModel(), 5, Rows(4, Bytes(5, 200))}.savedAs(CodecKind::Pcx)})
         expectNoHarmFromDamage(file, CodecKind::Pcx);
 }
 

@@ -7,11 +7,19 @@
 namespace Pictor {
 namespace {
 
-enum ImageType : std::uint8_t { Mapped = 1, Color = 2, Gray = 3, MappedRuns = 9, ColorRuns = 10, GrayRuns = 11 };
+enum ImageType : std::uint8_t {
+    Mapped = 1,
+    Color = 2,
+    Gray = 3,
+    MappedRuns = 9,
+    ColorRuns = 10,
+    GrayRuns = 11
+};
 
 struct TargaFile {
     operator Bytes() const {
-        Bytes file = {2, mapLength > 0, type, 0, 0, std::uint8_t(mapLength), std::uint8_t(mapLength >> 8), entryBits};
+        Bytes file = {
+            2, mapLength > 0, type, 0, 0, std::uint8_t(mapLength), std::uint8_t(mapLength >> 8), entryBits};
         file.insert(file.end(), {0, 0, 0, 0, width, 0, height, 0, bits, descriptor, 'i', 'd'});
         file.insert(file.end(), data.begin(), data.end());
         const Bytes footer = bytesOfText({"\0\0\0\0\0\0\0\0TRUEVISION-XFILE.", 26});
@@ -50,7 +58,10 @@ TEST_F(TargaCodec, ReadsEveryDepthAlsoWithPacketsThatCrossRows) {
          {.type = ColorRuns, .width = 2, .height = 2, .bits = 24, .data = {0, 1, 2, 3, 0x82, 4, 5, 6}},
          {{3, 2, 1, 255, 6, 5, 4, 255}, {6, 5, 4, 255, 6, 5, 4, 255}},
          24},
-        {"raw packet", {.type = GrayRuns, .width = 2, .height = 2, .data = {0x80, 9, 2, 1, 2, 3}}, {{9, 1}, {2, 3}}, 8},
+        {"raw packet",
+         {.type = GrayRuns, .width = 2, .height = 2, .data = {0x80, 9, 2, 1, 2, 3}},
+         {{9, 1}, {2, 3}},
+         8},
         {"cut off", {.type = GrayRuns, .width = 2, .height = 2, .data = {3, 7}}, {{7, 0}, {0, 0}}, 8, true},
     };
     for (const auto& test : cases) {
@@ -66,15 +77,18 @@ TEST_F(TargaCodec, AMapEntryOf15BitsTakesTwoBytes) {
     Bytes data(2 * 255);
     data.insert(data.end(), {0x00, 0x7C, /* the pixel: */ 255});
     const FileReadDescriptor file(fileOf(
-        "map.tga", TargaFile{.type = Mapped, .mapLength = 256, .entryBits = 15, .data = data, .hasFooter = true}));
+        "map.tga",
+        TargaFile{.type = Mapped, .mapLength = 256, .entryBits = 15, .data = data, .hasFooter = true}));
     EXPECT_EQ(dynamic_cast<const RgbPaletteModel&>(*file.dataModel()).entry(255), 0xFF0000FF);
     EXPECT_EQ(rowsOf(file.createRowProvider()), Rows{{255}});
 }
 
 TEST_F(TargaCodec, TheDescriptorGivesTheOrientation) {
     using enum Orientation;
-    for (std::uint8_t descriptor = 0; const Orientation expected : {BottomLeft, BottomRight, TopLeft, TopRight}) {
-        EXPECT_EQ(FileReadDescriptor(fileOf("a.tga", TargaFile{.descriptor = descriptor})).orientation(), expected);
+    for (std::uint8_t descriptor = 0;
+         const Orientation expected : {BottomLeft, BottomRight, TopLeft, TopRight}) {
+        EXPECT_EQ(FileReadDescriptor(fileOf("a.tga", TargaFile{.descriptor = descriptor})).orientation(),
+                  expected);
         descriptor += 0x10;
     }
 }
@@ -120,7 +134,8 @@ TEST_F(TargaCodec, WhatIsWrittenReadsTheSameFromTheBottomUp) {
     };
     for (const auto& test : cases) {
         const Bytes bytes = test.picture.savedAs(CodecKind::Targa, [&](FileWriteDescriptor& writer) {
-            EXPECT_EQ(test.setsTransparency && writer.setProperty(TargaTransparency()), test.setsTransparency);
+            EXPECT_EQ(test.setsTransparency && writer.setProperty(TargaTransparency()),
+                      test.setsTransparency);
         });
         EXPECT_EQ(bytes.size(), test.bytesBeforeFooter + 74);
         const FileReadDescriptor file(fileOf("written.tga", bytes));

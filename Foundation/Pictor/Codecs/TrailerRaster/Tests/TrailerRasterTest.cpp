@@ -22,13 +22,15 @@ Bytes bigEndianWords(const std::vector<int>& words) {
 // An image header, or with a file name an image reference.
 Bytes blockOf(const PlacementBlock& block) {
     Bytes bytes(200);
-    std::ranges::copy(bytesOf<double>({block.originX, block.originY, block.scale, block.resolution, block.degrees}),
-                      bytes.begin());
+    std::ranges::copy(
+        bytesOf<double>({block.originX, block.originY, block.scale, block.resolution, block.degrees}),
+        bytes.begin());
     putLittleEndian<std::int32_t>(&bytes[44], block.quarterTurns);
     bytes[48] = block.foreground;
     std::ranges::copy(block.fileName, &bytes[56]);
     if (block.fileName.empty())
-        bytes.insert(bytes.begin(), {0, 0, 0, 0, std::uint8_t(block.rows), 0, std::uint8_t(block.columns), 0});
+        bytes.insert(bytes.begin(),
+                     {0, 0, 0, 0, std::uint8_t(block.rows), 0, std::uint8_t(block.columns), 0});
     return bytes;
 }
 
@@ -120,10 +122,15 @@ TEST_F(Ig4Codec, RefusesStripsThatDoNotFit) {
         const char* name;
         std::size_t offset;
         std::uint16_t value;
-    } cases[] = {{"300 strips", 0, 300},      {"no rows in a strip", 2, 0},    {"too few rows", 2, 13},
-                 {"falling offsets", 12, 2}, {"beyond the end", 16, 60000}};
+    } cases[] = {{"300 strips", 0, 300},
+                 {"no rows in a strip", 2, 0},
+                 {"too few rows", 2, 13},
+                 {"falling offsets", 12, 2},
+                 {"beyond the end", 16, 60000}};
     for (const auto& test : cases) {
-        const auto alter = [&](Bytes& table) { putLittleEndian<std::uint16_t>(&table[test.offset], test.value); };
+        const auto alter = [&](Bytes& table) {
+            putLittleEndian<std::uint16_t>(&table[test.offset], test.value);
+        };
         EXPECT_FALSE(readsAnImage(ig4File(alter), CodecKind::Ig4)) << test.name;
     }
 }
@@ -131,12 +138,14 @@ TEST_F(Ig4Codec, RefusesStripsThatDoNotFit) {
 TEST_F(Ig4Codec, ListsPlacementDensityColorAndEdits) {
     const TextsById texts;
     constexpr std::uint8_t rectangle = 0, polygon = 1, circle = 2, arc = 4, flagged = 4;
-    const Bytes edits = editsOf({{rectangle, flagged}, {circle, 1}, {polygon, 0, 11}, {polygon, 0, 10}, {9}, {arc}});
-    const FileReadDescriptor file(fileOf(
-        "plan.ig4",
-        ig4File()
-            .add(ImageHeader, blockOf({.originX = 5, .originY = 6, .scale = 50, .resolution = 200, .degrees = 30}))
-            .add(TrailerEntryKind::RasterEdits, edits, /*itemCount=*/30000)));
+    const Bytes edits =
+        editsOf({{rectangle, flagged}, {circle, 1}, {polygon, 0, 11}, {polygon, 0, 10}, {9}, {arc}});
+    const FileReadDescriptor file(
+        fileOf("plan.ig4",
+               ig4File()
+                   .add(ImageHeader,
+                        blockOf({.originX = 5, .originY = 6, .scale = 50, .resolution = 200, .degrees = 30}))
+                   .add(TrailerEntryKind::RasterEdits, edits, /*itemCount=*/30000)));
     EXPECT_THAT(numbersOf(*placementOf(file)), ElementsAre(5, 6, 0.25, 0.25, 0));
     EXPECT_EQ(file.properties()->count(), 4);
     EXPECT_EQ(dynamic_cast<Ig4Property&>(*file.property(PropertyId::Color)).propertyNumber(), 1);
@@ -189,11 +198,13 @@ TEST_F(RlcCodec, IsToldByItsStructure) {
         {"one empty row", bigEndianWords({1, 8, 0})},
         {"overlapping runs", bigEndianWords({1, 8, 2, 0, 4, 3, 5})},
         {"a run beyond the width", bigEndianWords({1, 8, 1, 0, 9})},
-        {"the same with a trailer", TrailerFile{TrailerFormat::Rlc, bigEndianWords({1, 800, 1, 0, 900})}, FileTruncated},
+        {"the same with a trailer", TrailerFile{TrailerFormat::Rlc, bigEndianWords({1, 800, 1, 0, 900})},
+         FileTruncated},
         {"cut off", bigEndianWords({2, 8, 1, 0, 4})},
     };
     for (const auto& test : cases)
-        EXPECT_EQ(codecByKind(CodecKind::Rlc)->testFile(fileOf("a.rlc", test.file), nullptr), test.test) << test.name;
+        EXPECT_EQ(codecByKind(CodecKind::Rlc)->testFile(fileOf("a.rlc", test.file), nullptr), test.test)
+            << test.name;
 }
 
 TEST_F(RlcCodec, RowsAreWhiteFromARunBeyondTheWidthOn) {
@@ -230,12 +241,13 @@ TEST_F(RlcCodec, ReferencesAreFramesAndNeverLeadOutOfTheFolder) {
     std::filesystem::create_directory(testPath("plans"));
     fileOf("plans/detail.rlc", small);
     const FileSpecifier outside = fileOf("outside.rlc", small);
-    const FileSpecifier path = fileOf("plans/plan.rlc", blankFile()
-                                                            .add(ImageHeader, blockOf({.scale = 1}))
-                                                            .add(ImageReference, referenceTo("../outside.rlc"))
-                                                            .add(ImageReference, referenceTo(testPath("outside.rlc")))
-                                                            .add(ImageReference, referenceTo("D:\\OLD\\DETAIL.RLC"))
-                                                            .add(TrailerEntryKind::RasterEdits, editsOf({{2}}), 1));
+    const FileSpecifier path =
+        fileOf("plans/plan.rlc", blankFile()
+                                     .add(ImageHeader, blockOf({.scale = 1}))
+                                     .add(ImageReference, referenceTo("../outside.rlc"))
+                                     .add(ImageReference, referenceTo(testPath("outside.rlc")))
+                                     .add(ImageReference, referenceTo("D:\\OLD\\DETAIL.RLC"))
+                                     .add(TrailerEntryKind::RasterEdits, editsOf({{2}}), 1));
     FileReadDescriptor file(path);
     ASSERT_EQ(file.frameCount(), 2);
     EXPECT_TRUE(dynamic_cast<RlcRasterEdits*>(file.property(PropertyId::CodecSpecific).get()));
@@ -245,7 +257,8 @@ TEST_F(RlcCodec, ReferencesAreFramesAndNeverLeadOutOfTheFolder) {
     EXPECT_EQ(file.properties()->count(), 4); // no edits
 
     struct Resolver : ReadArgument {
-        bool locateSideCar(const ImageFormatCodec*, const FileSpecifier&, const StringBuffer&, FileSpecifier&) override {
+        bool locateSideCar(const ImageFormatCodec*, const FileSpecifier&, const StringBuffer&,
+                           FileSpecifier&) override {
             return false;
         }
         bool findRelatedFile(const ImageFormatCodec*, const FileSpecifier&, const FileSpecifier& candidate,
