@@ -53,7 +53,7 @@ constexpr Entry entries[codecKindCount] = {
     // DDS texture
     {CodecKind::Dds, nullptr},
     // USGS DEM
-    {CodecKind::Dem, nullptr},
+    {CodecKind::Dem, createDemCodec},
     // USGS DOQ
     {CodecKind::Doq, nullptr},
     // DTED
