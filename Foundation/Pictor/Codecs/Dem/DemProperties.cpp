@@ -2,15 +2,12 @@
 
 #include "Pictor/Codecs/Dem/DemDataSet.h"
 #include "Pictor/Codecs/Georeference/NoData.h"
-#include "Pictor/Codecs/Georeference/PointProperties.h"
 
 #include <numbers>
 
 namespace Pictor {
 
 namespace {
-
-template <class Base> using OfDem = CodedProperty<Base, DemProperty>;
 
 constexpr int choice = PropertyUsage::Choice;
 
@@ -41,21 +38,21 @@ public:
     explicit NamedList(FormatCodecPropertySetIterator& list) : m_list(list) {}
 
     void add(DemId id, const std::string& text) {
-        append<FormatCodecStringProperty>(id, AsciiStringBuffer(text.c_str()), int(text.size()) + 1);
+        append<DemStringProperty>(id, AsciiStringBuffer(text.c_str()), int(text.size()) + 1);
     }
-    void add(DemId id, int value) { append<FormatCodecIntProperty>(id, value, value, value); }
-    void add(DemId id, double value) { append<FormatCodecDoubleProperty>(id, value, value, value); }
-    void add(DemId id, const Vector2d& point) { append<FormatCodecPointProperty>(id, point.x, point.y); }
+    void add(DemId id, int value) { append<DemIntProperty>(id, value, value, value); }
+    void add(DemId id, double value) { append<DemDoubleProperty>(id, value, value, value); }
+    void add(DemId id, const Vector2d& point) { append<DemPointProperty>(id, point.x, point.y); }
     void add(DemId id, const DEMHeader::Corner& corner) {
         const auto& [longitude, latitude] = corner;
-        OfDem<FormatCodecLatLonProperty> property(id, labelOf(id));
+        DemLatLonProperty property(id, labelOf(id));
         property.setDegreesMinutesSeconds(latitude.degrees, std::uint32_t(latitude.minutes), latitude.seconds,
                                           longitude.degrees, std::uint32_t(longitude.minutes),
                                           longitude.seconds);
         m_list.add(property);
     }
-    void addBoolean(DemId id, bool value) { append<FormatCodecBooleanProperty>(id, value); }
-    void addYear(DemId id, int year) { append<FormatCodecDateProperty>(id, year); }
+    void addBoolean(DemId id, bool value) { append<DemBooleanProperty>(id, value); }
+    void addYear(DemId id, int year) { append<DemDateProperty>(id, year); }
 
     template <class Value> void addIfPresent(DemId id, const std::optional<Value>& value) {
         if (value) add(id, *value);
@@ -67,9 +64,9 @@ public:
     // Adds nothing for a code that no member stands for.
     void addChoice(DemId id, const Members& members, int code) {
         if (code < members.firstCode || code >= members.firstCode + members.count) return;
-        OfDem<FormatCodecExclusivePropertySetInterface> set(id, labelOf(id));
+        DemExclusivePropertySet set(id, labelOf(id));
         for (int i = 0; i < members.count; ++i)
-            set.add(OfDem<ValuelessProperty>(DemId::Member, {.name = members.firstText + i,
+            set.add(DemVoidProperty(DemId::Member, {.name = members.firstText + i,
                                                              .description = members.description,
                                                              .usage = choice,
                                                              .flagA = set.flagA()}));
@@ -78,8 +75,8 @@ public:
     }
 
 private:
-    template <class Base, class... Arguments> void append(DemId id, const Arguments&... arguments) {
-        m_list.add(OfDem<Base>(id, labelOf(id), arguments...));
+    template <class Property, class... Arguments> void append(DemId id, const Arguments&... arguments) {
+        m_list.add(Property(id, labelOf(id), arguments...));
     }
 
     FormatCodecPropertySetIterator& m_list;
@@ -127,7 +124,7 @@ void addOptionalFields(const DEMHeader& header, NamedList list) {
 
 void addPixelProperties(DemFrame frame, FormatCodecPropertySetIterator& list) {
     const bool isThumbnail = frame == DemFrame::Thumbnail;
-    OfDem<FormatCodecTransparency> transparency(
+    DemTransparency transparency(
         DemId::Transparency, {.name = 19104, .usage = PropertyUsage::Unset, .flagA = 1},
         isThumbnail ? TransparencyKind::GrayTable : TransparencyKind::Colors);
     if (isThumbnail) {
@@ -138,11 +135,11 @@ void addPixelProperties(DemFrame frame, FormatCodecPropertySetIterator& list) {
         setNoData(transparency, Dem::voidElevation);
     }
     list.add(transparency);
-    list.add(OfDem<FormatCodecSampleFormatProperty>(DemId::SampleFormat, {.name = 19248, .usage = choice},
+    list.add(DemSampleFormat(DemId::SampleFormat, {.name = 19248, .usage = choice},
                                                     isThumbnail ? SampleFormatCode::Unsigned
                                                                 : SampleFormatCode::Float));
     if (isThumbnail)
-        list.add(OfDem<FormatCodecAssociation>(DemId::Association, {.name = 19250, .usage = choice}, 0, 0));
+        list.add(DemAssociation(DemId::Association, {.name = 19250, .usage = choice}, 0, 0));
     list.add(DemVoidData());
 }
 

@@ -4,6 +4,7 @@
 #include "Pictor/Codecs/Dem/DemFormat.h"
 #include "Pictor/Codecs/Georeference/Correlation.h"
 #include "Pictor/Codecs/Georeference/GeoReferenceNaming.h"
+#include "Pictor/Codecs/Georeference/PointProperties.h"
 #include "Pictor/Codecs/Properties/CommonProperties.h"
 #include "Pictor/Codecs/Properties/NamedProperties.h"
 
@@ -63,6 +64,19 @@ enum class DemFrame : int { Elevations, Thumbnail };
 
 // The second base of every property of this codec.
 using DemProperty = PropertyCode<DemId>;
+using DemStringProperty = CodedProperty<FormatCodecStringProperty, DemProperty>;
+using DemIntProperty = CodedProperty<FormatCodecIntProperty, DemProperty>;
+using DemDoubleProperty = CodedProperty<FormatCodecDoubleProperty, DemProperty>;
+using DemBooleanProperty = CodedProperty<FormatCodecBooleanProperty, DemProperty>;
+using DemDateProperty = CodedProperty<FormatCodecDateProperty, DemProperty>;
+using DemPointProperty = CodedProperty<FormatCodecPointProperty, DemProperty>;
+using DemLatLonProperty = CodedProperty<FormatCodecLatLonProperty, DemProperty>;
+using DemExclusivePropertySet = CodedProperty<FormatCodecExclusivePropertySetInterface, DemProperty>;
+using DemTransparency = CodedProperty<FormatCodecTransparency, DemProperty>;
+using DemSampleFormat = CodedProperty<FormatCodecSampleFormatProperty, DemProperty>;
+using DemAssociation = CodedProperty<FormatCodecAssociation, DemProperty>;
+using DemVoidProperty = CodedProperty<ValuelessProperty, DemProperty>; // a member of a choice
+using DemVizTransparency = DemTransparency; // of the thumbnail
 
 // A float; Dem::voidElevation at first.
 class DemVoidData : public ClonedProperty<DemVoidData, FormatCodecVoidDataProperty>, public DemProperty {

@@ -15,8 +15,8 @@ public:
 
 protected:
     bool restart() override { return true; }
-    // Makes `elevations` that column of the grid; all void for one outside it. Returns false for damage.
-    bool readColumn(int column, std::vector<float>& elevations);
+    // Makes `elevations` that column of the grid; all void for one outside it. A damaged profile spoils no other.
+    void readColumn(int column, std::vector<float>& elevations);
 
     const DEMDataSet& m_dataSet;
     std::vector<float> m_elevations;

@@ -48,18 +48,17 @@ DemVizRowIterator::DemVizRowIterator(const FrameDescription& frame, const DEMDat
 
 bool DemVizRowIterator::restart() {
     readColumn(-1, m_elevations);
-    m_isEastWhole = readColumn(0, m_east);
+    readColumn(0, m_east);
     return true;
 }
 
 bool DemVizRowIterator::decodeRow(int y, std::uint8_t* pixels) {
-    const bool isWhole = m_isEastWhole;
     m_west.swap(m_elevations);
     m_elevations.swap(m_east);
-    m_isEastWhole = readColumn(y + 1, m_east);
+    readColumn(y + 1, m_east);
     for (int position = 0; position < width(); ++position)
         pixels = std::ranges::copy(renderCell(position), pixels).out;
-    return isWhole;
+    return true;
 }
 
 float DemVizRowIterator::cellElevation(const std::vector<float>& column, int position, float fallback) {

@@ -53,7 +53,6 @@ private:
     float m_low = 0, m_step = 0;
     std::array<double, 3> m_light = {};
     std::vector<float> m_west, m_east;
-    bool m_isEastWhole = true;
 };
 
 } // namespace Pictor

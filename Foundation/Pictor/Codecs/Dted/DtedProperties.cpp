@@ -3,7 +3,6 @@
 #include "Pictor/Codecs/Dted/DtedDataSet.h"
 #include "Pictor/Codecs/Georeference/GeoReferenceNaming.h"
 #include "Pictor/Codecs/Georeference/NoData.h"
-#include "Pictor/Codecs/Georeference/PointProperties.h"
 #include "Pictor/Codecs/Streams/FieldText.h"
 
 #include <numbers>
@@ -13,8 +12,6 @@ namespace Pictor {
 namespace {
 
 using enum DtedCode;
-
-template <class Base> using Dted = CodedProperty<Base, DtedProperty>;
 
 constexpr double secondsPerDegree = 3600;
 constexpr int choice = PropertyUsage::Choice;
@@ -32,38 +29,38 @@ public:
     explicit NamedList(FormatCodecPropertySetIterator& list) : m_list(list) {}
 
     void add(DtedCode code, const std::string& text) {
-        append<FormatCodecStringProperty>(code, AsciiStringBuffer(text.c_str()), int(text.size()) + 1);
+        append<DtedStringProperty>(code, AsciiStringBuffer(text.c_str()), int(text.size()) + 1);
     }
-    void add(DtedCode code, int value) { append<FormatCodecIntProperty>(code, value, value, value); }
-    void add(DtedCode code, double value) { append<FormatCodecDoubleProperty>(code, value, value, value); }
-    void add(DtedCode code, bool value) { append<FormatCodecBooleanProperty>(code, value); }
+    void add(DtedCode code, int value) { append<DtedIntProperty>(code, value, value, value); }
+    void add(DtedCode code, double value) { append<DtedDoubleProperty>(code, value, value, value); }
+    void add(DtedCode code, bool value) { append<DtedBooleanProperty>(code, value); }
     void add(DtedCode code, const DtedDate& date) {
-        append<FormatCodecDateProperty>(code, date.year, date.month);
+        append<DtedDateProperty>(code, date.year, date.month);
     }
     void add(DtedCode code, const Vector2d& point) {
-        append<FormatCodecPointProperty>(code, point.x, point.y, PropertyId::CodecSpecific);
+        append<DtedPointProperty>(code, point.x, point.y, PropertyId::CodecSpecific);
     }
     // The hemispheres are not carried.
     void add(DtedCode code, const DtedPosition& position) {
         const auto& [latitude, longitude] = position;
-        Dted<FormatCodecLatLonProperty> property(code, labelOf(code), PropertyId::CodecSpecific);
+        DtedLatLonProperty property(code, labelOf(code), PropertyId::CodecSpecific);
         property.setDegreesMinutesSeconds(latitude.degrees, std::uint32_t(latitude.minutes), latitude.seconds,
                                           longitude.degrees, std::uint32_t(longitude.minutes),
                                           longitude.seconds);
         m_list.add(property);
     }
     void addChoice(DtedCode code, std::initializer_list<int> memberTexts, int selection) {
-        Dted<FormatCodecExclusivePropertySetInterface> set(code, labelOf(code));
+        DtedExclusivePropertySet set(code, labelOf(code));
         for (const int text : memberTexts)
-            set.add(Dted<ValuelessProperty>(
+            set.add(DtedVoidProperty(
                 Member, {.name = text, .description = 20130, .usage = choice, .flagA = 1}));
         set.setSelection(selection);
         m_list.add(set);
     }
 
 private:
-    template <class Base, class... Arguments> void append(DtedCode code, const Arguments&... arguments) {
-        m_list.add(Dted<Base>(code, labelOf(code), arguments...));
+    template <class Property, class... Arguments> void append(DtedCode code, const Arguments&... arguments) {
+        m_list.add(Property(code, labelOf(code), arguments...));
     }
 
     FormatCodecPropertySetIterator& m_list;
@@ -154,13 +151,13 @@ void buildDtedPropertySet(const DtedDataSet& dataSet, FormatCodecPropertySetIter
     addIdentification(dataSet.header(), NamedList(list));
     addGrid(dataSet.header(), NamedList(list));
     addAccuracyAndDatums(dataSet.header(), NamedList(list));
-    list.add(withNoData(Dted<FormatCodecTransparency>(
+    list.add(withNoData(DtedTransparency(
                             Transparency, {.name = 20110, .usage = PropertyUsage::Unset, .flagA = 1},
                             TransparencyKind::Colors),
                         std::int32_t(DtedDataSet::voidElevation)));
-    list.add(withNoData(Dted<FormatCodecVoidDataProperty>(VoidData, {.name = 20191, .flagA = 1}),
+    list.add(withNoData(DtedVoidData(VoidData, {.name = 20191, .flagA = 1}),
                         DtedDataSet::voidElevation));
-    list.add(Dted<FormatCodecSampleFormatProperty>(DtedCode::SampleFormat, {.name = 20108, .usage = choice},
+    list.add(DtedSampleFormat(DtedCode::SampleFormat, {.name = 20108, .usage = choice},
                                                    SampleFormatCode::Signed));
     list.add(buildDtedCorrelation(dataSet));
 }

@@ -2,6 +2,8 @@
 #pragma once
 
 #include "Pictor/Codecs/Georeference/Correlation.h"
+#include "Pictor/Codecs/Georeference/PointProperties.h"
+#include "Pictor/Codecs/Properties/CommonProperties.h"
 #include "Pictor/Codecs/Properties/NamedProperties.h"
 
 namespace Pictor {
@@ -62,6 +64,18 @@ static_assert(std::size(dtedPropertyNameTexts) == std::size_t(DtedCode::Horizont
 
 // The second base of every property of this codec.
 using DtedProperty = PropertyCode<DtedCode>;
+using DtedStringProperty = CodedProperty<FormatCodecStringProperty, DtedProperty>;
+using DtedIntProperty = CodedProperty<FormatCodecIntProperty, DtedProperty>;
+using DtedDoubleProperty = CodedProperty<FormatCodecDoubleProperty, DtedProperty>;
+using DtedBooleanProperty = CodedProperty<FormatCodecBooleanProperty, DtedProperty>;
+using DtedDateProperty = CodedProperty<FormatCodecDateProperty, DtedProperty>;
+using DtedPointProperty = CodedProperty<FormatCodecPointProperty, DtedProperty>;
+using DtedLatLonProperty = CodedProperty<FormatCodecLatLonProperty, DtedProperty>;
+using DtedExclusivePropertySet = CodedProperty<FormatCodecExclusivePropertySetInterface, DtedProperty>;
+using DtedTransparency = CodedProperty<FormatCodecTransparency, DtedProperty>;
+using DtedSampleFormat = CodedProperty<FormatCodecSampleFormatProperty, DtedProperty>;
+using DtedVoidData = CodedProperty<FormatCodecVoidDataProperty, DtedProperty>;
+using DtedVoidProperty = CodedProperty<ValuelessProperty, DtedProperty>; // a member of a choice
 using DtedCorrelation = CodedProperty<FormatCodecGeoCorrelation, DtedProperty>;
 
 // In degrees.

@@ -105,6 +105,9 @@ TEST_F(DemReader, NorthIsUpAndTheOriginIsTheOuterCorner) {
     EXPECT_EQ(rowsOf(Image(file).rep()->read({2, 3}, {0, 0})),
               (Rows{bytesOf<float>({2, voided}), bytesOf<float>({1, voided}), bytesOf<float>({voided, 3})}));
     EXPECT_THAT(numbersOf(*placementOf(file)), ElementsAre(985, 1995, 30, 10, 0));
+
+    const DemText beyondItsCorners = {.fields = {{156, "     0"}, {546, "940"}, {690, "970"}}};
+    EXPECT_EQ(numbersOf(*placementOf(FileReadDescriptor(fileOf("old.dem", beyondItsCorners.bytes()))))[0], 925);
 }
 
 TEST_F(DemReader, NamesTheCoordinateSystem) {
