@@ -1,5 +1,5 @@
 // Reading an image file into a tiled image, beside what its bytes cost alone: for PNG, JPEG and TIFF the
-// library of the system, for BMP reading the file into fresh memory.
+// library of the system, for BMP and band-interleaved rasters reading the file into fresh memory.
 #include "Pictor/Codecs/CodecTable.h"
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Codecs/Tiff/TiffProperties.h"
@@ -15,6 +15,7 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
+#include <fstream>
 #include <jpeglib.h>
 #include <memory>
 #include <png.h>
@@ -85,6 +86,8 @@ public:
               tiffLayout(TiffCompressionCode::Lzw, TiffDataOrganization::Strips));
         write(CodecKind::Tiff, "tiles.tif",
               tiffLayout(TiffCompressionCode::Deflate, TiffDataOrganization::Tiles));
+        writeBands("color", "NBANDS 3\nNBITS 8\n", 3);
+        writeBands("heights", "NBANDS 1\nNBITS 32\nPIXELTYPE FLOAT\n", 4);
     }
     ~Files() {
         destroySession();
@@ -104,6 +107,12 @@ private:
         writer.createImageFrame(RgbModel(24), {width, height});
         if (setup) setup(writer);
         if (writer.writeRows(std::make_unique<Photograph>()) < 1) std::abort();
+    }
+
+    void writeBands(const std::string& name, const char* keywords, std::size_t pixelBytes) const {
+        std::ofstream(path((name + ".hdr").c_str())) << "NCOLS " << width << "\nNROWS " << height << "\n"
+                                                     << keywords;
+        std::ofstream(path((name + ".bil").c_str())) << std::string(pixelBytes * width * height, 'x');
     }
 
     std::string m_folder;
@@ -196,8 +205,8 @@ void PngRowsByLibpng(benchmark::State& state) {
     }
 }
 
-void BmpBytesIntoFreshMemory(benchmark::State& state) {
-    const std::string path = files().path("photo.bmp");
+void readIntoFreshMemory(benchmark::State& state, const char* name) {
+    const std::string path = files().path(name);
     for (auto _ : state) {
         const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
         struct stat status;
@@ -210,6 +219,12 @@ void BmpBytesIntoFreshMemory(benchmark::State& state) {
     }
 }
 
+void BmpBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "photo.bmp"); }
+void BilColorIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "color.bil"); }
+void BilColorBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "color.bil"); }
+void BilHeightsIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "heights.bil"); }
+void BilHeightsBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "heights.bil"); }
+
 BENCHMARK(PngIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(PngRowsByLibpng)->Unit(benchmark::kMillisecond);
 BENCHMARK(JpegIntoTiledImage)->Unit(benchmark::kMillisecond);
@@ -220,5 +235,9 @@ BENCHMARK(TiffDeflateTilesIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffDeflateTilesByLibtiff)->Unit(benchmark::kMillisecond);
 BENCHMARK(BmpIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(BmpBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
+BENCHMARK(BilColorIntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(BilColorBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
+BENCHMARK(BilHeightsIntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(BilHeightsBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
 
 } // namespace

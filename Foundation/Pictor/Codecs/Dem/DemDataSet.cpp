@@ -36,7 +36,8 @@ bool DEMDataSet::placeProfiles() {
     m_southWestPoint = m_profiles.front().profile.firstPoint;
     // Some old geographic files give every profile an x beyond the eastern edge. Their corners are right.
     const double west = m_header.corners.front().x, east = m_header.corners.back().x;
-    if (m_header.referenceSystem == Dem::ReferenceSystem::Geographic && west < east && m_southWestPoint.x > east)
+    if (m_header.referenceSystem == Dem::ReferenceSystem::Geographic && west < east &&
+        m_southWestPoint.x > east)
         m_southWestPoint.x = west;
     for (const PlacedProfile& placed : m_profiles)
         m_southWestPoint.y = std::min(m_southWestPoint.y, placed.profile.firstPoint.y);

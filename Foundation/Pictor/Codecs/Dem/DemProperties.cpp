@@ -67,9 +67,9 @@ public:
         DemExclusivePropertySet set(id, labelOf(id));
         for (int i = 0; i < members.count; ++i)
             set.add(DemVoidProperty(DemId::Member, {.name = members.firstText + i,
-                                                             .description = members.description,
-                                                             .usage = choice,
-                                                             .flagA = set.flagA()}));
+                                                    .description = members.description,
+                                                    .usage = choice,
+                                                    .flagA = set.flagA()}));
         set.setSelection(code - members.firstCode);
         m_list.add(set);
     }
@@ -124,9 +124,9 @@ void addOptionalFields(const DEMHeader& header, NamedList list) {
 
 void addPixelProperties(DemFrame frame, FormatCodecPropertySetIterator& list) {
     const bool isThumbnail = frame == DemFrame::Thumbnail;
-    DemTransparency transparency(
-        DemId::Transparency, {.name = 19104, .usage = PropertyUsage::Unset, .flagA = 1},
-        isThumbnail ? TransparencyKind::GrayTable : TransparencyKind::Colors);
+    DemTransparency transparency(DemId::Transparency,
+                                 {.name = 19104, .usage = PropertyUsage::Unset, .flagA = 1},
+                                 isThumbnail ? TransparencyKind::GrayTable : TransparencyKind::Colors);
     if (isThumbnail) {
         std::array<std::uint8_t, 256> alpha = {0};
         std::fill(alpha.begin() + 1, alpha.end(), 255);
@@ -136,10 +136,8 @@ void addPixelProperties(DemFrame frame, FormatCodecPropertySetIterator& list) {
     }
     list.add(transparency);
     list.add(DemSampleFormat(DemId::SampleFormat, {.name = 19248, .usage = choice},
-                                                    isThumbnail ? SampleFormatCode::Unsigned
-                                                                : SampleFormatCode::Float));
-    if (isThumbnail)
-        list.add(DemAssociation(DemId::Association, {.name = 19250, .usage = choice}, 0, 0));
+                             isThumbnail ? SampleFormatCode::Unsigned : SampleFormatCode::Float));
+    if (isThumbnail) list.add(DemAssociation(DemId::Association, {.name = 19250, .usage = choice}, 0, 0));
     list.add(DemVoidData());
 }
 

@@ -76,7 +76,7 @@ using DemTransparency = CodedProperty<FormatCodecTransparency, DemProperty>;
 using DemSampleFormat = CodedProperty<FormatCodecSampleFormatProperty, DemProperty>;
 using DemAssociation = CodedProperty<FormatCodecAssociation, DemProperty>;
 using DemVoidProperty = CodedProperty<ValuelessProperty, DemProperty>; // a member of a choice
-using DemVizTransparency = DemTransparency; // of the thumbnail
+using DemVizTransparency = DemTransparency;                            // of the thumbnail
 
 // A float; Dem::voidElevation at first.
 class DemVoidData : public ClonedProperty<DemVoidData, FormatCodecVoidDataProperty>, public DemProperty {

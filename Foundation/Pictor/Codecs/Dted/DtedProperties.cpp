@@ -34,9 +34,7 @@ public:
     void add(DtedCode code, int value) { append<DtedIntProperty>(code, value, value, value); }
     void add(DtedCode code, double value) { append<DtedDoubleProperty>(code, value, value, value); }
     void add(DtedCode code, bool value) { append<DtedBooleanProperty>(code, value); }
-    void add(DtedCode code, const DtedDate& date) {
-        append<DtedDateProperty>(code, date.year, date.month);
-    }
+    void add(DtedCode code, const DtedDate& date) { append<DtedDateProperty>(code, date.year, date.month); }
     void add(DtedCode code, const Vector2d& point) {
         append<DtedPointProperty>(code, point.x, point.y, PropertyId::CodecSpecific);
     }
@@ -52,8 +50,8 @@ public:
     void addChoice(DtedCode code, std::initializer_list<int> memberTexts, int selection) {
         DtedExclusivePropertySet set(code, labelOf(code));
         for (const int text : memberTexts)
-            set.add(DtedVoidProperty(
-                Member, {.name = text, .description = 20130, .usage = choice, .flagA = 1}));
+            set.add(
+                DtedVoidProperty(Member, {.name = text, .description = 20130, .usage = choice, .flagA = 1}));
         set.setSelection(selection);
         m_list.add(set);
     }
@@ -151,14 +149,13 @@ void buildDtedPropertySet(const DtedDataSet& dataSet, FormatCodecPropertySetIter
     addIdentification(dataSet.header(), NamedList(list));
     addGrid(dataSet.header(), NamedList(list));
     addAccuracyAndDatums(dataSet.header(), NamedList(list));
-    list.add(withNoData(DtedTransparency(
-                            Transparency, {.name = 20110, .usage = PropertyUsage::Unset, .flagA = 1},
-                            TransparencyKind::Colors),
-                        std::int32_t(DtedDataSet::voidElevation)));
-    list.add(withNoData(DtedVoidData(VoidData, {.name = 20191, .flagA = 1}),
-                        DtedDataSet::voidElevation));
-    list.add(DtedSampleFormat(DtedCode::SampleFormat, {.name = 20108, .usage = choice},
-                                                   SampleFormatCode::Signed));
+    list.add(
+        withNoData(DtedTransparency(Transparency, {.name = 20110, .usage = PropertyUsage::Unset, .flagA = 1},
+                                    TransparencyKind::Colors),
+                   std::int32_t(DtedDataSet::voidElevation)));
+    list.add(withNoData(DtedVoidData(VoidData, {.name = 20191, .flagA = 1}), DtedDataSet::voidElevation));
+    list.add(
+        DtedSampleFormat(DtedCode::SampleFormat, {.name = 20108, .usage = choice}, SampleFormatCode::Signed));
     list.add(buildDtedCorrelation(dataSet));
 }
 

@@ -107,7 +107,8 @@ TEST_F(DemReader, NorthIsUpAndTheOriginIsTheOuterCorner) {
     EXPECT_THAT(numbersOf(*placementOf(file)), ElementsAre(985, 1995, 30, 10, 0));
 
     const DemText beyondItsCorners = {.fields = {{156, "     0"}, {546, "940"}, {690, "970"}}};
-    EXPECT_EQ(numbersOf(*placementOf(FileReadDescriptor(fileOf("old.dem", beyondItsCorners.bytes()))))[0], 925);
+    EXPECT_EQ(numbersOf(*placementOf(FileReadDescriptor(fileOf("old.dem", beyondItsCorners.bytes()))))[0],
+              925);
 }
 
 TEST_F(DemReader, NamesTheCoordinateSystem) {
