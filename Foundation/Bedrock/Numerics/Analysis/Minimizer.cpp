@@ -2,6 +2,7 @@
 
 #include "Bedrock/Geometry/Vectors/Scalars.h"
 
+#include <utility>
 #include <algorithm>
 #include <numeric>
 #include <vector>
