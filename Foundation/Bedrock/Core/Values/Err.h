@@ -13,7 +13,7 @@ enum class Err : int {
     NearlyPerpendicular = 8,
     IterationLimit = 11,
     WrongJacobianSize = 38,
-    Provisional = 46, // a value that is good enough to go on with
+    Provisional = 46,    // a value that is good enough to go on with
     DoesNotConform = 87, // a document that its schema refuses
     Exception = 88,      // the work ended with an exception
     AlreadyRunning = 151,

@@ -26,17 +26,22 @@ template <class Function> Err evaluateAt(Function& function, Sample& sample, dou
 class FalsePosition {
 public:
     FalsePosition(FindBracketedRoot& function, const Sample& a, const Sample& b)
-        : m_function(function), m_sign(a.f < 0 ? -1 : 1), m_above{a.x, m_sign * a.f}, m_below{b.x, m_sign * b.f} {}
+        : m_function(function),
+          m_sign(a.f < 0 ? -1 : 1), m_above{a.x, m_sign * a.f}, m_below{b.x, m_sign * b.f} {}
 
     Err search(double& root) {
         double formerWidth = 1e30, formerAbove = 1e30, formerBelow = -1e30;
         for (int step = 0; step < 75; ++step) {
             const double width = std::fabs(m_below.x - m_above.x);
             // A small quantity is accepted once it has stopped halving.
-            const auto hasSettled = [](double now, double former) { return now == 0 || (now < epsilon && 2 * now >= former); };
-            if (hasSettled(width, formerWidth) || hasSettled(m_above.f, formerAbove)) return accept(m_above, root);
+            const auto hasSettled = [](double now, double former) {
+                return now == 0 || (now < epsilon && 2 * now >= former);
+            };
+            if (hasSettled(width, formerWidth) || hasSettled(m_above.f, formerAbove))
+                return accept(m_above, root);
             if (hasSettled(-m_below.f, -formerBelow)) return accept(m_below, root);
-            if (std::fabs(m_below.f - m_above.f) < 1e-18) return accept(m_above, root); // both values are that small
+            if (std::fabs(m_below.f - m_above.f) < 1e-18)
+                return accept(m_above, root); // both values are that small
 
             formerWidth = width;
             formerAbove = m_above.f;
@@ -44,8 +49,9 @@ public:
             if (!narrow()) return Err::Failure;
         }
         root = m_above.x;
-        return informAndReturn(Err::Failure,
-                               "FindBracketedRoot::go did not find a root after many iterations - aborting the search..");
+        return informAndReturn(
+            Err::Failure,
+            "FindBracketedRoot::go did not find a root after many iterations - aborting the search..");
     }
 
 private:
@@ -66,7 +72,8 @@ private:
                                     : secant.f < 0.8 * m_below.f && secant.f < -epsilon && std::fabs(t) > 0.8;
         Sample middle = {(m_above.x + m_below.x) / 2};
         (isAbove ? m_above : m_below) = secant;
-        if (creeps && !failed(evaluateAt(m_function, middle, m_sign))) (middle.f > 0 ? m_above : m_below) = middle;
+        if (creeps && !failed(evaluateAt(m_function, middle, m_sign)))
+            (middle.f > 0 ? m_above : m_below) = middle;
         return true;
     }
 
@@ -94,10 +101,12 @@ Err FindBracketedRoot::go(double a, double b, double* root) {
     *root = 0;
     Sample first = {a}, second = {b};
     if (failed(evaluateAt(*this, first)) || failed(evaluateAt(*this, second))) return Err::Failure;
-    if (first.f != 0 && second.f != 0 && (first.f < 0) != (second.f < 0)) return FalsePosition(*this, first, second).search(*root);
+    if (first.f != 0 && second.f != 0 && (first.f < 0) != (second.f < 0))
+        return FalsePosition(*this, first, second).search(*root);
 
     const Sample& nearest = std::fabs(first.f) <= std::fabs(second.f) ? first : second;
-    if (std::fabs(nearest.f) > epsilon) return informAndReturn(Err::Failure, "Function values do not bracket zero.");
+    if (std::fabs(nearest.f) > epsilon)
+        return informAndReturn(Err::Failure, "Function values do not bracket zero.");
     *root = nearest.x;
     return Err::Success;
 }
@@ -117,7 +126,8 @@ Err BracketedRoot::solve(double a, double b, double* root) {
 
     const auto middle = [&] { return low.x / 2 + high.x / 2; };
     const auto isInside = [&](double x) { return x >= low.x && x <= high.x; };
-    double x = std::fabs(low.f - high.f) > epsilon ? low.x - (high.x - low.x) * low.f / (high.f - low.f) : middle();
+    double x =
+        std::fabs(low.f - high.f) > epsilon ? low.x - (high.x - low.x) * low.f / (high.f - low.f) : middle();
     if (!isInside(x)) x = middle();
     constexpr int suspiciousPass = 50;
     for (int pass = 1;; ++pass) {

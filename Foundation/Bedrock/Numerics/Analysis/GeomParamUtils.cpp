@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
-void eval3PointsParabola(double u0, double u1, double u2, double f0, double f1, double f2, double t, double* value,
-                         double* firstDerivative, double* secondDerivative) {
+void eval3PointsParabola(double u0, double u1, double u2, double f0, double f1, double f2, double t,
+                         double* value, double* firstDerivative, double* secondDerivative) {
     const auto areApart = [](double a, double b) { return std::fabs(a - b) > Tolerance::Length; };
     if (!areApart(u0, u1) || !areApart(u2, u1) || !areApart(u0, u2)) {
         for (double* const output : {value, firstDerivative, secondDerivative})
@@ -35,7 +35,8 @@ void evalHermitePolynomials(double t, double h[4], double d1[4], double d2[4], d
 
 Err findSpanForParameter(double t, ParamSide side, const ConstVecAccessor<double>& params, int* span) {
     if (span) *span = 0;
-    if (!span || std::isnan(t)) return informAndReturn(Err::InvalidInput, "Invalid input for findSpanForParameter.");
+    if (!span || std::isnan(t))
+        return informAndReturn(Err::InvalidInput, "Invalid input for findSpanForParameter.");
     const int last = params.size() - 2;
     if (last < 0) return informAndReturn(Err::Failure, "GHermiteSpline::findSpanForParameter is confused.");
 

@@ -6,8 +6,8 @@
 
 // Evaluates the parabola through (u0, f0), (u1, f1) and (u2, f2) at `t`. Each output may be null. Abscissae within 1e-9 of
 // each other warn and give zeros.
-void eval3PointsParabola(double u0, double u1, double u2, double f0, double f1, double f2, double t, double* value,
-                         double* firstDerivative, double* secondDerivative);
+void eval3PointsParabola(double u0, double u1, double u2, double f0, double f1, double f2, double t,
+                         double* value, double* firstDerivative, double* secondDerivative);
 
 // Evaluates the cubic Hermite basis and its derivatives at `t`, in the order: start value, end value, start tangent, end
 // tangent. Each output may be null.

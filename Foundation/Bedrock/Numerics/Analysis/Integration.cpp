@@ -21,7 +21,8 @@ int trapezoidStage(const Integrand& f, double a, double b, int stage, Sums& sums
     const int points = stage == 0 ? 2 : 1 << (stage - 1);
     for (int j = 0; j < points; ++j) {
         const double end = j == 0 ? a : b;
-        if (const int code = f(stage == 0 ? end : a + (j + 0.5) * (b - a) / points, values.data())) return code;
+        if (const int code = f(stage == 0 ? end : a + (j + 0.5) * (b - a) / points, values.data()))
+            return code;
         for (std::size_t i = 0; i < sums.size(); ++i) total[i] += values[i];
     }
     for (std::size_t i = 0; i < sums.size(); ++i)
@@ -68,11 +69,13 @@ int integrate(const Integrand& f, unsigned n, double a, double b, double result[
             const auto [value, error] = extrapolate(latest[i]);
             result[i] = value;
             largestError = std::max(largestError, std::fabs(error));
-            hasConverged &= std::fabs(value) <= 1e-6 || std::fabs(error) <= relativeTolerance * std::fabs(value);
+            hasConverged &=
+                std::fabs(value) <= 1e-6 || std::fabs(error) <= relativeTolerance * std::fabs(value);
         }
         if (!hasConverged) continue;
         if (largestError <= 1e-9) return 0;
-        return informAndReturn(0, "integrate() achieved an acceptable relative error, but the absolute error is unexpectedly large.");
+        return informAndReturn(0, "integrate() achieved an acceptable relative error, but the absolute error "
+                                  "is unexpectedly large.");
     }
     return warnAndReturn(-1, "Integration doesn't converge");
 }

@@ -2,9 +2,9 @@
 
 #include "Bedrock/Geometry/Vectors/Scalars.h"
 
-#include <utility>
 #include <algorithm>
 #include <numeric>
+#include <utility>
 #include <vector>
 
 double Minimizer::minimize(double from, double to, double, int steps) {
@@ -62,7 +62,8 @@ Point combination(double factorA, const Point& a, double factorB, const Point& b
 
 bool isSmall(const std::vector<Vertex>& simplex, const double tolerance[]) {
     for (std::size_t j = 0; j < simplex[0].x.size(); ++j) {
-        const auto [low, high] = std::ranges::minmax_element(simplex, isLessWithNanLast, [&](const Vertex& v) { return v.x[j]; });
+        const auto [low, high] =
+            std::ranges::minmax_element(simplex, isLessWithNanLast, [&](const Vertex& v) { return v.x[j]; });
         if (!(high->x[j] - low->x[j] <= tolerance[j])) return false;
     }
     return true;
@@ -78,9 +79,9 @@ Point centroidWithout(const std::vector<Vertex>& simplex, const Vertex& excluded
 
 } // namespace
 
-Err NelderMeadSimplexMethod(int n, const double x0[], const double step[], const double xTolerance[], double fTarget,
-                            int maxIterations, double xOut[], double* fOut, double (*f)(int n, double* x, void* data),
-                            void* data) {
+Err NelderMeadSimplexMethod(int n, const double x0[], const double step[], const double xTolerance[],
+                            double fTarget, int maxIterations, double xOut[], double* fOut,
+                            double (*f)(int n, double* x, void* data), void* data) {
     if (n < 0 || !f) return Err::InvalidInput;
     const auto at = [&](Point x) {
         const double value = f(n, x.data(), data);

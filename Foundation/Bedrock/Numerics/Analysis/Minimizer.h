@@ -20,6 +20,6 @@ public:
 // distances `step`. Succeeds once a value is below `fTarget` or the simplex is within `xTolerance` in every coordinate,
 // and then writes the best point to `xOut` and its value to `fOut`, which may be null. Otherwise returns IterationLimit,
 // or Failure if even the best value is not finite, and writes nothing.
-Err NelderMeadSimplexMethod(int n, const double x0[], const double step[], const double xTolerance[], double fTarget,
-                            int maxIterations, double xOut[], double* fOut, double (*f)(int n, double* x, void* data),
-                            void* data);
+Err NelderMeadSimplexMethod(int n, const double x0[], const double step[], const double xTolerance[],
+                            double fTarget, int maxIterations, double xOut[], double* fOut,
+                            double (*f)(int n, double* x, void* data), void* data);

@@ -40,7 +40,8 @@ public:
         for (int i = 0; i < m_vars.size(); ++i) m_vars[i] = m_state.vars[i] + t * m_state.step[i];
         std::ranges::fill(m_residuals, HUGE_VAL); // stays if the evaluation fails
         m_solver.evaluateEquations(m_vars, &m_residuals, nullptr, nullptr);
-        const double largest = m_solver.maxScaledCoordinateOfVectors(m_residuals.data(), nullptr, m_residuals.size(), nullptr);
+        const double largest =
+            m_solver.maxScaledCoordinateOfVectors(m_residuals.data(), nullptr, m_residuals.size(), nullptr);
         return std::isnan(largest) ? HUGE_VAL : largest;
     }
 
@@ -51,14 +52,15 @@ private:
 };
 
 Err NewtonSolver::setResidualTolerance(double tolerance, FriendOf<VarSolver>) {
-    if (!(tolerance >= 0)) return warnAndReturn(Err::InvalidInput, "Invalid input for NewtonSolver::setResidualTolerance.");
+    if (!(tolerance >= 0))
+        return warnAndReturn(Err::InvalidInput, "Invalid input for NewtonSolver::setResidualTolerance.");
     m_residualTolerance = tolerance;
     m_residualToleranceSet = true;
     return Err::Success;
 }
 
-Err NewtonSolver::solveLinearEquationSystem(const Matrix& jacobian, const Arr<double>& residuals, Arr<double>* deltas,
-                                            const CheckPoint* checkPoint, int* rank) {
+Err NewtonSolver::solveLinearEquationSystem(const Matrix& jacobian, const Arr<double>& residuals,
+                                            Arr<double>* deltas, const CheckPoint* checkPoint, int* rank) {
     return lsqCompleteQR(jacobian, residuals, deltas, checkPoint, nullptr, rank);
 }
 
@@ -68,11 +70,14 @@ Err NewtonSolver::subtractDeltasFromVars(const Arr<double>& deltas, Arr<double>*
     return Err::Success;
 }
 
-double NewtonSolver::maxScaledCoordinateOfVectors(const double* a, const double* b, int n, const double* scales) const {
+double NewtonSolver::maxScaledCoordinateOfVectors(const double* a, const double* b, int n,
+                                                  const double* scales) const {
     double largest = 0;
     for (int i = 0; i < (n == -1 ? m_numEqs : n); ++i)
         for (const double* const vector : {a, b})
-            if (vector) largest = std::max(largest, std::fabs(vector[i] * (scales ? scales[i] : 1)), isLessWithNanLast);
+            if (vector)
+                largest =
+                    std::max(largest, std::fabs(vector[i] * (scales ? scales[i] : 1)), isLessWithNanLast);
     return largest;
 }
 
@@ -85,8 +90,10 @@ Err NewtonSolver::findStep(State& state, const CheckPoint* checkPoint, MatrixRan
         return warnAndReturn(Err::WrongJacobianSize, "Matrix is unexpectedly the wrong size in newton");
 
     int rank = 0;
-    const Err err = solveLinearEquationSystem(state.jacobian, state.residuals, &state.step, checkPoint, &rank);
-    if (rankType) *rankType = rank == std::max(m_numEqs, m_numVars) ? MatrixRankType::Full : MatrixRankType::Deficient;
+    const Err err =
+        solveLinearEquationSystem(state.jacobian, state.residuals, &state.step, checkPoint, &rank);
+    if (rankType)
+        *rankType = rank == std::max(m_numEqs, m_numVars) ? MatrixRankType::Full : MatrixRankType::Deficient;
     if (failed(err)) return err;
     return state.step.size() == m_numVars ? Err::Success : Err::Failure;
 }
@@ -101,15 +108,19 @@ void NewtonSolver::dampStep(State& state) {
 
 Err NewtonSolver::testResiduals(State& state, bool& areSmall) {
     double scale = 0;
-    const Err err = evaluateEquations(state.vars, &state.residuals, nullptr, m_residualToleranceSet ? nullptr : &scale);
+    const Err err =
+        evaluateEquations(state.vars, &state.residuals, nullptr, m_residualToleranceSet ? nullptr : &scale);
     if (failed(err)) return err;
-    const double largest = maxScaledCoordinateOfVectors(state.residuals.data(), nullptr, state.residuals.size(), nullptr);
+    const double largest =
+        maxScaledCoordinateOfVectors(state.residuals.data(), nullptr, state.residuals.size(), nullptr);
     if (m_residualToleranceSet) {
         areSmall = largest <= m_residualTolerance;
         return Err::Success;
     }
     areSmall = std::isfinite(largest) && (largest <= epsilon || largest <= 1e-12 * scale);
-    return areSmall ? Err::Success : warnAndReturn(Err::Failure, "Newton solver converged in domain but not in range space.");
+    return areSmall
+               ? Err::Success
+               : warnAndReturn(Err::Failure, "Newton solver converged in domain but not in range space.");
 }
 
 Err NewtonSolver::solve(const Arr<double>* initialVars, Arr<double>* solvedVars, Arr<double>* residuals,
@@ -128,10 +139,12 @@ Err NewtonSolver::solve(const Arr<double>* initialVars, Arr<double>* solvedVars,
 
     double firstStepLength = 0;
     for (m_iteration = 0; m_iteration < m_maxNumIts; ++m_iteration) {
-        if (const Err err = evaluateEquations(state.vars, &state.residuals, nullptr, nullptr); failed(err)) return err;
+        if (const Err err = evaluateEquations(state.vars, &state.residuals, nullptr, nullptr); failed(err))
+            return err;
         if (state.residuals.size() != m_numEqs) return Err::Failure;
         if (m_residualToleranceSet && m_iteration == 0 &&
-            maxScaledCoordinateOfVectors(state.residuals.data(), nullptr, m_numEqs, nullptr) < m_residualTolerance) {
+            maxScaledCoordinateOfVectors(state.residuals.data(), nullptr, m_numEqs, nullptr) <
+                m_residualTolerance) {
             m_iteration = -1;
             return succeed();
         }

@@ -26,7 +26,8 @@ class NewtonSolver {
 public:
     // The line search runs in the first two iterations, and up to `maxLineSearchIts` while it chooses short steps.
     NewtonSolver(int numEqs, int numVars, int maxNumIts, int maxLineSearchIts)
-        : m_numEqs(numEqs), m_numVars(numVars), m_maxNumIts(maxNumIts), m_maxLineSearchIts(maxLineSearchIts) {}
+        : m_numEqs(numEqs), m_numVars(numVars), m_maxNumIts(maxNumIts), m_maxLineSearchIts(maxLineSearchIts) {
+    }
     virtual ~NewtonSolver() = default;
 
     int getNumEqs() const { return m_numEqs; }
@@ -43,8 +44,8 @@ public:
     // of each variable and the residuals are small; only then are `solvedVars` and `residuals` written. Returns Failure
     // without convergence, or the failure of an evaluation, a linear solve or the check point. `convergenceRatio` receives
     // the length of the second step divided by that of the first. Every pointer may be null.
-    Err solve(const Arr<double>* initialVars, Arr<double>* solvedVars, Arr<double>* residuals, const CheckPoint* checkPoint,
-              double* convergenceRatio, MatrixRankType* rankType);
+    Err solve(const Arr<double>* initialVars, Arr<double>* solvedVars, Arr<double>* residuals,
+              const CheckPoint* checkPoint, double* convergenceRatio, MatrixRankType* rankType);
     // Of the last solve; one more than the limit if that was reached.
     int numIterations() const { return m_iteration + 1; }
 
@@ -54,10 +55,11 @@ protected:
     // Fills the outputs that are not null. `residuals` arrives with numEqs entries, `jacobian` zeroed with numEqs rows and
     // numVars columns. `residualScale` may receive the magnitude of the equations' terms. A failure ends the solve, except
     // in the call for the Jacobian, where it is ignored, and in the line search, which avoids that point.
-    virtual Err evaluateEquations(const Arr<double>& vars, Arr<double>* residuals, Matrix* jacobian, double* residualScale) = 0;
+    virtual Err evaluateEquations(const Arr<double>& vars, Arr<double>* residuals, Matrix* jacobian,
+                                  double* residualScale) = 0;
     // Sets `deltas` to the numVars entries that solve jacobian * deltas = residuals.
-    virtual Err solveLinearEquationSystem(const Matrix& jacobian, const Arr<double>& residuals, Arr<double>* deltas,
-                                          const CheckPoint* checkPoint, int* rank);
+    virtual Err solveLinearEquationSystem(const Matrix& jacobian, const Arr<double>& residuals,
+                                          Arr<double>* deltas, const CheckPoint* checkPoint, int* rank);
     virtual Err subtractDeltasFromVars(const Arr<double>& deltas, Arr<double>* vars);
 
     // Returns the largest |scales[i] * a[i]| and |scales[i] * b[i]|, or NaN if one is NaN. `b` and `scales` may be null;

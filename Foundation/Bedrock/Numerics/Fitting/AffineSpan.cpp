@@ -29,7 +29,8 @@ double computeMaxDistToSpan(const Points& points, int dimension, const XYZ& orig
     for (int i = 0; i < points.size(); ++i) {
         const XYZ offset = XYZ(points[i]) - origin;
         double square = 0;
-        for (int row = dimension; row < 3; ++row) square += vecDot(offset, basis[row]) * vecDot(offset, basis[row]);
+        for (int row = dimension; row < 3; ++row)
+            square += vecDot(offset, basis[row]) * vecDot(offset, basis[row]);
         largest = std::max(largest, safeSqrt(square));
     }
     return largest;
@@ -74,12 +75,17 @@ void refineSpan(const Points& points, double tolerance, const XYZ& origin, int& 
     for (int candidate = 1; candidate <= dimension; ++candidate) {
         const double newDistance = computeMaxDistToSpan(points, candidate, origin, alternative);
         const double oldDistance = computeMaxDistToSpan(points, candidate, origin, basis);
-        if (oldDistance <= 1e-12) return;
+        if (oldDistance <= 1e-12) {
+            // The axes are as good as can be; the further spread was only the rounding of an eigenvalue.
+            if (oldDistance <= tolerance) dimension = candidate;
+            return;
+        }
         if (newDistance > tolerance || newDistance >= oldDistance) continue;
         dimension = candidate;
         copyRows(3, alternative, basis); // both are right-handed
-        return dbgWarn("refineSpan is using the alternative affine span (this DBG_INFO is meant to be temporary).",
-                       DbgWarnSeverity::Info);
+        return dbgWarn(
+            "refineSpan is using the alternative affine span (this DBG_INFO is meant to be temporary).",
+            DbgWarnSeverity::Info);
     }
 }
 
@@ -94,20 +100,23 @@ Frame::Vector& AffineSpan::operator[](int row) {
 
 Err AffineSpan::set(int dimension, const double origin[3], const double basis[3][3]) {
     if (origin != this->origin() && basis != this->basis()) clear();
-    if (dimension < 0 || dimension > 3) return informAndReturn(Err::InvalidInput, "Invalid input for AffineSpan::set.");
+    if (dimension < 0 || dimension > 3)
+        return informAndReturn(Err::InvalidInput, "Invalid input for AffineSpan::set.");
     m_dimension = dimension;
     if (origin) m_frame.setOrigin(XYZ(origin));
     if (!basis || basis == this->basis()) return Err::Success;
     copyRows(3, basis, this->basis());
     if (m_frame.isOrthonormal() && m_frame.isRightHanded()) return Err::Success;
     clear();
-    return informAndReturn(Err::InvalidInput, "The basis for AffineSpan::set is not orthonormal and right-handed.");
+    return informAndReturn(Err::InvalidInput,
+                           "The basis for AffineSpan::set is not orthonormal and right-handed.");
 }
 
 Err AffineSpan::addPointToSpan(double tolerance, const double point[3]) {
     if (!point || !XYZ(point).isFinite()) return informAndReturn(Err::InvalidInput, "Null AffineSpan.");
     if (m_dimension == 3) return Err::Success;
-    if (!isEmpty()) return failed(addVectorToBasis(tolerance, XYZ(point) - XYZ(origin()))) ? Err::Failure : Err::Success;
+    if (!isEmpty())
+        return failed(addVectorToBasis(tolerance, XYZ(point) - XYZ(origin()))) ? Err::Failure : Err::Success;
     m_dimension = 0;
     m_frame.setOrigin(XYZ(point));
     return completeBasis(0, basis(), basis());
@@ -118,13 +127,16 @@ Err AffineSpan::addVectorToBasis(double tolerance, const double vector[3]) {
     return ::addVectorToBasis(tolerance, vector, m_dimension, basis(), &m_dimension);
 }
 
-Err AffineSpan::isVecOrthogonalOrTangentToSpan(const double vector[3], bool* orthogonal, bool* tangent) const {
+Err AffineSpan::isVecOrthogonalOrTangentToSpan(const double vector[3], bool* orthogonal,
+                                               bool* tangent) const {
     if (orthogonal) *orthogonal = false;
     if (tangent) *tangent = false;
     if (!vector || (!orthogonal && !tangent) || !XYZ(vector).isFinite())
-        return warnAndReturn(Err::InvalidInput, "Invalid input for AffineSpan::isVecTangentOrOrthogonalToSpan.");
+        return warnAndReturn(Err::InvalidInput,
+                             "Invalid input for AffineSpan::isVecTangentOrOrthogonalToSpan.");
     if (XYZ(vector).isZero())
-        return warnAndReturn(Err::InvalidInput, "Zero vector passed to AffineSpan::isVecTangentOrOrthogonalToSpan.");
+        return warnAndReturn(Err::InvalidInput,
+                             "Zero vector passed to AffineSpan::isVecTangentOrOrthogonalToSpan.");
 
     bool isOrthogonal = m_dimension == 0;
     bool isTangent = m_dimension != 0;
@@ -149,17 +161,19 @@ Err addVectorToBasis(double tolerance, const double vector[3], int n, double bas
 
     XYZ added;
     double length = 0;
-    if (failed(vecUnit(withoutRows(XYZ(vector), n, basis), added, &length)) || length <= tolerance) return Err::Success;
+    if (failed(vecUnit(withoutRows(XYZ(vector), n, basis), added, &length)) || length <= tolerance)
+        return Err::Success;
     // A short remainder of a long vector is mostly rounding error along the rows: project once more.
     added = withoutRows(added, n, basis);
     if (added.isZero()) return Err::Success;
     (added /= added.length()).copyTo(basis[n]);
     if (newDimension) *newDimension = n + 1;
-    return completeBasis(n + 1, basis, basis);
+    return completeBasis(std::min(n + 1, 2), basis, basis); // the third row keeps the frame right-handed
 }
 
 Err completeBasis(int n, const double in[3][3], double out[3][3]) {
-    if (n < 0 || n > 3 || !in || !out) return informAndReturn(Err::InvalidInput, "Invalid input for completeBasis.");
+    if (n < 0 || n > 3 || !in || !out)
+        return informAndReturn(Err::InvalidInput, "Invalid input for completeBasis.");
     copyRows(n, in, out);
     if (n == 0) copyRows(3, Frame().basis(), out);
     if (n == 1) getOrientedOrthoVecFrom(out[0], out[1]);
@@ -170,16 +184,17 @@ Err completeBasis(int n, const double in[3][3], double out[3][3]) {
 Err combineAffineSpans(double tolerance, const AffineSpan& a, const AffineSpan& b, AffineSpan* out) {
     if (!out) return informAndReturn(Err::InvalidInput, "Invalid input for combineAffineSpans.");
     if (out != &a && out != &b) out->clear();
-    return combineAffineSpans(tolerance, a.dimension(), a.origin(), a.basis(), b.dimension(), b.origin(), b.basis(),
-                              &out->dimension(), out->origin(), out->basis());
+    return combineAffineSpans(tolerance, a.dimension(), a.origin(), a.basis(), b.dimension(), b.origin(),
+                              b.basis(), &out->dimension(), out->origin(), out->basis());
 }
 
-Err combineAffineSpans(double tolerance, int dimA, const double originA[3], const double basisA[3][3], int dimB,
-                       const double originB[3], const double basisB[3][3], int* dimOut, double originOut[3],
-                       double basisOut[3][3]) {
+Err combineAffineSpans(double tolerance, int dimA, const double originA[3], const double basisA[3][3],
+                       int dimB, const double originB[3], const double basisB[3][3], int* dimOut,
+                       double originOut[3], double basisOut[3][3]) {
     const auto isDimension = [](int dimension) { return dimension >= AffineSpan::Empty && dimension <= 3; };
-    if (!(tolerance >= 0) || !isDimension(dimA) || !isDimension(dimB) || std::max(dimA, dimB) == AffineSpan::Empty ||
-        !originA || !basisA || !originB || !basisB || !dimOut || !originOut || !basisOut)
+    if (!(tolerance >= 0) || !isDimension(dimA) || !isDimension(dimB) ||
+        std::max(dimA, dimB) == AffineSpan::Empty || !originA || !basisA || !originB || !basisB || !dimOut ||
+        !originOut || !basisOut)
         return informAndReturn(Err::InvalidInput, "Invalid input for combineAffineSpans.");
 
     const bool startsWithA = dimA != AffineSpan::Empty;
@@ -203,11 +218,12 @@ Err combineAffineSpans(double tolerance, int dimA, const double originA[3], cons
 Err findAffineSpanOfPoints(const Points& points, double tolerance, AffineSpan* span, double* maxDistance) {
     if (maxDistance) *maxDistance = 0;
     if (!span) return informAndReturn(Err::InvalidInput, "Invalid input for findAffineSpanOfPoints.");
-    return findAffineSpanOfPoints(points, tolerance, &span->dimension(), span->origin(), span->basis(), maxDistance);
+    return findAffineSpanOfPoints(points, tolerance, &span->dimension(), span->origin(), span->basis(),
+                                  maxDistance);
 }
 
-Err findAffineSpanOfPoints(const Points& points, double tolerance, int* dimension, double origin[3], double basis[3][3],
-                           double* maxDistance) {
+Err findAffineSpanOfPoints(const Points& points, double tolerance, int* dimension, double origin[3],
+                           double basis[3][3], double* maxDistance) {
     XYZ centroid;
     Basis axes = {};
     int spread = 0;
@@ -223,21 +239,25 @@ Err findAffineSpanOfPoints(const Points& points, double tolerance, int* dimensio
 
     Matrix vectors(3, 3);
     Arr<double> values(3);
-    if (failed(computeEigenMatrixForLeastSquaresFit(points, EigenSortDescending, /*vectorsAsColumns=*/false, centroid,
-                                                    &vectors, &values)))
+    if (failed(computeEigenMatrixForLeastSquaresFit(points, EigenSortDescending, /*vectorsAsColumns=*/false,
+                                                    centroid, &vectors, &values)))
         return Err::Failure;
     for (int row = 0; row < 3; ++row) XYZ(vectors[row]).copyTo(axes[row]);
-    if (!(std::fabs(volumeOf(axes)) > Tolerance::Length)) return warnAndReturn(Err::Failure, "Basis vectors are not independent!");
+    if (!(std::fabs(volumeOf(axes)) > Tolerance::Length))
+        return warnAndReturn(Err::Failure, "Basis vectors are not independent!");
     if (volumeOf(axes) < 0) (-XYZ(axes[2])).copyTo(axes[2]);
 
-    while (spread < 3 && safeSqrt(approxDistSqToEigenPlane(values[spread], points.size())) > tolerance) ++spread;
-    if (spread >= 2 && values[spread - 1] / values[0] < 1e-4) refineSpan(points, tolerance, centroid, spread, axes);
+    while (spread < 3 && safeSqrt(approxDistSqToEigenPlane(values[spread], points.size())) > tolerance)
+        ++spread;
+    if (spread >= 2 && values[spread - 1] / values[0] < 1e-4)
+        refineSpan(points, tolerance, centroid, spread, axes);
     writeOutputs();
     if (maxDistance) *maxDistance = computeMaxDistToSpan(points, spread, centroid, axes);
     return Err::Success;
 }
 
-Err projectPointToAffineSpan(const double point[3], const AffineSpan& span, double projection[3], double* distance) {
+Err projectPointToAffineSpan(const double point[3], const AffineSpan& span, double projection[3],
+                             double* distance) {
     const XYZ given = point ? XYZ(point) : XYZ();
     XYZ().copyTo(projection);
     if (distance) *distance = 0;

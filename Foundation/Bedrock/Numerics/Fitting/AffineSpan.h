@@ -56,16 +56,18 @@ Err completeBasis(int n, const double in[3][3], double out[3][3]);
 
 // The span of both, with the origin of the first that is not empty. The output may be an input. One may be empty.
 Err combineAffineSpans(double tolerance, const AffineSpan& a, const AffineSpan& b, AffineSpan* out);
-Err combineAffineSpans(double tolerance, int dimA, const double originA[3], const double basisA[3][3], int dimB,
-                       const double originB[3], const double basisB[3][3], int* dimOut, double originOut[3],
-                       double basisOut[3][3]);
+Err combineAffineSpans(double tolerance, int dimA, const double originA[3], const double basisA[3][3],
+                       int dimB, const double originB[3], const double basisB[3][3], int* dimOut,
+                       double originOut[3], double basisOut[3][3]);
 
 // Fits a span through the centroid. A direction counts if the root-mean-square spread along it exceeds `tolerance`, so
 // single points may lie farther off: `maxDistance` receives the largest distance. Outputs other than `span` may be null.
 // After a failure all are zero, which makes the span a point.
-Err findAffineSpanOfPoints(const ConstVecAccessor<double[3]>& points, double tolerance, AffineSpan* span, double* maxDistance);
-Err findAffineSpanOfPoints(const ConstVecAccessor<double[3]>& points, double tolerance, int* dimension, double origin[3],
-                           double basis[3][3], double* maxDistance);
+Err findAffineSpanOfPoints(const ConstVecAccessor<double[3]>& points, double tolerance, AffineSpan* span,
+                           double* maxDistance);
+Err findAffineSpanOfPoints(const ConstVecAccessor<double[3]>& points, double tolerance, int* dimension,
+                           double origin[3], double basis[3][3], double* maxDistance);
 
 // One output may be null; `projection` may be `point`. The projection on an empty span is (0, 0, 0).
-Err projectPointToAffineSpan(const double point[3], const AffineSpan& span, double projection[3], double* distance);
+Err projectPointToAffineSpan(const double point[3], const AffineSpan& span, double projection[3],
+                             double* distance);

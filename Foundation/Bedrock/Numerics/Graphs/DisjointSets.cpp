@@ -6,7 +6,8 @@
 #include <numeric>
 
 DisjointIntSets::DisjointIntSets(int numValues) {
-    if (numValues < 0) numValues = warnAndReturn(0, "Invalid input for DisjointIntSets constructor: numValues == 0.");
+    if (numValues < 0)
+        numValues = warnAndReturn(0, "Invalid input for DisjointIntSets constructor: numValues == 0.");
     m_joined.resize(numValues);
     m_rank.resize(numValues);
     m_king.resize(numValues);
@@ -43,7 +44,8 @@ Arr<vmk::Set<int>> DisjointIntSets::getAllSets(int mode) {
     return classes;
 }
 
-EquivalenceRelationTracker::EquivalenceRelationTracker(int numNodes) : m_parents(numNodes), m_offsets(numNodes) {
+EquivalenceRelationTracker::EquivalenceRelationTracker(int numNodes)
+    : m_parents(numNodes), m_offsets(numNodes) {
     std::ranges::fill(m_parents, -1);
 }
 

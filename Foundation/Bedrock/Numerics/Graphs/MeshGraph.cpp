@@ -25,7 +25,8 @@ void setSlot(Edge edge, bool slot, int thirdVertex, int faceId) {
 void clearFace(const std::optional<Edge>& edge, int thirdVertex, const char* missingEdgeWarning) {
     if (!edge) return dbgWarn(missingEdgeWarning);
     bool slot = false;
-    if (!Accessor::isThirdVertexOnEdge(*edge, thirdVertex, &slot)) return dbgWarn("The expected face was not found!");
+    if (!Accessor::isThirdVertexOnEdge(*edge, thirdVertex, &slot))
+        return dbgWarn("The expected face was not found!");
     setSlot(*edge, slot, MeshGraphEdgeData::None, MeshGraphEdgeData::None);
 }
 

@@ -41,15 +41,21 @@ public:
 
     static int getFaceId(Edge edge, bool slot) { return edge->second->faceId[slot]; }
     static int getThirdVertex(Edge edge, bool slot) { return edge->second->thirdVertex[slot]; }
-    static void setFaceId(MeshGraphAdjacency::iterator edge, bool slot, int faceId) { edge->second->faceId[slot] = faceId; }
+    static void setFaceId(MeshGraphAdjacency::iterator edge, bool slot, int faceId) {
+        edge->second->faceId[slot] = faceId;
+    }
     static void setThirdVertex(MeshGraphAdjacency::iterator edge, bool slot, int vertex) {
         edge->second->thirdVertex[slot] = vertex;
     }
 
     static bool isBoundary(Edge edge) { return isThirdVertexOnEdge(edge, MeshGraphEdgeData::None, nullptr); }
     // On a hit `slot`, if given, receives the first slot that holds the value.
-    static bool isFaceIdOnEdge(Edge edge, int faceId, bool* slot) { return holds(edge->second->faceId, faceId, slot); }
-    static bool isThirdVertexOnEdge(Edge edge, int vertex, bool* slot) { return holds(edge->second->thirdVertex, vertex, slot); }
+    static bool isFaceIdOnEdge(Edge edge, int faceId, bool* slot) {
+        return holds(edge->second->faceId, faceId, slot);
+    }
+    static bool isThirdVertexOnEdge(Edge edge, int vertex, bool* slot) {
+        return holds(edge->second->thirdVertex, vertex, slot);
+    }
     // Whether a triangle that runs from `a` to `b` uses slot 0.
     static bool isPrimaryOrientation(int a, int b) { return a < b; }
 

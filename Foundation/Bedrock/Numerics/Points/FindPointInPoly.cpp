@@ -8,7 +8,8 @@ Err findPointInPoly(int numPts, const UV* pts, UV* pointInPoly, bool* interiorIs
     const auto dot = [](const UV& a, const UV& b) { return a.u() * b.u() + a.v() * b.v(); };
     const UV edge = pts && pointInPoly && numPts >= 2 ? pts[1] - pts[0] : UV();
     const double length = std::sqrt(dot(edge, edge));
-    if (!(length > Tolerance::Length)) return informAndReturn(Err::InvalidInput, "Degenerate segment passed to findPointInPoly.");
+    if (!(length > Tolerance::Length))
+        return informAndReturn(Err::InvalidInput, "Degenerate segment passed to findPointInPoly.");
 
     // Crossings of the first edge's perpendicular bisector, by their distance to its right.
     const UV middle = 0.5 * (pts[0] + pts[1]);
@@ -30,7 +31,8 @@ Err findPointInPoly(int numPts, const UV* pts, UV* pointInPoly, bool* interiorIs
     }
     if (interiorIsLeftOfFirstEdge) *interiorIsLeftOfFirstEdge = isInteriorLeft;
     const double across = isInteriorLeft ? nearestLeft : nearestRight;
-    if (std::fabs(across) == HugeCoordinate || !std::all_of(pts, pts + numPts, [](const UV& point) { return point.isFinite(); }))
+    if (std::fabs(across) == HugeCoordinate ||
+        !std::all_of(pts, pts + numPts, [](const UV& point) { return point.isFinite(); }))
         return informAndReturn(Err::Failure, "Bad values in findPointInPoly.");
     *pointInPoly = middle + across / 2 * right;
     return Err::Success;

@@ -28,9 +28,11 @@ bool snapAngle(XYZ& direction, int k, const Mode& mode) {
     rotatePtAboutAxis(XYZ(direction), about, XYZ(), miss, direction);
     const double snapped = vecAngle(from, direction, about);
     const double undone = snapped + miss;
-    if (!almostEqual(undone, angle) && !almostEqual(undone + TwoPi, angle) && !almostEqual(undone - TwoPi, angle))
+    if (!almostEqual(undone, angle) && !almostEqual(undone + TwoPi, angle) &&
+        !almostEqual(undone - TwoPi, angle))
         dbgOut(ADumpContext::Debugger | ADumpContext::Journal)
-            .printf("AVD_INACC something is wrong: Inaccuracy found: %d old %g, new %g, testangle %g\n", k, angle, snapped, miss);
+            .printf("AVD_INACC something is wrong: Inaccuracy found: %d old %g, new %g, testangle %g\n", k,
+                    angle, snapped, miss);
     return true;
 }
 

@@ -14,10 +14,12 @@ namespace {
 constexpr double sortDirection[3] = {3.142515598403, 1.590091370105, 2.659044169524};
 
 template <int dimension, class Point>
-Err findDuplicatePointsInternal(const Arr<Point>& points, vmk::Set<int>* duplicates, Arr<vmk::Set<int>>* clusters) {
+Err findDuplicatePointsInternal(const Arr<Point>& points, vmk::Set<int>* duplicates,
+                                Arr<vmk::Set<int>>* clusters) {
     if (duplicates) duplicates->clear();
     if (clusters) clusters->clear();
-    if (!duplicates && !clusters) return warnAndReturn(Err::InvalidInput, "Invalid input for findDuplicatePointsInternal.");
+    if (!duplicates && !clusters)
+        return warnAndReturn(Err::InvalidInput, "Invalid input for findDuplicatePointsInternal.");
 
     Arr<double> keys(points.size());
     for (int i = 0; i < points.size(); ++i)
@@ -30,7 +32,8 @@ Err findDuplicatePointsInternal(const Arr<Point>& points, vmk::Set<int>* duplica
     for (std::size_t rank = 1; rank < order.size(); ++rank) {
         const int a = order[rank - 1], b = order[rank];
         bool coincide = true;
-        for (int k = 0; k < dimension; ++k) coincide &= std::fabs(points[b][k] - points[a][k]) <= Tolerance::Length;
+        for (int k = 0; k < dimension; ++k)
+            coincide &= std::fabs(points[b][k] - points[a][k]) <= Tolerance::Length;
         if (coincide && duplicates) duplicates->insert({a, b});
         if (coincide && clusters) sets.makeUnion(a, b);
     }
@@ -51,7 +54,8 @@ bool isConstant(const VecAccessorByValue<UV>& uvs, int coordinate, double tolera
 
 } // namespace
 
-Err findDuplicate2DPoints(const Arr<double[2]>& points, vmk::Set<int>* duplicates, Arr<vmk::Set<int>>* clusters) {
+Err findDuplicate2DPoints(const Arr<double[2]>& points, vmk::Set<int>* duplicates,
+                          Arr<vmk::Set<int>>* clusters) {
     return findDuplicatePointsInternal<2>(points, duplicates, clusters);
 }
 
@@ -77,18 +81,20 @@ bool areUVPointsCollinear(const Arr<double[2]>& points) {
     return true;
 }
 
-bool uvPntSequenceIsIsoparametric(const VecAccessorByValue<UV>& uvs, int* isoDirection, double* isoValue, bool* degenerate,
-                                  double tolerance) {
+bool uvPntSequenceIsIsoparametric(const VecAccessorByValue<UV>& uvs, int* isoDirection, double* isoValue,
+                                  bool* degenerate, double tolerance) {
     if (isoDirection) *isoDirection = 0;
     if (isoValue) *isoValue = 0;
     if (degenerate) *degenerate = false;
     if (!(tolerance >= 0)) return warnAndReturn(false, "Bad input to uvPntSequenceIsIsoparametric.");
-    if (uvs.size() < 2) return warnAndReturn(false, "Invalid number of points in uvPntSequenceIsIsoparametric.");
+    if (uvs.size() < 2)
+        return warnAndReturn(false, "Invalid number of points in uvPntSequenceIsIsoparametric.");
 
     const bool isUConstant = isConstant(uvs, 0, tolerance), isVConstant = isConstant(uvs, 1, tolerance);
     if (!isUConstant && !isVConstant) return false;
     if (isUConstant && isVConstant)
-        dbgWarn("uvPntSequenceIsIsoparametric: the uv sequence is degenerate (isoparametric in both coordinates).");
+        dbgWarn("uvPntSequenceIsIsoparametric: the uv sequence is degenerate (isoparametric in both "
+                "coordinates).");
     const int direction = isUConstant ? 0 : 1;
     if (isoDirection) *isoDirection = direction;
     if (isoValue) *isoValue = uvs[0][direction];

@@ -19,7 +19,9 @@ struct Hit {
 std::optional<double> nearParam(const XYZ& a, const XYZ& b, double distSqTolerance) {
     const XYZ along = b - a;
     const double squareA = vecDot(a, a), squareB = vecDot(b, b), squareAlong = vecDot(along, along);
-    const auto ifNear = [&](double square, double param) { return square < distSqTolerance ? std::optional(param) : std::nullopt; };
+    const auto ifNear = [&](double square, double param) {
+        return square < distSqTolerance ? std::optional(param) : std::nullopt;
+    };
     if (squareB > squareA + squareAlong) return ifNear(squareA, 0);
     if (squareA > squareB + squareAlong) return ifNear(squareB, 1);
     if (squareA + squareB - squareAlong > 2 * distSqTolerance) return std::nullopt;
@@ -28,7 +30,8 @@ std::optional<double> nearParam(const XYZ& a, const XYZ& b, double distSqToleran
     return ifNear(vecDot(nearest, nearest), param);
 }
 
-std::optional<Hit> findHit(const Arr<double[3]>& polyline, const XYZ& origin, const XYZ& direction, double distSqTolerance) {
+std::optional<Hit> findHit(const Arr<double[3]>& polyline, const XYZ& origin, const XYZ& direction,
+                           double distSqTolerance) {
     const auto offsetOf = [&](int point) {
         const XYZ relative = XYZ(polyline[point]) - origin;
         return relative - vecDot(relative, direction) * direction;
@@ -39,7 +42,8 @@ std::optional<Hit> findHit(const Arr<double[3]>& polyline, const XYZ& origin, co
     if (const XYZ end = offsetOf(last); vecDot(end, end) < distSqTolerance) return Hit{last - 1, 1};
     for (int segment = 0; segment < last; ++segment) {
         const XYZ end = offsetOf(segment + 1);
-        if (const std::optional<double> param = nearParam(start, end, distSqTolerance)) return Hit{segment, *param};
+        if (const std::optional<double> param = nearParam(start, end, distSqTolerance))
+            return Hit{segment, *param};
         start = end;
     }
     return std::nullopt;
@@ -72,8 +76,9 @@ bool convertSegmentToPolyLineParam(int numPoints, int segment, double segmentPar
     return true;
 }
 
-bool isPolylineNearRay(const Arr<double[3]>& polyline, const double origin[3], const double direction[3], double distSqTolerance,
-                       double* polylineParam, double (*nearPoint)[3], double (*segmentDirection)[3]) {
+bool isPolylineNearRay(const Arr<double[3]>& polyline, const double origin[3], const double direction[3],
+                       double distSqTolerance, double* polylineParam, double (*nearPoint)[3],
+                       double (*segmentDirection)[3]) {
     if (polyline.size() < 2) return assertAndReturn(false);
     const std::optional<Hit> hit = findHit(polyline, XYZ(origin), XYZ(direction), distSqTolerance);
     if (!hit) return false;

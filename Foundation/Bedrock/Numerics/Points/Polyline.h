@@ -11,5 +11,6 @@ bool convertSegmentToPolyLineParam(int numPoints, int segment, double segmentPar
 // Returns whether the polyline's squared distance from the whole line through `origin` along the unit `direction` is below
 // the tolerance. The outputs, which may be null, describe a hit: at an end of the polyline if one is near, otherwise the
 // nearest point of the first near segment. Fewer than two points are a fatal diagnostic.
-bool isPolylineNearRay(const Arr<double[3]>& polyline, const double origin[3], const double direction[3], double distSqTolerance,
-                       double* polylineParam, double (*nearPoint)[3], double (*segmentDirection)[3]);
+bool isPolylineNearRay(const Arr<double[3]>& polyline, const double origin[3], const double direction[3],
+                       double distSqTolerance, double* polylineParam, double (*nearPoint)[3],
+                       double (*segmentDirection)[3]);

@@ -44,7 +44,8 @@ TEST(GeomParamUtils, InterpolatesWithMatchingDerivatives) {
     evalHermitePolynomials(0.3, at[0], at[1], at[2], at[3]);
     evalHermitePolynomials(0.3 + 1e-7, after[0], after[1], after[2], nullptr);
     for (int order = 0; order < 3; ++order)
-        for (int i = 0; i < 4; ++i) EXPECT_NEAR((after[order][i] - at[order][i]) / 1e-7, at[order + 1][i], 1e-5);
+        for (int i = 0; i < 4; ++i)
+            EXPECT_NEAR((after[order][i] - at[order][i]) / 1e-7, at[order + 1][i], 1e-5);
 }
 
 TEST(GeomParamUtils, FindsTheSpanOnEitherSideOfEveryKnot) {

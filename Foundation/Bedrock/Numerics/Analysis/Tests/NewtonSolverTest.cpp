@@ -39,7 +39,9 @@ struct System final : NewtonSolver {
 };
 
 TEST(NewtonSolver, SolvesSquareOverAndUnderdeterminedSystems) {
-    System square(2, 2, [](const Vector& x) { return Vector{x[0] * x[0] + x[1] * x[1] - 25, x[0] - x[1] + 1}; });
+    System square(2, 2, [](const Vector& x) {
+        return Vector{x[0] * x[0] + x[1] * x[1] - 25, x[0] - x[1] + 1};
+    });
     ASSERT_EQ(square.solveFrom({1, 1}), Err::Success);
     EXPECT_NEAR(square.solution[0], 3, 1e-9);
     EXPECT_EQ(square.rank, MatrixRankType::Full);

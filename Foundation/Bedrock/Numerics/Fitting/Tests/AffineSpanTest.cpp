@@ -36,7 +36,8 @@ TEST(AffineSpan, TheBasisOfNearlyFlatPointsIsOrthonormal) {
     };
     for (int trial = 0; trial < 2000; ++trial) {
         const XYZ along = 1000 * any();
-        const AffineSpan span = spanOf(1e-9, {XYZ(), along, 0.7 * along + 1e-8 * any(), 0.3 * along + 1e-8 * any()});
+        const AffineSpan span =
+            spanOf(1e-9, {XYZ(), along, 0.7 * along + 1e-8 * any(), 0.3 * along + 1e-8 * any()});
         AffineSpan copy;
         ASSERT_EQ(copy.set(span.dimension(), span.origin(), span.basis()), Err::Success) << trial;
     }

@@ -17,7 +17,8 @@ template <int n> Arr<double[n]> arrayOf(std::initializer_list<std::array<double,
 }
 
 TEST(PointUtil, FindsClustersOfCoincidentPoints) {
-    const Arr<XYZ> points = {{1, 2, 3}, {0, 0, 0}, {1, 2, 3 + 5e-10}, {0, 2e-9, 0}, {NAN, 0, 0}, {1, 2, 3}, {7, 7, 7}, {7, 7, 7}};
+    const Arr<XYZ> points = {{1, 2, 3},   {0, 0, 0}, {1, 2, 3 + 5e-10}, {0, 2e-9, 0},
+                             {NAN, 0, 0}, {1, 2, 3}, {7, 7, 7},         {7, 7, 7}};
     vmk::Set<int> duplicates;
     Arr<vmk::Set<int>> clusters;
     ASSERT_EQ(findDuplicate3DPoints(points, &duplicates, &clusters), Err::Success);
@@ -57,8 +58,10 @@ TEST(Polyline, ConvertsParametersOnlyWithinTheirRange) {
 TEST(Polyline, FindsWhereItPassesALine) {
     const Arr<double[3]> polyline = arrayOf<3>({{0, 5, 0}, {0, 0, 0}, {4, 0, 8}});
     double param = 0, point[3], direction[3];
-    EXPECT_FALSE(isPolylineNearRay(polyline, XYZ(1, 0.11, 0), XYZ::basisZ(), 0.01, &param, &point, &direction));
-    ASSERT_TRUE(isPolylineNearRay(polyline, XYZ(1, 0.09, 0), XYZ::basisZ(), 0.01, &param, &point, &direction));
+    EXPECT_FALSE(
+        isPolylineNearRay(polyline, XYZ(1, 0.11, 0), XYZ::basisZ(), 0.01, &param, &point, &direction));
+    ASSERT_TRUE(
+        isPolylineNearRay(polyline, XYZ(1, 0.09, 0), XYZ::basisZ(), 0.01, &param, &point, &direction));
     EXPECT_DOUBLE_EQ(param, 0.625);
     EXPECT_TRUE(almostEqual(XYZ(point), XYZ(1, 0, 2)));
 }
@@ -82,16 +85,19 @@ TEST(FindPointInPoly, FindsAnInnerPointOfRandomStarsOfBothOrientations) {
 }
 
 TEST(NumericalAccuracyUtil, SnapsOnlyNearMisses) {
-    const auto at = [](double degrees) { return XYZ(std::cos(degrees * Pi / 180), std::sin(degrees * Pi / 180), 0); };
+    const auto at = [](double degrees) {
+        return XYZ(std::cos(degrees * Pi / 180), std::sin(degrees * Pi / 180), 0);
+    };
     const struct {
         double given;
         bool isCoarse;
         double expected;
-    } cases[] = {{0, true, 0},     {0.05, true, 0},    {45.1, true, 45},  {45.3, true, 45.3},
+    } cases[] = {{0, true, 0},       {0.05, true, 0},   {45.1, true, 45},   {45.3, true, 45.3},
                  {30.1, true, 30.1}, {30.1, false, 30}, {224.9, false, 225}};
     for (const auto& each : cases) {
         XYZ fixed;
-        EXPECT_EQ(NumericalAccuracyUtil::isDirectionInaccurate(at(each.given), each.isCoarse, fixed), each.given != each.expected);
+        EXPECT_EQ(NumericalAccuracyUtil::isDirectionInaccurate(at(each.given), each.isCoarse, fixed),
+                  each.given != each.expected);
         EXPECT_TRUE(almostEqual(fixed, at(each.expected))) << each.given;
     }
 }
