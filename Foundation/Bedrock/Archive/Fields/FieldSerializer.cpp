@@ -121,7 +121,9 @@ const ReferenceCountSerializer* ReferenceCountSerializer::Instance() {
 }
 
 void ReferenceCountSerializer::Serialize(void* field, MyArchive& ar, const AArchiveOptions& options) const {
-    SerialSimple::Serialize(ar.IsStoring() ? field : nullptr, ar, options);
+    // Other threads may take and drop references to an object while it is stored.
+    int count = ar.IsStoring() ? __atomic_load_n(static_cast<int*>(field), __ATOMIC_RELAXED) : 0;
+    SerialSimple::Serialize(&count, ar, options);
 }
 
 const FieldSerializer* serializerOfDataType(ADataType type) {

@@ -162,8 +162,8 @@ bool StructureCopier::visitPointer(bool, const ADDEntry* entry, const ARuntimeCl
     if (!destination()) return false;
     void*& pointer = Archive::pointerAt(destination());
     if (!entry->IsOwner()) {
-        pointer = source->tag == s_nullTag ? nullptr : recordOf(source->tag).object;
-        if (!pointer && source->tag != s_nullTag) m_stacks.links.push_back({&pointer, entry, source->tag});
+        pointer = nullptr;
+        if (source->tag != s_nullTag) m_stacks.links.push_back({&pointer, entry, source->tag});
         return true;
     }
 

@@ -38,8 +38,8 @@ private:
         void* object = nullptr;
         DataAccessTokenBase ownerToken;
     };
-    // A pointer that is set when the walk has ended: its target has no copy yet, or it shares one. A copy that fails
-    // half-way is therefore a tree, and is freed whole.
+    // A plain pointer, or one that shares an object met before. It is set when the walk has ended, so a copy that
+    // fails half-way is a tree, and is freed whole.
     struct Link {
         void** pointer;
         const ADDEntry* entry;

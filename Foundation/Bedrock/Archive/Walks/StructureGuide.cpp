@@ -118,6 +118,8 @@ inline void StructureGuide::visitElements(const ADDEntry& entry, void* field, st
         void* const first = element.address();
         return m_visitor->visitBlob(entry.sizeOfElement() * count, /*offset=*/0, &first);
     }
+    if (count > 1 && entry.IsOwner() && !Archive::isShared(entry) && !isDepthFirst(&entry))
+        m_records.reserveMore(count);
     for (std::size_t i = 0; i < count; ++i) {
         if (i > 0) {
             ++element;
