@@ -9,6 +9,7 @@
 
 #include "Platform/Base/Text.h"
 
+#include <atomic>
 #include <memory>
 
 namespace Corvanta::WebServices {
@@ -105,8 +106,8 @@ public:
     virtual void RemoveObserver(IWebServicesObserver*) {}
 
 private:
-    bool m_isOAuth2Enabled = false;
-    Server m_server = Production;
+    std::atomic<bool> m_isOAuth2Enabled = false;
+    std::atomic<Server> m_server = Production;
 };
 
 } // namespace Corvanta::WebServices

@@ -1,6 +1,7 @@
 // The one gateway to the maker's cloud account services (Platform/System/WebServices.h): who is signed in, the
 // tokens, and request signing. Most callers want `manageSSO()`, which also prompts and tracks expiry. While the
-// web-services library cannot start, queries return false, the empty string, or -1 for dates. Thread-safe.
+// web-services library cannot start, queries return false, the empty string, or -1 for dates. Thread-safe,
+// except where a member says otherwise.
 //
 // Tokens, cookies and signed texts are secrets: never write them to the journal or a warning.
 #pragma once
@@ -19,7 +20,9 @@ public:
     // The newest object is the instance. The library constructs one when it loads.
     CvWebServicesBase();
     ~CvWebServicesBase() override;
-    // Configures the web-services library on first use, with the installation's credentials.
+    // Configures the web-services library on first use, with the installation's credentials. Make that first call on
+    // the main thread: other calls do not wait for it, since they may come from an observer that it notifies, and
+    // until `isWebServicesInitialized` they see neither the restored login nor the chosen server.
     static CvWebServicesBase& getInstance();
     bool isWebServicesInitialized();
 
@@ -34,7 +37,7 @@ public:
     AString getLoginUserName();
     AString getUserId();
     // Overrides what those two return, but not the tokens, and broadcasts SSOStatus::UserChanged if that is a change.
-    // Throws ArgumentException for a blank text.
+    // Throws ArgumentException for a blank text. Main thread only, like the managers that receive the broadcast.
     void setUser(const AString& userId, const AString& userName);
 
     AString getAccessToken() { return getAccessToken_(); } // OAuth 1
