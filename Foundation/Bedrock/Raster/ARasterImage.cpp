@@ -64,14 +64,16 @@ ARasterImage::ARasterImage(const unsigned& resourceId) {
 
 ARasterImage::ARasterImage(const AString& path, ImageFileFormat format) {
     if (!openImage(path, &m_dpiX, &m_dpiY)) return;
-    storeOpenedImage(format == ImageFileFormat::None ? formatFromFileName(path) : format);
-    if (m_compressedImage.size() == 0) copyFileToStorage(path);
+    if (storeOpenedImage(format == ImageFileFormat::None ? formatFromFileName(path) : format)) return;
+    copyFileToStorage(path);
+    if (opensAlone(m_compressedImage, path)) return;
+    m_compressedImage.resize(0);
+    internalSave(ImageFileFormat::Tiff);
 }
 
 ARasterImage::ARasterImage(const unsigned char* data, unsigned size, ImageFileFormat format) {
     if (!readImageFromBuffer(data, size, format, &m_dpiX, &m_dpiY)) return;
-    storeOpenedImage(format);
-    if (m_compressedImage.size() == 0 && size <= INT_MAX)
+    if (!storeOpenedImage(format) && size <= INT_MAX)
         m_compressedImage = Arr<char>(reinterpret_cast<const char*>(data), int(size));
 }
 
@@ -79,7 +81,7 @@ ARasterImage::ARasterImage(int width, int height, double dpiX, double dpiY, Imag
                            bool compress)
     : m_dpiX(dpiX), m_dpiY(dpiY) {
     setBitmap(PreviewUtil::createBitmap(width, height, convertImageBitsPerPixelToInt(bits)));
-    if (!compress) return;
+    if (!compress || !getValid()) return;
     internalSave(ImageFileFormat::Png);
     if (ensureImage()) m_bitmap.destroy();
 }
@@ -131,11 +133,11 @@ bool ARasterImage::ensureImage() {
     return bool(m_image);
 }
 
-void ARasterImage::storeOpenedImage(ImageFileFormat format) {
+bool ARasterImage::storeOpenedImage(ImageFileFormat format) {
     const Pictor::Size2i size = m_image->rep()->size();
     m_width = size.width;
     m_height = size.height;
-    internalSave(format == ImageFileFormat::Gif ? ImageFileFormat::Png : format);
+    return storeAs(format == ImageFileFormat::Gif ? ImageFileFormat::Png : format);
 }
 
 bool ARasterImage::getValid() const { return m_image || (m_bitmap && m_bitmap->m_hObject); }

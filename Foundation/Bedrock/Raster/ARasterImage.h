@@ -47,7 +47,8 @@ public:
     // Only a bitmap: that of a resource, unscaled.
     explicit ARasterImage(const unsigned& resourceId);
     // These two decode a picture and store it in `format`. They store a GIF picture as PNG, and the given bytes if
-    // the picture cannot be written in that format. For a file the format need not be its own.
+    // the picture cannot be written in that format. For a file the format need not be its own; a file that
+    // cannot be read without its companions is stored as TIFF rather than as it came.
     ARasterImage(const AString& path, ImageFileFormat format);
     ARasterImage(const unsigned char* data, unsigned size, ImageFileFormat format);
     // A bitmap with all bits clear, or with `compress` the PNG bytes and the image of such a bitmap.
@@ -66,7 +67,7 @@ public:
     double getDpiY() const { return m_dpiY; }
     void setDpiX(double dpi) { m_dpiX = dpi; }
     void setDpiY(double dpi) { m_dpiY = dpi; }
-    // Whether the latest rendering of a 32-bit image met a pixel whose alpha is 0.
+    // Whether the latest rendering of an image of 32 bits or more met a pixel whose alpha is 0.
     bool getTransparent() const { return m_transparent; }
     // Whether there is a decoded image or a bitmap. An object from an archive has neither before it is used.
     bool getValid() const;
@@ -96,7 +97,7 @@ public:
     // Wide RGB is saved with 8 bits a channel. An object that has only a bitmap saves that, without alpha, and only
     // while the managers run; unless `format` is Jpeg, the extension then decides on the format.
     bool save(const AString& path, ImageFileFormat format, ImageFileQuality quality);
-    void internalSave(ImageFileFormat format); // into the stored bytes
+    void internalSave(ImageFileFormat format); // into the stored bytes; warns if that fails
     void copyFileToStorage(const AString& path);
     // A new image with stored bytes, made of this one's 32-bit bitmap by way of a file in `format`.
     Owner<ARasterImage> createSerializableImage(bool keepAlpha, ImageFileFormat format);
@@ -104,9 +105,9 @@ public:
     // --- drawing
 
     // Draws `source`, in pixels of the full image, into `destination`, in logical units; a source whose top lies below
-    // its bottom is drawn upside down. It takes memory for the source at the best level of detail. Pixels of a
-    // 32-bit image whose alpha is 0 are left out, and all others are opaque; with `opaqueRuns` their alpha does
-    // not reach the device.
+    // its bottom is drawn upside down. It takes memory for the source at the best level of detail. In an image of
+    // 32 bits or more, pixels whose alpha is 0 are left out. All others are opaque, transparent palette entries
+    // too; with `opaqueRuns` their alpha does not reach the device.
     bool draw(CDC* dc, const CRect& destination, const CRect& source, bool opaqueRuns);
     // The whole image, scaled into a new DIB section of the rectangle's size, which the caller owns: 1 bit for a
     // bitonal image, else 32 with an alpha of 0 or 255. With `transparency` a transparent pixel is the word 0.
@@ -193,7 +194,8 @@ private:
     void setBitmap(Owner<CBitmap> bitmap);
     bool setImage(Owner<Pictor::Image> image); // false for null, which changes nothing
     bool ensureImage();
-    void storeOpenedImage(ImageFileFormat format);
+    bool storeAs(ImageFileFormat format); // false, without a warning, if it cannot be written
+    bool storeOpenedImage(ImageFileFormat format);
     static Owner<ARasterImage> ofBitmap(Owner<CBitmap> bitmap);
 
     static Pictor::PICTORSession* m_pPICTORSession;

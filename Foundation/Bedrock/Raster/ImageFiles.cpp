@@ -5,9 +5,11 @@
 #include "Pictor/Codecs/Framework/PromoteDataModel.h"
 #include "Pictor/Codecs/Properties/CommonProperties.h"
 #include "Pictor/Codecs/Properties/TiffCompressionChoice.h"
+#include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Files/FileWriteDescriptor.h"
 #include "Pictor/Pixels/ConversionFilter.h"
 #include "Pictor/Session/Exceptions.h"
+#include "Pictor/Session/FileTest.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Graphics/CImage.h"
@@ -131,6 +133,17 @@ std::optional<CodecKind> codecKindOf(ImageFileFormat format) {
     default:
         return std::nullopt;
     }
+}
+
+bool opensAlone(const Arr<char>& bytes, const AString& path) {
+    return succeeds([&] {
+        const TemporaryFile copy;
+        copy.write(bytes);
+        ImageFormatCodec *original = nullptr, *ofCopy = nullptr;
+        FileReadDescriptor::testFile(specifierOf(path), &original);
+        return FileReadDescriptor::testFile(specifierOf(copy.path()), &ofCopy) == FileReadable &&
+               ofCopy == original;
+    });
 }
 
 RowProviderPtr withRedFirst(RowProviderPtr rows) {

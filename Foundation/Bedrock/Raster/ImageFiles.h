@@ -24,6 +24,9 @@ Pictor::FileSpecifier specifierOf(const AString& path);
 ImageFileFormat formatFromFileName(const AString& path); // see ImageFileFormat::None
 std::optional<Pictor::CodecKind> codecKindOf(ImageFileFormat format);
 
+// Whether `bytes`, the content of the file at `path`, are still recognised without that file's name and neighbors.
+bool opensAlone(const Arr<char>& bytes, const AString& path);
+
 // Returns rows of any RGB model as 8-bit pixels whose first byte is red, and other rows as they are. Throws
 // PICTORException*.
 Pictor::RowProviderPtr withRedFirst(Pictor::RowProviderPtr rows);

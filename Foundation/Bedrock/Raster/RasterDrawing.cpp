@@ -23,6 +23,9 @@ CRect dibRectangleFor(const CRect& source, int level) {
     return {0, 0, source.Width() / factor, std::abs(source.Height() / factor)};
 }
 
+// The stored bytes keep no alpha for smaller pixels, so these are drawn opaque before a model is saved as well.
+bool mayHaveHoles(const Pictor::Image& image) { return image.rep()->dataModel()->bitsUsed() >= 32; }
+
 bool isShownToUser(const Pictor::PICTORException& exception) {
     if (const auto* image = dynamic_cast<const Pictor::ImageException*>(&exception))
         return image->failure() != Pictor::ImageFailure::RegionOutside;
@@ -84,7 +87,7 @@ bool ARasterImage::draw(CDC* dc, const CRect& destination, const CRect& source, 
         if (!dib.setUp(*this, dibRectangleFor(source, level))) return false;
     }
 
-    dib.render(*this, level, source, /*transparency=*/true);
+    dib.render(*this, level, source, /*transparency=*/mayHaveHoles(*m_image));
     if (m_transparent)
         drawTransparent(*dc, dib.bitmap.GetSafeHandle(), destination, opaqueRuns);
     else
@@ -157,7 +160,7 @@ void ARasterImage::updateDib(Pictor::Image* image, const CRect& dibRectangle, co
     } catch (const std::exception&) {
         // The DIB keeps what was rendered.
     }
-    if (model.bitsUsed() != 32) m_transparent = false;
+    if (!mayHaveHoles(m_image ? *m_image : *image)) m_transparent = false;
 }
 
 bool ARasterImage::alphaBlend(CDC* destination, int x, int y, int width, int height, CDC* source, int sourceX,

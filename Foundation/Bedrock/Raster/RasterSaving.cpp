@@ -71,10 +71,16 @@ bool ARasterImage::save(const AString& path, ImageFileFormat format, ImageFileQu
 }
 
 void ARasterImage::internalSave(ImageFileFormat format) {
+    if (!storeAs(format)) dbgWarn("Cannot store the image. It will be missing from the model.");
+}
+
+bool ARasterImage::storeAs(ImageFileFormat format) {
     const TemporaryFile file;
-    if (save(file.path(), format,
-             format == ImageFileFormat::Tiff ? ImageFileQuality::High : ImageFileQuality::Default))
-        copyFileToStorage(file.path());
+    const ImageFileQuality quality =
+        format == ImageFileFormat::Tiff ? ImageFileQuality::High : ImageFileQuality::Default;
+    if (!save(file.path(), format, quality)) return false;
+    copyFileToStorage(file.path());
+    return m_compressedImage.size() > 0;
 }
 
 void ARasterImage::copyFileToStorage(const AString& path) {

@@ -80,6 +80,16 @@ TEST_F(RasterDrawing, TransparentPixelsLeaveTheDeviceAlone) {
               (decltype(plotter.fills){{{10, 10, 13, 13}, 0xFF0000}, {{14, 10, 17, 13}, 0x0000FF}}));
 }
 
+TEST_F(RasterDrawing, ATransparentPaletteEntryShowsItsColorAsItDoesOnceStored) {
+    constexpr char gif[] = "GIF89a\1\0\1\0\x80\0\0\xFF\x80\0\0\0\0" // the palette: orange, black
+                           "\x21\xF9\4\1\0\0\0\0"                   // orange is transparent
+                           "\x2C\0\0\0\0\1\0\1\0\0\2\2\x44\1\0\x3B";
+    ARasterImage image(reinterpret_cast<const BYTE*>(gif), sizeof gif - 1, ImageFileFormat::Gif);
+    EXPECT_EQ(drawn(image, 1, 1, wholeOf(image))[0][0] | black, orange);
+    image.internalOpen();
+    EXPECT_EQ(drawn(image, 1, 1, wholeOf(image))[0][0] | black, orange);
+}
+
 TEST_F(RasterDrawing, TheImageOutlivesTheBitmapThatItWasMadeOver) {
     ARasterImage image(newBitmap(sixColors));
     for (int turn = 0; turn < 2; ++turn)

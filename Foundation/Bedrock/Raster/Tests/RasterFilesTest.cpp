@@ -119,6 +119,26 @@ TEST_F(RasterFiles, APictureThatCannotBeWrittenInTheFormatIsStoredAsItCame) {
     EXPECT_GT(ARasterImage(path, Gif).getCompressedRawData().size(), 0);
 }
 
+TEST_F(RasterFiles, APictureOfSeveralFilesIsStoredWhole) {
+    writeContent(pathOf(u"site.hdr").astr(),
+                 "BYTEORDER I\nLAYOUT BIL\nNROWS 1\nNCOLS 2\nNBANDS 1\nNBITS 16\n");
+    writeContent(pathOf(u"site.bil").astr(), "\x10\x20\x30\x70");
+    ARasterImage image(pathOf(u"site.bil"), None);
+    ASSERT_TRUE(image.getValid());
+    const Pixels imported = rendered(image);
+    const Pictor::Image* const decoded = image.getImage();
+    image.internalOpen();
+    EXPECT_NE(image.getImage(), decoded);
+    EXPECT_EQ(rendered(image), imported);
+}
+
+TEST_F(RasterFiles, AnImageThatCannotBeStoredWarns) {
+    const FullDisk disk(1000);
+    ARasterImage image(newBitmap(noise(100)));
+    expectRefusal(image.getCompressedRawData().size() > 0,
+                  "Cannot store the image. It will be missing from the model.");
+}
+
 TEST_F(RasterFiles, WhatIsNoPictureWarnsAndKeepsTheOldImage) {
     ARasterImage image(newBitmap(sixColors));
     const Arr<char> stored = image.getCompressedRawData();
