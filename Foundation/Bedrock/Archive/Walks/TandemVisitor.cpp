@@ -1,7 +1,10 @@
 #include "Bedrock/Archive/Walks/TandemVisitor.h"
 
 void TandemVisitor::forward(void (StructureVisitor::*operation)()) {
-    m_sides.forEach([this, operation](Side side, unsigned) { (m_visitors[side]->*operation)(); });
+    m_sides.forEach([&](Side side, unsigned) {
+        StructureVisitor& visitor = *m_visitors[side];
+        (visitor.*operation)();
+    });
 }
 
 template <class Ask> bool TandemVisitor::askAll(Ask ask) {
