@@ -55,7 +55,7 @@ constexpr Entry entries[codecKindCount] = {
     // USGS DEM
     {CodecKind::Dem, createDemCodec},
     // USGS DOQ
-    {CodecKind::Doq, nullptr},
+    {CodecKind::Doq, createDoqCodec},
     // DTED
     {CodecKind::Dted, createDtedCodec},
     // ECW
