@@ -31,6 +31,11 @@ struct TaskASyncConsumer final : TaskASync {
     CostAccumulator& getCostAccumulator() const override { return costAccumulator<"bTaskASyncConsumer">(); }
 };
 
+// A file keeps its worker until it is closed, and a full pool makes its caller wait. So files leave half of the
+// pool to others: a thread that opens many of them would wait for ever.
+constexpr int MaxWorkers = 25;
+constinit std::atomic<int> g_workers = 0;
+
 [[noreturn]] void throwGeneric(const TCHAR* name) {
     AfxThrowFileException(CFileException::genericException, -1, name);
 }
@@ -54,8 +59,12 @@ void ASyncFile::init() {
         task = std::make_shared<TaskASyncConsumer>(*this);
     else
         task = std::make_shared<TaskASyncProducer>(*this);
-    m_worker = TaskRunHandle<TaskASync>::makeFromShared(ManageThreadPool::singleton(), std::move(task));
-    if (!m_worker) openFile();
+    if (g_workers < MaxWorkers)
+        m_worker = TaskRunHandle<TaskASync>::makeFromShared(ManageThreadPool::singleton(), std::move(task));
+    if (m_worker)
+        ++g_workers;
+    else
+        openFile();
 }
 
 template <class Condition> void ASyncFile::await(Condition condition) const {
@@ -233,6 +242,7 @@ void ASyncFile::endWorker() {
     if (m_bWriting) releaseBuffer();
     m_current = nullptr;
     announce([this] { m_isStopRequested = true; });
+    if (m_worker) --g_workers;
     m_worker.destroy();
 }
 

@@ -1,5 +1,5 @@
 // Moves the reading or the writing of another file to a worker of the thread pool, through two buffers of 64 KiB.
-// When the pool takes no task, the caller's thread does the work instead.
+// When the pool takes no task, or many such files are open, the caller's thread does the work instead.
 //
 // A failure of the wrapped file is thrown once on the caller's thread: by the `Read` that reaches it, by a later
 // `Write` or `Flush`, or when the worker is ended. A CException* arrives as itself, anything else as a

@@ -13,6 +13,7 @@
 #include "Testing/ReportRecorder.h"
 #include "Testing/ThrownCause.h"
 
+#include <deque>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -51,6 +52,18 @@ class CompressFileOnEitherThread : public testing::TestWithParam<bool> {
     void SetUp() override { useWorkers(GetParam()); }
 };
 INSTANTIATE_TEST_SUITE_P(OnWorker, CompressFileOnEitherThread, testing::Bool());
+
+TEST_P(CompressFileOnEitherThread, MoreStreamsCanBeOpenThanThePoolHasWorkers) {
+    std::deque<TestFile> files(ManageThreadPool::singleton().getSlotCount());
+    std::deque<CompressFile> streams;
+    for (TestFile& file : files) ASSERT_TRUE(streams.emplace_back(&file).OpenCompressStreamWrite());
+    for (CompressFile& stream : streams) {
+        writeAll(stream, "abc");
+        stream.Close();
+    }
+    Reader last(files.back().bytes);
+    EXPECT_EQ(readAll(last.stream), "abc");
+}
 
 TEST_P(CompressFileOnEitherThread, GunzipReadsAStreamThatWasFlushedBeforeItsClose) {
     const std::string data = compressible(200000);
