@@ -1,6 +1,7 @@
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
 
 #include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Core/Classes/ARuntimeClass.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
@@ -89,10 +90,13 @@ void SerialSimple<ARuntimeClassRef>::Serialize(void* field, MyArchive& ar,
         dbgAssertionFailed();
         Archive::raiseSoftwareProblemException(AString(ar.getFileName()));
     }
-    if (ar.IsStoring())
-        ar << options.classMaps->tagOfClass(*static_cast<const ARuntimeClassRef*>(field));
-    else
-        deliver(field, options.classMaps->classOfTag(read<std::uint16_t>(ar)));
+    if (ar.IsLoading()) return deliver(field, options.classMaps->classOfTag(read<std::uint16_t>(ar)));
+
+    const ARuntimeClassRef cls = *static_cast<const ARuntimeClassRef*>(field);
+    const std::uint16_t tag = options.classMaps->tagOfClass(cls);
+    if (cls && tag == 0)
+        dbgWarn("The archive does not define class " + cls->getName() + "; a reference to it is stored as null.");
+    ar << tag;
 }
 
 template class SerialSimple<bool>;
