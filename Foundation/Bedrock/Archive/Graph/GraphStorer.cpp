@@ -17,7 +17,6 @@
 #include "Bedrock/Tasks/Timing/AProgressCtrl.h"
 
 #include <limits>
-#include <unordered_map>
 
 namespace {
 
@@ -40,6 +39,7 @@ bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
 
     if (!options.m_rootClassImplied) rootClass = Archive::actualClassOf(root, rootClass);
     reserveTag(root);
+    if (!rootClass->hasFlag(ClassFlag::KindOfAObject)) m_valueClasses.emplace(root, rootClass);
     m_queue.push({root, rootClass});
     storeRootClass(root, rootClass, options.m_rootClassImplied);
 
@@ -50,6 +50,7 @@ bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
         StoreObject(object, *cls);
     }
 
+    checkValuePointers();
     if (!m_objects.hasUnvisited()) return true;
     if (DebugModes::DebugUnresolvedReferencesOnSave.isSet())
         reportUnresolved(root, rootClass, options.m_excludedObjects);
@@ -77,6 +78,16 @@ void GraphStorer::showProgress(AProgressCtrl& progress, const void* object, cons
     ThrowOnCancel cancel(nullptr);
     progress.SetPos(m_progressPosition, cancel.userCancelledFlagPointer());
     cancel.afterSetPos();
+}
+
+// A value shares its address with its first member. A pointer to that member has taken the tag of the whole,
+// which no load accepts.
+void GraphStorer::checkValuePointers() const {
+    for (const auto& [target, entry] : m_valuePointers) {
+        const auto found = m_valueClasses.find(target);
+        if (found != m_valueClasses.end() && !found->second->isDerivedFrom(entry->GetRefClass()))
+            m_archive.fail(Archive::BadReference, entry->getName() + " points into another object");
+    }
 }
 
 void GraphStorer::reportUnresolved(const void* root, const ARuntimeClass* cls,
@@ -166,7 +177,7 @@ void GraphStorer::storeElement(const ADDEntry& entry, const void* element) {
         else if (entry.IsOwner())
             storeOwner(entry, object);
         else
-            m_stream << m_objects.GetStoredObject(object).tag;
+            storePlainPointer(entry, object);
     } else if (const FieldSerializer* const serializer = entry.getFieldSerializer()) {
         serializer->Serialize(const_cast<void*>(element), m_stream, m_options);
     } else if (entry.IsRecursive()) {
@@ -190,6 +201,11 @@ void GraphStorer::storeString(const AString& text) {
     if (length > 0) m_stream.Write(text.astr(), length * sizeof(TCHAR));
 }
 
+void GraphStorer::storePlainPointer(const ADDEntry& entry, const void* target) {
+    m_stream << m_objects.GetStoredObject(target).tag;
+    if (!entry.GetRefClass()->hasFlag(ClassFlag::KindOfAObject)) m_valuePointers.push_back({target, &entry});
+}
+
 void GraphStorer::storeOwner(const ADDEntry& entry, const void* object) {
     const ARuntimeClass* const declared = entry.GetRefClass();
     const ARuntimeClass* const cls = Archive::actualClassOf(object, declared);
@@ -205,6 +221,7 @@ void GraphStorer::storeOwner(const ADDEntry& entry, const void* object) {
                 m_archive.fail(Archive::InvalidDD, "the object in " + entry.getName() + " has two owners");
             return;
         }
+        if (!cls->hasFlag(ClassFlag::KindOfAObject)) m_valueClasses.emplace(object, cls);
     } else {
         m_stream << Archive::Tag::Unreferenceable;
     }

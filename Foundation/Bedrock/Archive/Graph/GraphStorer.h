@@ -7,6 +7,7 @@
 #include "Bedrock/Archive/Graph/StoredObjectTable.h"
 
 #include <span>
+#include <unordered_map>
 
 class ADDEntry;
 class ADDTable;
@@ -22,9 +23,15 @@ public:
                     const AArchive::StoreModelOptions& options);
 
 private:
+    struct ValuePointer {
+        const void* target;
+        const ADDEntry* entry;
+    };
+
     void reserveTag(const void* object);
     void storeRootClass(const void* root, const ARuntimeClass* cls, bool isImplied);
     void showProgress(AProgressCtrl & progress, const void* object, const ARuntimeClass& cls);
+    void checkValuePointers() const;
     void reportUnresolved(const void* root, const ARuntimeClass* cls, const Arr<const void*>* excluded) const;
 
     void StoreObject(const void* object, const ARuntimeClass& cls);
@@ -34,6 +41,7 @@ private:
     void storeOwners(const ADDEntry& entry, std::span<const void* const> objects);
     void storeElement(const ADDEntry& entry, const void* element);
     void storeString(const AString& text);
+    void storePlainPointer(const ADDEntry& entry, const void* target);
     void storeOwner(const ADDEntry& entry, const void* object);
     void storeClassOf(const void* object, const ARuntimeClass& cls, const ARuntimeClass* declared);
     void Store3PObject(const void* object, const ARuntimeClass& cls);
@@ -46,6 +54,9 @@ private:
     const AArchiveOptions m_options;
     StoredObjectTable m_objects;
     ObjectQueue<const void, const ARuntimeClass*> m_queue;
+    // Tagged objects that are no AObjects, and the plain pointers to such classes.
+    std::unordered_map<const void*, const ARuntimeClass*> m_valueClasses;
+    std::vector<ValuePointer> m_valuePointers;
     const PersistentClass* m_lastClass = nullptr;
     int m_depth = 0;
     int m_progressPosition = 0;

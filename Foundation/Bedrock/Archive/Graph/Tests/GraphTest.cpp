@@ -114,6 +114,31 @@ TEST_F(Graph, ExcludedObjectsAreReplacedByExternalsOfTheSamePosition) {
     EXPECT_EQ(style->getRefCt().get(), 3);
 }
 
+struct Marker {
+    BEDROCK_PERSISTENT_VALUE(Marker)
+    Point m_place;
+};
+BEDROCK_DEFINE_PERSISTENT(Marker) { DD_ENTRY(m_place); }
+
+struct Sketch : AObject {
+    BEDROCK_PERSISTENT(Sketch, AObject)
+    Owner<Marker> m_marker = makeOwner<Marker>();
+    Marker* m_selected = m_marker.get();
+    Point* m_origin = nullptr;
+};
+BEDROCK_DEFINE_PERSISTENT(Sketch) {
+    DD_ENTRY(m_marker);
+    DD_ENTRY(m_selected);
+    DD_ENTRY(m_origin);
+}
+
+TEST_F(Graph, APointerToTheFirstMemberOfAnOwnedValueFailsTheStore) {
+    Sketch sketch;
+    EXPECT_TRUE(storedAndLoaded(sketch));
+    sketch.m_origin = &sketch.m_marker->m_place;
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] { stored(sketch); }), Archive::BadReference);
+}
+
 TEST_F(Graph, AnUnresolvedPointerFailsBothWaysAndCanBeNamed) {
     Part outside;
     const Owner<Model> model = makeModel();
