@@ -16,6 +16,8 @@ namespace Version = Archive::Version;
 
 // Elements that take no bytes in the stream are not limited by its length, but by this.
 constexpr UInt64 maxEmptyElementBytes = 64 << 20;
+// Smaller containers take little memory at any depth, and asking the stream about far bytes takes time.
+constexpr UInt64 largeContainerBytes = 1024;
 
 void* placeOf(const LoadedClass::Step& step, void* object, void* detachedBlock) {
     if (step.place == Place::Nowhere) return nullptr;
@@ -100,8 +102,11 @@ void GraphLoader::loadContainer(const StoredField& field, void* address, const T
     if (field.hasImageElements && m_readsImages && manager.contiguousStorage(address)) {
         readImage(element.address(), count * field.minElementSize);
     } else {
+        const UInt64 elementSize = leastSizeOfElement(field);
+        m_promisedBytes += count * elementSize;
         for (std::uint32_t i = 0; i < count; ++i) {
             if (i > 0) ++element;
+            m_promisedBytes -= elementSize;
             loadElement(field, element.address(), token);
         }
     }
@@ -112,6 +117,11 @@ void GraphLoader::loadContainer(const StoredField& field, void* address, const T
     }
 }
 
+inline UInt64 GraphLoader::leastSizeOfElement(const StoredField& field) const {
+    // Any character may have been stored in one byte.
+    return m_archive.IsCharConverting() ? (field.minElementSize + 1) / 2 : field.minElementSize;
+}
+
 // Returns the number of elements that follow, and makes room for them.
 std::uint32_t GraphLoader::loadCount(const StoredField& field, void* address) {
     std::uint32_t count = field.fixedCount;
@@ -119,10 +129,9 @@ std::uint32_t GraphLoader::loadCount(const StoredField& field, void* address) {
     if (!address) return count;
 
     if (field.count == Count::Stored) {
-        // Any character may have been stored in one byte.
-        const UInt64 elementSize =
-            m_archive.IsCharConverting() ? (field.minElementSize + 1) / 2 : field.minElementSize;
-        if (!m_stream.canDeliver(count * elementSize))
+        const UInt64 elementSize = leastSizeOfElement(field);
+        const UInt64 bytes = count * elementSize;
+        if (!m_stream.canDeliver(bytes < largeContainerBytes ? bytes : bytes + m_promisedBytes))
             m_archive.fail(Archive::CorruptData,
                            AString().format("can't load a container of %u elements", count));
         if (elementSize == 0) {

@@ -94,6 +94,7 @@ private:
                     std::span<const UpgradableObject::DetachedBlock> blocks, const Token& token);
     void LoadField(const StoredField& field, void* address, const Token& token);
     void loadContainer(const StoredField& field, void* address, const Token& token);
+    UInt64 leastSizeOfElement(const StoredField& field) const;
     std::uint32_t loadCount(const StoredField& field, void* address);
     void loadElement(const StoredField& field, void* element, const Token& token);
     void loadEmbedded(const StoredField& field, void* element, const Token& token);
@@ -127,4 +128,6 @@ private:
     Position m_position; // of the object that is being read
     int m_depth = 0;
     UInt64 m_emptyElementBytes = 0;
+    // What the remaining elements of the enclosing containers need of the stream, and an inner one cannot claim.
+    UInt64 m_promisedBytes = 0;
 };

@@ -154,6 +154,8 @@ TEST_F(Damage, CraftedFilesAreRefusedWithoutTakingTimeOrMemory) {
         {"2^60 empty objects", model(field("m_gone", Object) + emptyClassOfDepth(60, 13)), NothingThrown},
         {"the same where each has a tag", emptyClassOfDepth(60, 12, ""), Archive::CorruptData, 12},
         {"deep objects", tree + repeated(u32(1), 100'000), Archive::CorruptData},
+        {"deep objects that all claim the same bytes",
+         tree + repeated(u32(100'000), 1000) + std::string(400'000, '\0'), Archive::CorruptData},
         {"deep containers", model(repeated(field("_", Typedef | Collection), 100'000)), Archive::CorruptData},
         {"deep definitions", repeated(u16(0x800C) + u16(0) + u16(1) + "X", 100'000), Archive::CorruptData},
         {"deep objects in place",
