@@ -32,6 +32,7 @@ void ArchiveClassMaps::reinitialize() {
     m_loadedClasses.clear();
     m_stableLoadMap = {};
     m_embeddedClasses.clear();
+    m_mayLackDefinitions = false;
     m_oldLoadFormat = false;
     m_discardedFields = false;
     for (unsigned tag = 0; tag < DDImpl::s_firstClassTag; ++tag) {

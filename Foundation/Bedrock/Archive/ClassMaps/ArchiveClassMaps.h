@@ -80,6 +80,9 @@ public:
     // for one to a plain data type, of which there are no objects.
     const LoadedClass* loadClass(ArchiveStream stream, AArchiveImpl& archive);
     const LoadedClass* findLoadedClass(const ARuntimeClass* cls) const;
+    // Bytes that may hold definitions were not read. Classes are numbered as they come, so from now on a
+    // definition that does not carry the next tag is refused: it would take the place of a missed class.
+    void noteUnreadBytes(const AArchiveImpl& archive);
 
 private:
     class FieldReader;
@@ -120,6 +123,7 @@ private:
     mutable std::mutex m_embeddedClassMutex;
     std::unordered_map<const ADDEntry*, const PersistentClass*> m_embeddedClasses;
     int m_definitionDepth = 0;
+    bool m_mayLackDefinitions = false;
     bool m_oldLoadFormat = false;
     bool m_discardedFields = false;
     bool m_warnOnClassMismatch = true;

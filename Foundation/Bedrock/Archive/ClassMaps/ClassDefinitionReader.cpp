@@ -101,6 +101,8 @@ const LoadedClass* ArchiveClassMaps::loadClass(ArchiveStream stream, AArchiveImp
     if (tag == 0) return nullptr;
     // A format stream of its own has been read before the contents.
     if ((tag & s_newClassBit) && (stream == ArchiveStream::Format || !archive.HasFormatArchive())) {
+        if (m_mayLackDefinitions && std::size_t(tag & ~s_newClassBit) != m_classLoadArray.size())
+            archive.fail(Archive::BadClass, "classes are defined in a section that was not loaded");
         const LoadedClass* const record = loadNewClass(archive);
         if (!record) archive.fail(Archive::CorruptData, "a class definition has no name");
         return record;
@@ -115,6 +117,10 @@ const LoadedClass* ArchiveClassMaps::loadClass(ArchiveStream stream, AArchiveImp
     if (tag < DDImpl::s_firstClassTag)
         archive.fail(Archive::CorruptData, "a data type in the place of a class");
     return static_cast<const LoadedClass*>(record);
+}
+
+void ArchiveClassMaps::noteUnreadBytes(const AArchiveImpl& archive) {
+    if (!archive.HasFormatArchive() && !isLoaded()) m_mayLackDefinitions = true;
 }
 
 const LoadedClass* ArchiveClassMaps::loadNewClass(AArchiveImpl& archive) {

@@ -126,6 +126,8 @@ public:
     GenericOwner LoadModel(const LoadModelOptions& options, bool* corrupted = nullptr,
                            const ARuntimeClass* rootClass = nullptr, Archive::ByteBucket* bucket = nullptr);
     // Passes over one graph; a byte-counted one is only checked, not built. Returns false if it was empty.
+    // Class definitions inside it are passed over too, and later graphs that depend on them throw
+    // Archive::BadClass. To skip graphs freely, define the classes beforehand (storeAllClasses).
     bool EatModel(const LoadModelOptions& options, bool* corrupted = nullptr,
                   const ARuntimeClass* rootClass = nullptr, Archive::ByteBucket* bucket = nullptr);
 

@@ -1,5 +1,6 @@
 // The part of AArchiveImpl that checks the frame of a stored graph, and loads or passes over what it holds.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
+#include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
 #include "Bedrock/Archive/Graph/ByteBucket.h"
 #include "Bedrock/Archive/Graph/GraphLoader.h"
@@ -22,6 +23,10 @@ constexpr std::uint32_t bigByteCount = 0x10000000;
 constexpr std::uint32_t loadPieceSize = 16384;
 constexpr std::uint32_t eatPieceSize = 4096;
 
+void noteUnreadBytes(const AArchiveImpl& archive) {
+    if (archive.getClassMaps()) archive.getClassMaps()->noteUnreadBytes(archive);
+}
+
 // Runs a load or an eat. Cleans up on every way out, and reports an early end of the file as damage.
 template <class Read> auto readGuarded(AArchiveImpl& archive, Read read) {
     if (!archive.IsLoading()) {
@@ -34,11 +39,13 @@ template <class Read> auto readGuarded(AArchiveImpl& archive, Read read) {
         return result;
     } catch (CArchiveException* failure) {
         archive.Cleanup();
+        noteUnreadBytes(archive);
         if (failure->m_cause != CArchiveException::endOfFile) throw;
         const OwnedException owned(failure);
         archive.fail(Archive::CorruptData, "reach the end of file.");
     } catch (...) {
         archive.Cleanup();
+        noteUnreadBytes(archive);
         throw;
     }
 }
@@ -84,6 +91,7 @@ public:
     }
 
     void eat(ByteBucket* bucket) {
+        noteUnreadBytes(m_archive);
         // The bucket is asked for no more memory than the stream can fill.
         if (bucket && !m_stream.canDeliver(m_size)) failShortEat();
         if (BYTE* const buffer = bucket ? bucket->reserve(m_options.m_streamId, m_size) : nullptr)

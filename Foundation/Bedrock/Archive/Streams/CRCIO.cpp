@@ -3,6 +3,7 @@
 #include "Bedrock/Archive/Streams/CRCBlock.h"
 #include "Bedrock/Archive/Streams/CRCParameters.h"
 #include "Bedrock/Archive/Streams/ReadFully.h"
+#include "Bedrock/Archive/Streams/StreamFailure.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
@@ -175,9 +176,24 @@ void CRCIO::Flush(bool actually) {
     file().Flush();
 }
 
+// A reader would repair a block that lacks only its last bytes, and take the failed stream for a complete one.
+void CRCIO::writeLastBlock() {
+    if (m_current == m_end) return;
+    const UInt64 lengthBefore = file().GetPosition();
+    try {
+        writeBlock();
+    } catch (...) {
+        StreamFailure::ignore([&] { file().SetLength(lengthBefore); });
+        throw;
+    }
+}
+
 void CRCIO::Close() {
     if (!m_file) return;
-    if (m_mode == Mode::Writing) Flush(/*actually=*/true);
+    if (m_mode == Mode::Writing) {
+        if (isChecking()) writeLastBlock();
+        m_file->Flush();
+    }
     m_file->Close();
     m_file = nullptr;
     reset();

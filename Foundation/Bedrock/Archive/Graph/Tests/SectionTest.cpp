@@ -115,6 +115,23 @@ TEST_F(Section, AFailedEatDiscardsTheBuffer) {
     EXPECT_EQ(bucket.calls, "discard ");
 }
 
+TEST_F(Section, ThatWasEatenOrRefusedLeavesItsClassTagsToNoOtherClass) {
+    TestWriter writer;
+    writer.store(Note(), {.m_integrity = checksummed});
+    writer.store(Part(), {.m_integrity = checksummed});
+    std::string bytes = writer.close();
+    bytes[10] = 1; // the first definition is from the future
+
+    for (const bool isEaten : {true, false}) {
+        TestReader reader(bytes);
+        if (isEaten)
+            reader.archive.EatModel({.m_integrity = checksummed});
+        else
+            EXPECT_EQ(reader.loadFailure({.m_integrity = checksummed}), Archive::FutureFile);
+        EXPECT_EQ(reader.loadFailure({.m_integrity = checksummed}), Archive::BadClass);
+    }
+}
+
 TEST_F(Section, WithoutAFrameIsEatenByLoadingIt) {
     TestWriter writer;
     writer.store(*makeModel());
@@ -217,8 +234,6 @@ TEST_F(Section, ADiskThatIsFullAtAnyByteFailsTheSaveAndLeavesNothingThatLoads) {
         TestFile whole;
         save(*model, whole, integrity, layers);
         ASSERT_TRUE(loads(whole.bytes, integrity, layers));
-        // A file that lacks only checksum rows of its last block holds the whole model, and may be repaired.
-        const std::size_t redundantBytes = layers == Layers::None ? 0 : 64;
         for (std::size_t size = 0; size < whole.bytes.size(); ++size) {
             TestFile file;
             file.fullAt = size;
@@ -226,7 +241,6 @@ TEST_F(Section, ADiskThatIsFullAtAnyByteFailsTheSaveAndLeavesNothingThatLoads) {
             ASSERT_NE(thrownCause<CFileException>([&] { save(*model, file, integrity, layers); }),
                       NothingThrown)
                 << size;
-            if (size >= whole.bytes.size() - redundantBytes) continue;
             ASSERT_FALSE(loads(file.bytes, integrity, layers)) << size << " of " << whole.bytes.size();
         }
     }

@@ -79,7 +79,7 @@ TEST_P(StreamStack, AFullDiskAtAnyByteThrowsAndLeavesNoCompleteStream) {
             file.isFullOnlyOnce = true; // so that a second attempt would leave a hole unnoticed
             ASSERT_EQ(thrownCause<CFileException>([&] { save(file, data); }), CFileException::diskFull)
                 << fullAt;
-            ASSERT_EQ(file.bytes.size(), fullAt);
+            ASSERT_LE(file.bytes.size(), fullAt);
             ASSERT_EQ(std::pair(file.closes, file.aborts), std::pair(0, 1)) << fullAt;
             ASSERT_FALSE(load(file.bytes)) << fullAt;
         }
