@@ -95,7 +95,8 @@ void SerialSimple<ARuntimeClassRef>::Serialize(void* field, MyArchive& ar,
     const ARuntimeClassRef cls = *static_cast<const ARuntimeClassRef*>(field);
     const std::uint16_t tag = options.classMaps->tagOfClass(cls);
     if (cls && tag == 0)
-        dbgWarn("The archive does not define class " + cls->getName() + "; a reference to it is stored as null.");
+        dbgWarn("The archive does not define class " + cls->getName() +
+                "; a reference to it is stored as null.");
     ar << tag;
 }
 

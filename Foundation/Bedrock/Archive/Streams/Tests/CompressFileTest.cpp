@@ -13,8 +13,8 @@
 #include "Testing/ReportRecorder.h"
 #include "Testing/ThrownCause.h"
 
-#include <deque>
 #include <gmock/gmock.h>
+#include <list>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -54,8 +54,8 @@ class CompressFileOnEitherThread : public testing::TestWithParam<bool> {
 INSTANTIATE_TEST_SUITE_P(OnWorker, CompressFileOnEitherThread, testing::Bool());
 
 TEST_P(CompressFileOnEitherThread, MoreStreamsCanBeOpenThanThePoolHasWorkers) {
-    std::deque<TestFile> files(ManageThreadPool::singleton().getSlotCount());
-    std::deque<CompressFile> streams;
+    std::list<TestFile> files(ManageThreadPool::singleton().getSlotCount());
+    std::list<CompressFile> streams;
     for (TestFile& file : files) ASSERT_TRUE(streams.emplace_back(&file).OpenCompressStreamWrite());
     for (CompressFile& stream : streams) {
         writeAll(stream, "abc");
