@@ -1,4 +1,4 @@
-// Keeps openers away from a file while it is deleted, moved, replaced or copied, and is refused when the file is
+// Keeps openers away from a file while it is deleted, moved, replaced, emptied or copied, and is refused when the file is
 // open with a sharing mode that forbids this (see Files.h). Whoever has such a file open would otherwise write
 // on into a file that no longer has a name.
 #pragma once
@@ -13,6 +13,7 @@ class FileHold {
 public:
     enum class Purpose {
         Read,   // follows a link, and shares the file with readers
+        Empty,  // follows a link, and shares the file with nobody
         Remove, // takes the name itself
     };
 

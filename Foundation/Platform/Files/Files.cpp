@@ -58,6 +58,13 @@ int lockFor(DWORD access, DWORD sharing) {
     return (access & GENERIC_WRITE) || !(sharing & FILE_SHARE_READ) ? LOCK_EX : LOCK_SH;
 }
 
+// A writer that denies nothing keeps no lock, so it meets those of others only while it opens the file. Unless it
+// empties the file it asks for a shared one: several such writers may be opening at once.
+platform::FileHold holdForSharingWriter(const std::string& path, bool truncates) {
+    using enum platform::FileHold::Purpose;
+    return {path, truncates ? Empty : Read};
+}
+
 bool isNamed(int descriptor, const std::string& path) {
     struct stat opened, named;
     return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
@@ -122,6 +129,8 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
     if (lock && flock(descriptor, lock | LOCK_NB) != 0) return refuse(platform::errorFromErrno(errno));
     // Somebody may have deleted or replaced the file between opening and locking.
     if (lock && writes && !isNamed(descriptor, native)) return refuse(ERROR_SHARING_VIOLATION);
+    const bool isSharingWriter = !lock && existed && (writes || truncates);
+    if (isSharingWriter && !holdForSharingWriter(native, truncates)) return refuse(ERROR_SHARING_VIOLATION);
     // Emptied only under the lock: who is refused must not have changed the file.
     if (truncates && isRegular && ftruncate(descriptor, 0) != 0)
         return refuse(platform::errorFromErrno(errno));
@@ -260,7 +269,14 @@ BOOL SetFileTime(HANDLE file, const FILETIME*, const FILETIME* read, const FILET
 }
 
 FILE* _wfopen(const TCHAR* path, const TCHAR* mode) {
-    return fopen(platform::toNative(path).c_str(), platform::utf8(mode).c_str());
+    const std::string native = platform::toNative(path), narrowMode = platform::utf8(mode);
+    const bool writes = narrowMode.find_first_of("wa+") != narrowMode.npos;
+    if (writes && !holdForSharingWriter(native, /*truncates=*/narrowMode[0] == 'w')) {
+        SetLastError(ERROR_SHARING_VIOLATION);
+        errno = EACCES;
+        return nullptr;
+    }
+    return fopen(native.c_str(), narrowMode.c_str());
 }
 
 int platform::descriptorOf(HANDLE file) {

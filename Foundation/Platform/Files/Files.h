@@ -2,7 +2,8 @@
 // modes, requests at an offset, and files that vanish when they are closed.
 //
 // Files without the owner's write bit cannot be opened for writing, not even by the superuser. A sharing mode
-// holds against other openers in this and other processes, except against a writer that denies nothing.
+// holds against other openers in this and other processes, with two exceptions for openers that deny nothing, as
+// `_wfopen` does: they can always read, and they can write to, but not empty, a file that only readers hold.
 // A file that is open with reading or writing denied cannot be deleted, moved or replaced, and can be copied
 // only if it is open for reading and shared with readers: the attempt fails with ERROR_SHARING_VIOLATION.
 #pragma once

@@ -1,6 +1,7 @@
 #include "Bedrock/Core/Values/ResourceId.h"
 #include "Bedrock/Storage/Files/FileFromResource.h"
 #include "Bedrock/Storage/Files/FileInMemory.h"
+#include "Platform/Files/CFile.h"
 #include "Platform/System/Resources.h"
 #include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
@@ -32,6 +33,19 @@ bool writeLine(OpenMode access, OpenMode encoding, const AString& line) {
     FILE* const file = FileUtil::openTextFile(textPath(), access, encoding, &encoding);
     const bool isWritten = file && !failed(FileUtil::writeTextLine(file, encoding, line));
     return FileUtil::closeTextFile(file) == 0 && isWritten;
+}
+
+TEST(TextFile, AWriterThatDeniesNothingLeavesAHeldFileAlone) {
+    writeContent(textPath(), "held");
+    for (const UINT holder : {CFile::modeReadWrite | CFile::shareExclusive, CFile::modeRead | CFile::shareDenyWrite}) {
+        const CFile held(textPath(), holder);
+        EXPECT_FALSE(writeLine(OpenModeWrite, OpenModeInternal, u"new"));
+        EXPECT_FALSE(CFile().Open(textPath(), CFile::modeCreate | CFile::modeWrite | CFile::shareDenyNone));
+        if (holder & CFile::modeReadWrite) {
+            EXPECT_FALSE(writeLine(OpenModeAppend, OpenModeEither, u"more"));
+        }
+    }
+    EXPECT_EQ(contentOf(textPath()), "held");
 }
 
 TEST(TextFile, LinesComeBackWholeInBothEncodings) {
