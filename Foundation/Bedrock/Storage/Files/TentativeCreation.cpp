@@ -19,6 +19,15 @@ void copyAccessRights(const TCHAR* from, const TCHAR* to) {
         std::filesystem::permissions(platform::toNative(to), rights & std::filesystem::perms::all, error);
 }
 
+// A symbolic link stays as it is: the file that it leads to gets the new content.
+CString fileNamedBy(const TCHAR* path) {
+    std::error_code error;
+    const std::filesystem::path native = platform::toNative(path);
+    if (!std::filesystem::is_symlink(native, error)) return GetFullPathNameW(path);
+    const std::filesystem::path target = std::filesystem::canonical(native, error);
+    return error ? GetFullPathNameW(path) : platform::fromNative(target);
+}
+
 } // namespace
 
 TentativeDirectoryCreation::TentativeDirectoryCreation(const AString& path) : m_path(path) {
@@ -53,14 +62,14 @@ void TentativeDirectoryCreation::undo() {
     if (m_isDone && !m_keep && !m_path.isEmpty()) RemoveDirectoryW(m_path);
 }
 
-TentativeFileCreation::TentativeFileCreation(const CString& path) : m_path(GetFullPathNameW(path)) {
+TentativeFileCreation::TentativeFileCreation(const CString& path) : m_path(fileNamedBy(path)) {
     if (path.GetLength() >= MAX_PATH) {
         dbgWarn(AString().format("TentativeFileCreation path length %d > %d = MAX_PATH for path [%s]",
                                  path.GetLength(), MAX_PATH, path));
         return;
     }
     if (GetFileAttributesW(m_path) != INVALID_FILE_ATTRIBUTES && !moveExistingFileAside()) return;
-    m_ok = m_mustUndo = m_file.Open(path, createFlags | CFile::modeNew);
+    m_ok = m_mustUndo = m_file.Open(m_path, createFlags | CFile::modeNew);
     if (m_formerFile.IsEmpty()) return;
     if (m_ok)
         copyAccessRights(m_formerFile, m_path);
@@ -113,7 +122,7 @@ void TentativeFileCreation::commitCreation() {
 CFile* TentativeStreamCreation::createOne(const AString& name) {
     const CString path = (m_folder + name).astr();
     // A second object for one path would take the first one's file for the user's.
-    const CString fullPath = GetFullPathNameW(path);
+    const CString fullPath = fileNamedBy(path);
     int index = m_owner.find([&](const Owner<TentativeFileCreation>& file) {
         return file && file->m_mustUndo && file->m_path.CompareNoCase(fullPath) == 0;
     });

@@ -2,10 +2,13 @@
 
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/FileSystem.h"
+#include "Platform/Files/Paths.h"
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
 #include "Testing/ThrownCause.h"
+
+#include <filesystem>
 
 namespace {
 
@@ -63,6 +66,21 @@ TEST(TentativeFileCreation, UndoingOnAFullDiskBringsTheOldFileBack) {
     EXPECT_EQ(contentOf(path), "new");
     EXPECT_TRUE(isPrivate(path));
     EXPECT_EQ(countFiles(folder), 1);
+}
+
+TEST(TentativeFileCreation, WritesThroughASymbolicLink) {
+    const CString target = inTestFolder(u"target.dat"), link = inTestFolder(u"link.dat");
+    writeContent(target, "old");
+    std::filesystem::create_symlink("target.dat", platform::toNative(link));
+    for (const bool commits : {false, true}) {
+        {
+            TentativeFileCreation file(link);
+            file.getFile()->Write("new", 3);
+            if (commits) file.commitCreation();
+        }
+        EXPECT_EQ(contentOf(target), commits ? "new" : "old");
+        EXPECT_TRUE(std::filesystem::is_symlink(platform::toNative(link)));
+    }
 }
 
 TEST(TentativeStreamCreation, TheOwnerDecidesWhichFilesStay) {
