@@ -19,8 +19,8 @@ struct Worker {
 
 Worker& worker() { return sharedInstance<Worker>(); }
 
-// Where nobody reports workers or clients there are none: the journal of the product begins before its user
-// interface is there.
+// Every process starts as a client. The application must announce its user interface before it asks for a folder:
+// `AutoName` keeps the first result.
 bool isProduct() {
     return getManageUI().isUIPresent() || worker().isForOstin ||
            !(worker().isWorker || UIlessClientUtil::s_activeClient);

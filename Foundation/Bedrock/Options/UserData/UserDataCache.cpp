@@ -13,6 +13,8 @@
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/IniFile.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr const TCHAR* installSection = u"Install";
@@ -41,6 +43,10 @@ AString valueOf(const IniFile& file, const TCHAR* section, const TCHAR* key, con
 bool hasEntries(const IniFile& file, const TCHAR* section) {
     const IniFile::Section* const found = file.findSection(section);
     return found && !found->entries.empty();
+}
+
+bool hasAnyEntry(const IniFile& file) {
+    return std::ranges::any_of(file.sections(), [](const IniFile::Section& section) { return !section.entries.empty(); });
 }
 
 bool isMarkNew(const IniFile& master, const IniFile& user, const TCHAR* key) {
@@ -143,12 +149,14 @@ void UserDataCache::prepareUserDataFolders() const {
 
     bool isNewInstall = false;
     {
-        const IniFileLock lock(
-            ini->user); // or this would delete the copies that another process has just taken
-        // The mark in a file that cannot be read may well be the current one.
-        if (!user.read(ini->user) && FileUtil::fileExists(ini->user)) return;
+        // Without the lock this could delete the copies that another process has just taken.
+        const IniFileLock lock(ini->user);
+        // The mark of a file that cannot be read, or that has lost all its entries, may well be the current one.
+        const bool hasUserFile = FileUtil::fileExists(ini->user);
+        if (!user.read(ini->user) && hasUserFile) return;
+        const bool isDamaged = hasUserFile && !hasAnyEntry(user);
         isNewInstall = !product().isHostedEnvironment() && isMarkNew(master, user, installKey);
-        if (isNewInstall) FileUtil::dirDeleteFilesIn(AutoName::getCurrentUsersDataFilePath());
+        if (isNewInstall && !isDamaged) FileUtil::dirDeleteFilesIn(AutoName::getCurrentUsersDataFilePath());
     }
 
     if (!FileUtil::fileExists(ini->user)) return; // the copy will bring all marks

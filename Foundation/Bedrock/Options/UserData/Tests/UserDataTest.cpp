@@ -84,6 +84,18 @@ TEST_F(UserData, StayWhenTheUsersIniFileIsDamaged) {
     EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
 }
 
+TEST_F(UserData, StayWhenTheUsersIniFileHasLostAllItsEntries) {
+    makeFile(master(), "[Install]\nInstallGUID=1\n");
+    makeFile(user(u"KeyboardShortcuts.xml"), "mine");
+    for (const char* remains : {"", "garbage\n", "[Inst"}) {
+        makeFile(user(), remains);
+        start();
+        EXPECT_TRUE(getOptionsForWrite()->setMaximized(true));
+        start();
+        EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine") << remains;
+    }
+}
+
 TEST_F(UserData, AreReplacedOnceByANewInstallation) {
     makeFile(user(u"ENU\\UIState.dat"));
     for (const bool isIniFileReadOnly : {false, true}) {
