@@ -13,6 +13,8 @@
 #include "Bedrock/Raster/ARasterImage.h"
 #include "Bedrock/Raster/ObsoleteImages.h"
 #include "Bedrock/Storage/Resources/PreviewUtil.h"
+#include "Pictor/Images/Image.h"
+#include "Pictor/Images/ImageRep.h"
 
 #include <algorithm>
 
@@ -85,6 +87,14 @@ Owner<FilePreview> loadPreview(const TCHAR* model) {
     return Owner<FilePreview>(static_cast<FilePreview*>(loaded.relinquish()));
 }
 
+// The size is stored beside the picture, and rendering scales to it: one wrong byte there asks for gigabytes.
+bool hasSizeOfItsPicture(ARasterImage& image) {
+    if (!image.getImage()) image.internalOpen();
+    if (!image.getImage()) return false;
+    const Pictor::Size2i size = image.getImage()->rep()->size();
+    return size.width == image.getWidth() && size.height == image.getHeight();
+}
+
 // Null on failure.
 HBITMAP renderPreview(const TCHAR* model, const SIZE* size, AString* base64) {
     HBITMAP stored = nullptr;
@@ -102,6 +112,7 @@ void uninitializePreview() { ARasterImage::destroyPictor(); }
 bool bitmapFromFilePreview(FilePreview* preview, HBITMAP* bitmap, AString* base64) {
     if (!preview || !bitmap || !preview->m_pAImage) return false;
     ARasterImage& image = *preview->m_pAImage;
+    if (!hasSizeOfItsPicture(image)) return false;
     const AString text = base64 ? toBase64(image.getCompressedRawData()) : AString();
     const HBITMAP rendered = image.getHBITMAP(/*transparency=*/true);
     if (!rendered) return false;

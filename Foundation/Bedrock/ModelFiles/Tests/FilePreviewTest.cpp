@@ -110,7 +110,7 @@ TEST_F(Preview, AnythingElseIsRefusedWithoutHarm) {
         std::string altered = whole;
         altered[at] ^= 0x04;
         saveModel(altered);
-        shown();
+        EXPECT_THAT(shown(), testing::AnyOf(u"", u"20x10")) << at;
     }
 }
 

@@ -46,7 +46,8 @@ bool hasEntries(const IniFile& file, const TCHAR* section) {
 }
 
 bool hasAnyEntry(const IniFile& file) {
-    return std::ranges::any_of(file.sections(), [](const IniFile::Section& section) { return !section.entries.empty(); });
+    return std::ranges::any_of(file.sections(),
+                               [](const IniFile::Section& section) { return !section.entries.empty(); });
 }
 
 bool isMarkNew(const IniFile& master, const IniFile& user, const TCHAR* key) {

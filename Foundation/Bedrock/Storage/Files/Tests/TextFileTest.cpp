@@ -37,7 +37,8 @@ bool writeLine(OpenMode access, OpenMode encoding, const AString& line) {
 
 TEST(TextFile, AWriterThatDeniesNothingLeavesAHeldFileAlone) {
     writeContent(textPath(), "held");
-    for (const UINT holder : {CFile::modeReadWrite | CFile::shareExclusive, CFile::modeRead | CFile::shareDenyWrite}) {
+    for (const UINT holder :
+         {CFile::modeReadWrite | CFile::shareExclusive, CFile::modeRead | CFile::shareDenyWrite}) {
         const CFile held(textPath(), holder);
         EXPECT_FALSE(writeLine(OpenModeWrite, OpenModeInternal, u"new"));
         EXPECT_FALSE(CFile().Open(textPath(), CFile::modeCreate | CFile::modeWrite | CFile::shareDenyNone));
