@@ -63,7 +63,7 @@ constexpr Entry entries[codecKindCount] = {
     // OpenEXR
     {CodecKind::Exr, nullptr},
     // FAST-L7A
-    {CodecKind::Fast, nullptr},
+    {CodecKind::Fast, createFastCodec},
     // Radiance HDR
     {CodecKind::Hdr, nullptr},
     // JPEG 2000
