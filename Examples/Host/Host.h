@@ -23,6 +23,7 @@ void showCloud();
 void showCrash();
 void showModel();
 void showWalks();
+void showCompaction();
 void showUnits();
 void crash(const std::filesystem::path& folder);
 // Makes a picture when the path is empty.

@@ -35,6 +35,7 @@ constexpr Chapter chapters[] = {
     {"crash", "A crash", showCrash},
     {"model", "A model, saved and loaded", showModel},
     {"walks", "A model, copied, compared and renumbered", showWalks},
+    {"compact", "A model, moved out of memory and back", showCompaction},
     {"units", "Units, converted, saved and exported", showUnits},
     {"files", "Model files", showModelFiles},
     {"pictures", "Pictures", [] { showPictures(""); }},

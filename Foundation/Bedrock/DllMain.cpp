@@ -27,6 +27,7 @@
 #include "Bedrock/Managers/Settings/ManageDebugModeInitialization.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
 #include "Bedrock/Mux/Compact/ManageCompactMemory.h"
+#include "Bedrock/Mux/Objects/ManageMultiplexing.h"
 #include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Options/Folders/SpecialFolders.h"
 #include "Bedrock/Options/Languages/ManagePreferredLanguage.h"
@@ -99,6 +100,8 @@ void makeManagers() {
     ManageTasking::singleton();
     ManageCostAccumulation::singleton();
     ManageCompactMemory::singleton();
+    ManageMultiplexing::
+        singleton(); // before the managers of API calls and safe exception scopes, which use it
     ProgressTracking::singleton();
     ManageWorkstationInput::singleton();
     ReceiverForMarshalling::singleton();

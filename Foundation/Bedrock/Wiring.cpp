@@ -4,11 +4,18 @@
 #include "Bedrock/Cloud/AddIns/AddInRecordManager.h"
 #include "Bedrock/Cloud/AddIns/ClientApplicationId.h"
 #include "Bedrock/Cloud/SignOn/ManageSSO.h"
+#include "Bedrock/Managers/Life/APICallDepthManager.h"
+#include "Bedrock/Managers/Settings/Hook.h"
+#include "Bedrock/Mux/Objects/ManageMultiplexing.h"
+#include "Bedrock/Mux/Objects/ThreadSafeChannelAccess.h"
 #include "Bedrock/Options/Product/UIlessClientUtil.h"
 #include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Raster/BitmapFiles.h"
 #include "Bedrock/Raster/ObsoleteImages.h"
+#include "Bedrock/Tasks/Parallel/ChannelSwitchingTask.h"
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Bedrock/Tasks/Threads/ManageTasking.h"
 
 namespace {
 
@@ -28,9 +35,23 @@ void wireCloud() {
     };
 }
 
+void wireMultiplexing() {
+    g_openChannelAccess = []() -> std::shared_ptr<void> {
+        return std::make_shared<Mux::ThreadSafeChannelAccess>();
+    };
+    Hook::s_dropPendingExceptions = ManageMultiplexing::onTerminateProgram;
+    MainThreadInfo::s_hasMultiplexingState = [] { return ManageMultiplexing::stateIfExists() != nullptr; };
+    Mux::ChannelSwitchingTask::s_mainChannel = [] { return manageMultiplexing().mainChannel(); };
+    ManageTasking::s_threadLocalEp = []() -> std::shared_ptr<ExceptionPropagation> {
+        const MultiplexingState* const state = ManageMultiplexing::stateIfExists();
+        return state ? state->exceptions : nullptr;
+    };
+}
+
 struct Wiring {
     Wiring() {
         wireCloud();
+        wireMultiplexing();
         ExceptionCache::s_fileNameOf = [](const AArchive& archive) -> AString {
             return archive.getFileName();
         };

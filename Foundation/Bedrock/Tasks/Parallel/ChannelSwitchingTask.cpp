@@ -4,6 +4,8 @@
 
 namespace Mux {
 
+Channel* (*ChannelSwitchingTask::s_mainChannel)() = nullptr;
+
 ChannelSwitchingTask::ChannelSwitchingTask(AArchive* archive) : m_archive(archive) {
     if (archive) m_exceptions->propagationPolicy(ExceptionPropagationPolicy::Record);
 }

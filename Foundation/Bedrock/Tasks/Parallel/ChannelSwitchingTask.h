@@ -1,5 +1,5 @@
-// What parallel work takes along from the thread that describes it to the threads that run it: the archive
-// that it is done for, and the record of its exceptions. Copies are the same task: they share that record.
+// What parallel work takes along from the thread that describes it to the threads that run it: the home channel,
+// the archive that it is done for, and the record of its exceptions. Copies are the same task: they share that record.
 #pragma once
 
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
@@ -7,6 +7,8 @@
 class CostAccumulator;
 
 namespace Mux {
+
+class Channel;
 
 class ChannelSwitchingTask {
 public:
@@ -25,12 +27,17 @@ public:
     int numFatalExceptions() const { return xcache().numFatalExceptions(); }
     std::atomic<UInt64>& interruptions() const { return xcache().interruptions(); }
     AArchive* referenceAArchive() const { return m_archive; }
+    // The main channel when the task was made, for a Mux::ChannelAccess; null if there was none.
+    Channel* homeChannel() const { return m_homeChannel; }
+
+    static Channel* (*s_mainChannel)(); // filled by Wiring.cpp
 
 protected:
     // Throws what the work has thrown on other threads: the first exception of all.
     void propagateExceptions() const { xcache().propagateExceptions(m_archive); }
 
 private:
+    Channel* m_homeChannel = s_mainChannel();
     std::shared_ptr<ExceptionPropagation> m_exceptions = std::make_shared<ExceptionPropagation>();
     AArchive* m_archive;
 };

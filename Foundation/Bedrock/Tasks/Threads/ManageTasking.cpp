@@ -32,6 +32,8 @@ void changeTag(TaskBlock& block, const AString& tag) {
 
 } // namespace
 
+std::shared_ptr<ExceptionPropagation> (*ManageTasking::s_threadLocalEp)() = nullptr;
+
 void ManageTasking::establishPrecursors() {
     getThreadIdToTagMap();
     DetachFromThread::singleton();

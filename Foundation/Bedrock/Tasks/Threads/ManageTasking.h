@@ -8,9 +8,11 @@
 #include "Bedrock/Core/Text/AString.h"
 
 #include <functional>
+#include <memory>
 #include <mutex>
 
 class CostAccumulator;
+class ExceptionPropagation;
 
 namespace Tasking {
 
@@ -46,6 +48,10 @@ public:
 
     // Treats an exception that leaves `work` as a crash: calls `onCrash`, writes a dump, and rethrows.
     static void structuredTry(const std::function<void()>& work, const std::function<void()>& onCrash);
+
+    // The exception propagation of the calling thread's multiplexing state; null if it has none.
+    static std::shared_ptr<ExceptionPropagation> threadLocalEpIfExists() { return s_threadLocalEp(); }
+    static std::shared_ptr<ExceptionPropagation> (*s_threadLocalEp)(); // filled by Wiring.cpp
 
     // Deletes all that the services and this manager keep for the calling thread.
     void detachFromCurrentThread();

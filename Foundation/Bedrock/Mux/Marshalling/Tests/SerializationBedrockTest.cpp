@@ -1,0 +1,167 @@
+#include "Bedrock/Mux/Marshalling/SerializationBedrock.h"
+
+#include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/Dictionary/DefinePersistent.h"
+#include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Bedrock/Mux/Marshalling/Tests/CachedDocument.h"
+#include "Bedrock/Storage/MemoryFiles/MemFileHandle.h"
+#include "Bedrock/Tasks/Timing/CostAccumulation.h"
+#include "Testing/ThrownCause.h"
+
+#include <thread>
+
+BEDROCK_DEFINE_PERSISTENT(Beam) {
+    DD_ENTRY(m_loads);
+    DD_ENTRY(m_support);
+    DD_ENTRY(m_details);
+    DD_ENTRY(m_number);
+}
+
+namespace {
+
+using Serialization = CachedDocumentTest;
+
+void runATask() { const ThreadTaskScope task(costAccumulator<"fTest">()); }
+
+TEST_F(Serialization, ExpandsFromTheRightModelAndDocumentWhateverWasSelected) {
+    const auto three = storeBeam(3, 33), five = storeBeam(5, 55);
+    EXPECT_EQ(numberAt(three), 33);
+    EXPECT_EQ(numberAt(five), 55);
+    runATask();
+    EXPECT_EQ(numberAt(five), 55);
+
+    serializer.selectCoPart(makeCachedDocument()->coPart());
+    const auto samePlace = storeBeam(5, 77);
+    serializer.selectCoPart(document->coPart());
+    EXPECT_EQ(numberAt(samePlace), 55);
+}
+
+TEST_F(Serialization, KeepsStoredElementsWhenCachingIsEngagedAgain) {
+    const auto stored = storeBeam(0, 7);
+    EXPECT_EQ(engageCaching(document), Err::Success);
+    serializer.selectCoPart(document->coPart());
+    EXPECT_EQ(numberAt(stored), 7);
+
+    const Arr<AString> tooFew = {"one"};
+    EXPECT_EQ(engageCaching(makeDocument(), &tooFew), Err::Failure);
+}
+
+TEST_F(Serialization, KeepsASharedDataSpaceUntilItsLastRosterGoes) {
+    const auto stored = storeBeam(0, 7);
+    Mux::Instance* const other = makeDocument();
+    CachingAccess()._shareRoster(other->coPart(), document->coPart());
+    Mux::ChannelAccess().eraseInstance(document);
+    serializer.selectCoPart(other->coPart());
+    EXPECT_EQ(numberAt(stored), 7);
+    Mux::ChannelAccess().eraseInstance(other);
+    EXPECT_EQ(fileCount(), 0);
+}
+
+TEST_F(Serialization, StoresAPlainPointerOnlyToAnExternalObject) {
+    Beam support, beam;
+    beam.m_support = &support;
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] { storeIn(serializer, 0, beam); }), Archive::BadReference);
+
+    const Arr<const void*> externals = {&support, nullptr, &support};
+    serializer.selectExternalPointers(&externals);
+    EXPECT_EQ(serializer.externalPointers().size(), 1);
+    EXPECT_EQ(serializer.expand<Beam>(storeIn(serializer, 0, beam))->m_support, &support);
+}
+
+TEST_F(Serialization, ExpandsWithTheClassMapsOfTheSelectedRoster) {
+    const auto stored = storeBeam(0, 7);
+    Mux::Instance* const other = makeDocument();
+    CachingAccess()._shareRoster(other->coPart(), document->coPart());
+    Mux::SerializationBedrock knowsNoClass;
+    knowsNoClass.selectCoPart(other->coPart());
+    knowsNoClass.setRosterClassMapsAndHeader(std::make_shared<ArchiveClassMaps>(), nullptr);
+
+    EXPECT_EQ(numberAt(stored), 7);
+    const auto archive = serializer.locator()->expansionArchive();
+    EXPECT_EQ(numberAt(stored), 7);
+    EXPECT_EQ(serializer.locator()->expansionArchive(), archive);
+    EXPECT_NE(thrownCause<Archive::Exception>([&] { knowsNoClass.expand<Beam>(stored); }), NothingThrown);
+    knowsNoClass.freshenRosterClassMapsAndHeader();
+    EXPECT_EQ(knowsNoClass.expand<Beam>(stored)->m_number, 7);
+}
+
+TEST_F(Serialization, RefusesABlockWhoseLengthIsDamaged) {
+    for (const int change : {-1000, -3, -2, -1, 1, 2, 3}) {
+        const auto stored = storeBeam(0, 7);
+        storeBeam(0, 8);
+        UINT& length = *reinterpret_cast<UINT*>(serializer.locator()->locateBlock(stored.getFileOffset()));
+        ASSERT_NE(length % 4, 0u) << "the block needs padding";
+        length = std::max(int(length) + change, 0);
+        EXPECT_NE(thrownCause<Archive::Exception>([&] { numberAt(stored); }), NothingThrown) << change;
+    }
+}
+
+TEST_F(Serialization, FollowsAPointerThatWentThroughAnArchive) {
+    Beam beam;
+    beam.m_details = SerializableCompactMemoryPointer(storeBeam(6, 66));
+    EXPECT_EQ(numberAt(storedAndLoaded(beam)->m_details.toGenericPointer()), 66);
+
+    constexpr UInt64 bothHalvesNegative = 0x1000'0000'1000'0004;
+    CompactMemoryGenericPointer far;
+    far.setCompactAddress(7, bothHalvesNegative);
+    beam.m_details = SerializableCompactMemoryPointer(far);
+    const auto loaded = storedAndLoaded(beam)->m_details.toGenericPointer();
+    EXPECT_EQ(loaded.getFileOffset(), bothHalvesNegative);
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] { numberAt(loaded); }), Archive::CorruptData);
+}
+
+TEST_F(Serialization, MarshalsStoredBytesIntoABlockThoughTasksRunInBetween) {
+    Beam beam;
+    beam.m_number = 9;
+    MemFileHandle handle;
+    CFile& file = *handle.getFile();
+    serializer.storeObjectIntoFile(&file, &beam);
+    file.SeekToBegin();
+    EXPECT_TRUE(serializer.expandFromMemFile(Beam::s_GetARunTimeClass(), /*exact=*/true, handle));
+
+    const UINT size = UINT(file.GetLength());
+    serializer.selectLocatorByAccumulatorIndex(4);
+    serializer.allocateBuffer(size);
+    EXPECT_THROW(serializer.allocateBuffer(size), DbgCrashException);
+    serializer.freeBuffer();
+    runATask();
+    BYTE* const bytes = serializer.allocateBuffer(size);
+    runATask();
+    file.SeekToBegin();
+    file.Read(bytes, size);
+    auto stored = serializer.finishBuffer();
+    EXPECT_EQ(stored.accumulatorIndex(), 4);
+    EXPECT_EQ(numberAt(stored), 9);
+    EXPECT_EQ(serializer.tempFilespaceUsage(stored.getFileOffset()), size + 8);
+    serializer.freeCompactGenericPointer(&stored);
+    EXPECT_TRUE(stored.isNull());
+    EXPECT_THAT(reports.warnings, testing::IsEmpty());
+}
+
+TEST_F(Serialization, LetsEightThreadsStoreAndExpandInMixedOrder) {
+    constexpr int Threads = 8, Count = 2000;
+    std::vector<CompactMemoryGenericPointer> stored(Count);
+    const auto onAllThreads = [&](const std::function<void(Mux::SerializationBedrock&, int)>& work) {
+        std::vector<std::jthread> threads;
+        for (int first = 0; first < Threads; ++first)
+            threads.emplace_back([&, first] {
+                Mux::SerializationBedrock own;
+                own.selectCoPart(document->coPart());
+                for (int i = first; i < Count; i += Threads) work(own, i);
+            });
+    };
+    onAllThreads([&](Mux::SerializationBedrock& own, int i) {
+        Beam beam;
+        beam.m_number = i;
+        beam.m_loads.resize(i);
+        stored[i] = storeIn(own, BYTE(i % 7), beam);
+    });
+    onAllThreads([&](Mux::SerializationBedrock& own, int i) {
+        const int number = i * 7919 % Count;
+        const Owner<Beam> beam = own.expand<Beam>(stored[number]);
+        EXPECT_TRUE(beam->m_number == number && beam->m_loads.size() == number);
+    });
+}
+
+} // namespace

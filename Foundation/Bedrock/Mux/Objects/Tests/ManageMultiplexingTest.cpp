@@ -1,0 +1,64 @@
+#include "Bedrock/Mux/Objects/ManageMultiplexing.h"
+
+#include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
+#include "Bedrock/Managers/Life/APICallDepthManager.h"
+#include "Bedrock/Mux/Objects/Channel.h"
+#include "Bedrock/Mux/Objects/Tests/Home.h"
+#include "Bedrock/Tasks/Parallel/ChannelSwitchingTask.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Bedrock/Tasks/Threads/ManageTasking.h"
+
+#include <thread>
+
+namespace {
+
+using namespace Mux;
+
+TEST(ManageMultiplexing, DestroysTheChannelWithTheMainThreadsStateOnly) {
+    const Home home;
+    home.makeDocument();
+    std::thread([] {
+        const ChannelAccess access;
+        EXPECT_EQ(ManageTasking::threadLocalEpIfExists(), access.homeChannel()->ep());
+    }).join();
+    EXPECT_EQ(g_liveObjects, home.ObjectsOfADocument);
+    manageMultiplexing().clearLocal();
+    EXPECT_EQ(g_liveObjects, 0);
+    EXPECT_EQ(manageMultiplexing().mainChannel(), nullptr);
+}
+
+TEST(ManageMultiplexing, KeepsFailuresUntilTheNextMultiThreadedScopeBegins) {
+    ExceptionCache& failures = manageMultiplexing().local().exceptions->xcache();
+    {
+        const MultiThreadedScope scope;
+        EXPECT_TRUE(getMainThreadInfo().assertMultiThreadedScope("test"));
+        failures.addRecord(PropagationHint::NoObject, {}, "failure");
+    }
+    EXPECT_EQ(failures.numFatalExceptions(), 1);
+    const MultiThreadedScope next;
+    EXPECT_EQ(failures.numFatalExceptions(), 0);
+}
+
+TEST(ManageMultiplexing, ConsumesACrashUnlessSomebodyWaitsForTheWork) {
+    const auto isConsumed = [] {
+        RestrictedCleanup cleanup(SystemHooks::Crash);
+        cleanup.broadcast();
+        return cleanup.consumed;
+    };
+    EXPECT_FALSE(isConsumed());
+    EXPECT_EQ(ManageMultiplexing::stateIfExists(), nullptr);
+    const ChannelAccess access;
+    EXPECT_TRUE(isConsumed());
+    ChannelSwitchingTask(nullptr).executeRuntimeTask(Err::Failure, [&] { EXPECT_FALSE(isConsumed()); }, {});
+}
+
+TEST(ChannelSwitchingTask, CarriesTheMainChannelOfItsCreation) {
+    const ChannelSwitchingTask early(nullptr);
+    const Home home;
+    const ChannelSwitchingTask late(nullptr);
+    EXPECT_EQ(ThreadSafeChannelAccess(&early).homeChannel(), nullptr);
+    EXPECT_EQ(ThreadSafeChannelAccess(&late).homeChannel(), manageMultiplexing().mainChannel());
+    EXPECT_NE(openChannelAccess(), nullptr);
+}
+
+} // namespace
