@@ -24,6 +24,7 @@ void showCrash();
 void showModel();
 void showWalks();
 void showCompaction();
+void showExchange();
 void showUnits();
 void crash(const std::filesystem::path& folder);
 // Makes a picture when the path is empty.

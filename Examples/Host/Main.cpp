@@ -36,6 +36,7 @@ constexpr Chapter chapters[] = {
     {"model", "A model, saved and loaded", showModel},
     {"walks", "A model, copied, compared and renumbered", showWalks},
     {"compact", "A model, moved out of memory and back", showCompaction},
+    {"exchange", "A model as JSON and as YAML", showExchange},
     {"units", "Units, converted, saved and exported", showUnits},
     {"files", "Model files", showModelFiles},
     {"pictures", "Pictures", [] { showPictures(""); }},

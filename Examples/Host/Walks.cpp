@@ -2,6 +2,7 @@
 #include "Host.h"
 #include "SampleModel.h"
 
+#include "Bedrock/Archive/Reflection/Reflection.h"
 #include "Bedrock/Archive/Walks/CopyObject.h"
 #include "Bedrock/Archive/Walks/IdentifierRemapper.h"
 #include "Bedrock/Archive/Walks/ObjectDifferences.h"
@@ -56,6 +57,19 @@ void showMemory(const Building& building) {
                     int(direct.payload.own));
 }
 
+void showClass(const AObject& object) {
+    const Reflection::Type type(object.getRuntimeClass_());
+    std::printf("The fields of %s, by reflection:\n", type.getRuntimeClass()->GetDebugName());
+    for (const Reflection::Field field : type) {
+        const Reflection::Type fieldType = field.getType();
+        const char* const kind = fieldType.isCollection() ? "a collection"
+                                 : fieldType.isPointer()  ? "a pointer"
+                                                          : fieldType.getRuntimeClass()->GetDebugName();
+        std::printf("  %s: %s\n", field.getNameStd().c_str(), kind);
+    }
+    check(type.mayIndirectlyOwn(ElementId::s_GetARunTimeClass()), "the class holds an element id");
+}
+
 } // namespace
 
 void showWalks() {
@@ -69,4 +83,5 @@ void showWalks() {
     check(areObjectsSame(building.get(), makeBuilding().get(), buildingClass(), ExactComparison),
           "the original is untouched");
     showMemory(*building);
+    showClass(southWallOf(*building));
 }

@@ -1,9 +1,13 @@
 // Fills the hooks through which lower rooms reach services of higher ones. Every hook between rooms is filled
 // here, before the bootstrap and all ordinary load-time objects.
+#include "Bedrock/Archive/Dictionary/PairSerialization.h"
+#include "Bedrock/Archive/Dictionary/PropertyTemplate.h"
 #include "Bedrock/Archive/Graph/AArchive.h"
+#include "Bedrock/Archive/Reflection/DumpRuntimeClass.h"
 #include "Bedrock/Cloud/AddIns/AddInRecordManager.h"
 #include "Bedrock/Cloud/AddIns/ClientApplicationId.h"
 #include "Bedrock/Cloud/SignOn/ManageSSO.h"
+#include "Bedrock/Exchange/Objects/VorloPropertySetTypes.h"
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
 #include "Bedrock/Managers/Settings/Hook.h"
 #include "Bedrock/Mux/Objects/ManageMultiplexing.h"
@@ -48,10 +52,19 @@ void wireMultiplexing() {
     };
 }
 
+void wirePropertySets() {
+    PropertySetRendering::s_hooks = {.renderField = OstinDD2VorloPS::renderField,
+                                     .generateTemplate = generatePropertySetsTemplate,
+                                     .dumpSubset = OstinDD2VorloPS::dumpDDVorloSubset};
+    PropertyTemplate::s_getProperName = OstinDD2VorloPS::getProperName;
+    PairSerialization::setPropertySetNamer(OstinDD2VorloPS::getPairName);
+}
+
 struct Wiring {
     Wiring() {
         wireCloud();
         wireMultiplexing();
+        wirePropertySets();
         ExceptionCache::s_fileNameOf = [](const AArchive& archive) -> AString {
             return archive.getFileName();
         };

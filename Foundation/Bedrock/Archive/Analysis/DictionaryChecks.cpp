@@ -2,6 +2,8 @@
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Analysis/RegisteredClasses.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
+#include "Bedrock/Archive/Reflection/DumpRuntimeClass.h"
+#include "Bedrock/Archive/Reflection/VerifyFieldProperties.h"
 #include "Bedrock/Archive/Walks/FieldInitializationChecker.h"
 #include "Platform/Base/Exceptions.h"
 
@@ -20,9 +22,9 @@ AString describeLegalOrder(const ARuntimeClass& cls, const Arr<DictionaryAnalysi
     text += "Type   Current index  Field name and type\r\n";
     for (const auto& [bucket, index, name] : keys) {
         const ADDEntry& entry = cls.getDDTable()->entries()[index];
-        text +=
-            AString().format("%-6s  %2d            %s : %s\n\r\n", DictionaryAnalysis::renderBucket(bucket),
-                             index, name, entry.getFieldDetails().getDescription());
+        text += AString().format("%-6s  %2d            %s : %s\n\r\n",
+                                 DictionaryAnalysis::renderBucket(bucket), index, name,
+                                 renderVariableWithFieldType(entry, "", /*propertySets=*/false, nullptr));
     }
     return text + "For an explanation, see Bedrock/Archive/Dictionary/DefinePersistent.h\r\n";
 }
@@ -30,6 +32,7 @@ AString describeLegalOrder(const ARuntimeClass& cls, const Arr<DictionaryAnalysi
 } // namespace
 
 void DictionaryAnalysis::checkFieldOrder() const {
+    VerifyFieldProperties(/*setProperties=*/true, /*collectRecords=*/false).raise();
     Arr<FieldOrderKey> keys;
     for (const auto& [name, cls] : m_persistentNameMap) {
         const ADDTable* const table = cls->getDDTable();

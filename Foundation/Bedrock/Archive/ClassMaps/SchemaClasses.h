@@ -7,6 +7,7 @@
 #include "Bedrock/Core/Values/GUIDvalue.h"
 
 class ARuntimeClass;
+class AString;
 class DataAccessTokenBase;
 class ESSchema;
 
@@ -19,6 +20,7 @@ struct SchemaClasses {
     const ARuntimeClass* (*findClass)(const GUIDvalue& guid, const DataAccessTokenBase& token) = nullptr;
     // Makes the entity whose pointer this is the only holder of its block, before a walk changes the block.
     void (*unshareBlock)(void** blockPointer) = nullptr;
+    AString (*nameOf)(const ESSchema& schema) = nullptr;
 
     bool isBlobClass(const ARuntimeClass* cls) const { return blobClass && cls == blobClass(); }
 

@@ -3,9 +3,16 @@
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
 
+AString (*PropertyTemplate::s_getProperName)(const AString&) = nullptr;
+
 AString PropertyTemplate::getName() const { return m_class ? m_class->getName() : AString(); }
 
-AString PropertyTemplate::getNamespace() const { return "corvanta.ostin"; }
+AString PropertyTemplate::getNamespace() const { return DefaultNamespace; }
+
+AString PropertyTemplate::getTypeId() const {
+    return AString().format("%s:%s-%u.%u.%u", getNamespace(), s_getProperName(getName()), getMajorVersion(),
+                            getMinorVersion(), getPatchVersion());
+}
 
 Owner<FieldDescription>
 PropertyTemplate::getFieldDescriptionForTemplate(const FieldDescription& field) const {

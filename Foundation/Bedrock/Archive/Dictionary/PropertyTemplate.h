@@ -9,6 +9,10 @@
 
 class PropertyTemplate {
 public:
+    static constexpr char DefaultNamespace[] = "corvanta.ostin";
+    // Spells the name in a type id; supplied by the room that writes property sets.
+    static AString (*s_getProperName)(const AString& name);
+
     explicit PropertyTemplate(const ARuntimeClass* cls) : m_class(cls) {}
     virtual ~PropertyTemplate() = default;
 
@@ -24,6 +28,7 @@ public:
 
     // The class's own fields in table order, then the additional ones. Empty for a class without a table.
     std::vector<FieldDescription> getFieldDescriptions() const;
+    AString getTypeId() const; // "corvanta.ostin:Wall-1.0.0"
 
 protected:
     const ARuntimeClass* getClass() const { return m_class; }

@@ -31,6 +31,14 @@ RapidValue& Value::rjValue() const {
     return *m_target;
 }
 
+std::optional<Value> Value::findMember(std::string_view utf8Name) const {
+    if (!IsObject()) return std::nullopt;
+    const auto found =
+        rjValue().FindMember(RapidValue(rapidjson::StringRef(utf8Name.data(), utf8Name.size())));
+    if (found == rjValue().MemberEnd()) return std::nullopt;
+    return referTo(found->value);
+}
+
 Value Value::referTo(RapidValue& inTree) const {
     ++accessReferences();
     Value reference;

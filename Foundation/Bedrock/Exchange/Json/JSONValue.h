@@ -16,6 +16,8 @@
 #include "Bedrock/Core/Text/AString.h"
 
 #include <memory>
+#include <optional>
+#include <string_view>
 #include <utility>
 
 namespace rapidjson {
@@ -61,6 +63,8 @@ public:
     // Refers to an element of an array.
     Value operator[](unsigned index) const;
     Value operator[](unsigned index) { return std::as_const(*this)[index]; }
+    // Refers to the first member of that name, if there is one, and adds none.
+    std::optional<Value> findMember(std::string_view utf8Name) const;
     bool HasMember(const AString& name) const;
     bool HasMember(const char* utf8Name) const;
     bool HasMember(const Value& name) const;

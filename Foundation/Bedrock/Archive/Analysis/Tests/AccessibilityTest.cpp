@@ -240,7 +240,7 @@ TEST(DictionaryChecks, ReportTheMistakesOfClassAuthors) {
     expectWarning("Serialized field Roof::m_id (derived class) conflicts with Element::m_id (base class).");
     expectWarning("Class Disordered has its fields in the wrong order. A legal ordering is:\r\n"
                   "Type   Current index  Field name and type\r\nBlob/8   1            m_large : "
-                  "double\n\r\nBlob/4   0");
+                  "double \n\r\nBlob/4   0");
     expectWarning("Class Gapped has proper field ordering, yet it has multiple blobs.");
     EXPECT_EQ(warnings, std::vector<AString>());
     EXPECT_TRUE(dictionaryAnalysis().fieldNameDuplicatesSomeBaseClassFieldName(&allowed.entries[0]));

@@ -1,0 +1,5 @@
+#include "Bedrock/Archive/Values/Int2ElementIdMapWrap.h"
+
+#include "Bedrock/Archive/Dictionary/DefinePersistent.h"
+
+BEDROCK_DEFINE_PERSISTENT(Int2ElementIdMapWrap, .schema = 1) { DD_ENTRY(m_map); }

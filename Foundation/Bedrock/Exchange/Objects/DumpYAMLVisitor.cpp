@@ -1,0 +1,120 @@
+#include "Bedrock/Exchange/Objects/DumpYAMLVisitor.h"
+
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
+#include "Bedrock/Archive/Walks/FieldAccess.h"
+#include "Bedrock/Core/Values/ElementId.h"
+#include "Bedrock/Diagnostics/Reports/ADumpContext.h"
+
+namespace {
+
+template <class T> const T& valueAt(void* const* address) { return *static_cast<const T*>(*address); }
+
+class DumpYAMLVisitor final : public StructureVisitor {
+public:
+    explicit DumpYAMLVisitor(ADumpContext& dc) : m_dc(dc) {}
+
+    void finishLine() {
+        if (std::exchange(m_owesLineBreak, false)) m_dc << "\n";
+    }
+
+    bool beginHeapObject(const Address* address, const ADDEntry*, const ARuntimeClass* cls) override {
+        if (cls->getESSchema())
+            m_dc.printf("ESSchema_%s:\n", Archive::SchemaClasses::s_hooks.nameOf(*cls->getESSchema()));
+        else
+            m_dc.printf("%s_%d:\n", cls->getName(), int(address->tag));
+        m_dc.changeIndent(4);
+        return true;
+    }
+    void endHeapObject() override { m_dc.changeIndent(-4); }
+
+    bool pushContainer(const ADDEntry* entry, bool, void* const* field, std::size_t count) override {
+        m_counts.push_back(count);
+        finishLine();
+        if (!entry->getName().isEmpty() && entry->getName() != " ") m_dc.printf("%s:", entry->getName());
+        m_dc.changeIndent(2);
+        if (!Archive::isString(*entry))
+            m_dc << (count == 0 ? " []" : count == 1 ? " " : "\n- ");
+        else if (count == 0)
+            m_dc << " \"\"";
+        else
+            m_dc << " |\n" << valueAt<AString>(field); // at once, so that surrogate pairs stay together
+        return false;
+    }
+    void popContainer() override {
+        m_dc.changeIndent(-2);
+        m_counts.pop_back();
+        m_owesLineBreak = true;
+    }
+    void nextMember() override { m_dc << "\n- "; }
+
+    bool pushObject(const ADDEntry* entry, void* const* object) override {
+        m_dc.changeIndent(2);
+        if (m_counts.back() > 1) return true;
+        if (entry->GetRefClass() == ElementId::s_GetARunTimeClass()) {
+            m_dc << valueAt<ElementId>(object).asInteger();
+            return false;
+        }
+        m_dc << "\n";
+        return true;
+    }
+    void popObject() override { m_dc.changeIndent(-2); }
+
+    bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass*,
+                      AddressField* pointer) override {
+        if (pointer->tag == s_nullTag)
+            m_dc << "null";
+        else if (followed)
+            m_dc << "\n";
+        else
+            m_dc.printf("%s_%d", reconcileObjectClass(*pointer->field, entry->GetRefClass())->getName(),
+                        int(pointer->tag));
+        return true;
+    }
+
+    void visitBasic(const ADDEntry* entry, void* const* value) override {
+        switch (entry->getDataType()) {
+        case ADataType::Bool:
+            return m_dc.printf("%s", valueAt<bool>(value) ? "true" : "false");
+        case ADataType::Char:
+            return m_dc.printf("%d", int(valueAt<std::int8_t>(value)));
+        case ADataType::Short:
+            return m_dc.printf("%d", int(valueAt<std::int16_t>(value)));
+        case ADataType::Int:
+        case ADataType::Long:
+            return m_dc.printf("%d", valueAt<std::int32_t>(value));
+        case ADataType::Float:
+            return m_dc.printf("%f", double(valueAt<float>(value)));
+        case ADataType::Double:
+            return m_dc.printf("%f", valueAt<double>(value));
+        case ADataType::TChar:
+            return m_dc.printf("%c", valueAt<TCHAR>(value));
+        case ADataType::Guid:
+            return m_dc.printf("%s", valueAt<GUIDvalue>(value).asAString());
+        case ADataType::ClassRef: {
+            const auto* const cls = valueAt<const ARuntimeClass*>(value);
+            return m_dc.printf("%s", cls ? cls->getClassRuntimeName() : "null");
+        }
+        default:
+            return;
+        }
+    }
+
+private:
+    ADumpContext& m_dc;
+    bool m_owesLineBreak = false;
+    std::vector<std::size_t> m_counts = {1}; // of the elements of the open containers
+};
+
+} // namespace
+
+void dumpObjectYAML(const void* object, const ARuntimeClass* cls, ADumpContext& dc,
+                    const StructureVisitingOptions& options) {
+    const auto restoresIndent = dc.addIndent(0);
+    DumpYAMLVisitor visitor(dc);
+    visitModelInMemory(object, cls, &visitor,
+                       StructureVisitingOptions(options)
+                           .setTraversal(StructureTraversal::DepthFirst)
+                           .blobs(false)
+                           .skipCharacters(true));
+    visitor.finishLine();
+}

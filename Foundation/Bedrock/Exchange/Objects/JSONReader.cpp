@@ -1,0 +1,289 @@
+#include "Bedrock/Exchange/Objects/JSONReader.h"
+
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
+#include "Bedrock/Archive/Dictionary/DataAccessToken.h"
+#include "Bedrock/Archive/Dictionary/PseudoClasses.h"
+#include "Bedrock/Core/Life/AObject.h"
+#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
+#include "Bedrock/Core/Text/StringUtil.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Exchange/Objects/JSONForm.h"
+#include "Bedrock/Interface/PublicFrame.h"
+
+#include <algorithm>
+#include <set>
+
+namespace JSON {
+namespace {
+
+constexpr int noObjectNumber = -1;
+
+template <class T> void store(void* address, const T& value) { *static_cast<T*>(address) = value; }
+
+AString textOf(const Value& json) {
+    return StringUtil::fromUtf8(std::string(json.GetString(), json.GetStringLength()));
+}
+
+void readBasic(void* address, const ARuntimeClass* cls, const Value& json) {
+    if (json.IsNull()) return;
+    const bool isInteger = json.IsInt64() || json.IsUint64();
+    if (cls == AString::s_GetARunTimeClass()) {
+        if (json.IsString()) store(address, textOf(json));
+        return;
+    }
+    if (cls == GUIDvalue::s_GetARunTimeClass()) {
+        if (json.IsString()) store(address, GUIDvalue(textOf(json)));
+        return;
+    }
+    switch (DDImpl::getTypeOfPseudoClass(cls)) {
+    case ADataType::Bool:
+        if (json.IsBool()) store(address, json.GetBool());
+        break;
+    case ADataType::Char:
+        if (isInteger) store(address, std::int8_t(json.GetInt()));
+        break;
+    case ADataType::Short:
+        if (isInteger) store(address, std::int16_t(json.GetInt()));
+        break;
+    case ADataType::Int:
+    case ADataType::Long:
+        if (isInteger) store(address, json.GetInt());
+        break;
+    case ADataType::Float:
+        if (json.IsNumber()) store(address, float(json.GetDouble()));
+        break;
+    case ADataType::Double:
+        if (json.IsNumber()) store(address, json.GetDouble());
+        break;
+    case ADataType::ClassRef:
+        if (json.IsString()) store(address, getClassByPersistentName(json.GetString()));
+        break;
+    default:
+        throw InternalException(THIS_FUNCTION_ID, "Unhandled basic type");
+    }
+}
+
+const ARuntimeClass* classToCreate(const Reflection::Type& referenced, const Value& json) {
+    const ARuntimeClass* const declared = referenced.getRuntimeClass();
+    if (!referenced.isPolymorphic()) return declared;
+    const std::string name = classNameIn(json);
+    const ARuntimeClass* const cls = getClassByPersistentName(name.c_str());
+    CHECK_STATE(cls != nullptr, AString().format("Unknown class name: '%s'", name.c_str()));
+    CHECK_STATE(cls->isDerivedFrom(declared),
+                AString().format("Class '%s' doesn't derive from '%s'", name.c_str(), declared->getName()));
+    return cls;
+}
+
+void reportUnresolved() { dbgWarn("Unresolved pointer"); }
+
+class FromJSON {
+public:
+    FromJSON(ADocument* document, ElementIdReader elementIdReader, FieldFilter fieldFilter)
+        : m_document(document), m_elementIdReader(std::move(elementIdReader)),
+          m_fieldFilter(std::move(fieldFilter)) {}
+
+    void readWhole(void* address, const Reflection::Type& type, Value& json) {
+        if (!address) return;
+        try {
+            convert(address, type, json);
+            resolveReferences();
+        } catch (...) {
+            restoreOrder();
+            throw;
+        }
+        restoreOrder();
+    }
+
+private:
+    struct NumberedObject {
+        int number;
+        void* address;
+        const ARuntimeClass* cls;
+        bool isShared;
+        bool mayBeDropped = false; // it lies in one of m_unorderedCollections
+    };
+    struct PendingReference {
+        int number;
+        Reflection::Pointer pointer;
+    };
+
+    void convert(void* address, const Reflection::Type& type, Value& json) {
+        const TemporaryValueSetter<int> deeper(m_depth, m_depth + 1);
+        checkDepth(std::size_t(m_depth - 1));
+        if (type.isBasicType())
+            readBasic(address, type.getRuntimeClass(), json);
+        else if (type.isClass())
+            readObject(address, type, json);
+        else if (type.isCollection() && json.IsArray())
+            readCollection(type.getCollection(address), type, json);
+        else if (type.isPointer() && !setToContext(address, type))
+            readPointer(type.getPointer(address), json);
+    }
+
+    void readObject(void* object, const Reflection::Type& type, Value& json) {
+        const ARuntimeClass* const cls = type.getRuntimeClass();
+        if (isElementClass(cls)) {
+            m_currentElement = object;
+            m_elementClass = cls;
+            m_elementDepth = m_depth;
+        }
+        if (m_elementIdReader && cls == ElementId::s_GetARunTimeClass())
+            return m_elementIdReader(*static_cast<ElementId*>(object), json);
+        if (!json.IsObject()) return;
+        for (const Reflection::Field field : type) {
+            if (!m_fieldFilter(field)) continue;
+            if (std::optional<Value> member = json.findMember(memberNameOf(cls, field)))
+                convert(field.getSubObjectAddress(object), field.getType(), *member);
+            else if (field.getType().isPointer())
+                setToContext(field.getSubObjectAddress(object), field.getType());
+        }
+        type.runUnconditionalUpgrades(object);
+    }
+
+    void readCollection(const Reflection::Collection& collection, const Reflection::Type& type,
+                        const Value& json) {
+        const std::size_t firstObject = m_objects.size(), firstReference = m_pendingReferences.size();
+        if (!collection.hasFixedSize()) collection.clearAndResize(json.Size());
+        const auto orderLater = [&] {
+            m_unorderedCollections.push_back(collection);
+            for (std::size_t i = firstObject; i < m_objects.size(); ++i) m_objects[i].mayBeDropped = true;
+        };
+        try {
+            const Reflection::Type contained = type.getContainedType();
+            for (auto element = collection.begin();
+                 element.getIndex() < std::min<std::size_t>(element.getSize(), json.Size()); ++element) {
+                Value item = json[unsigned(element.getIndex())];
+                convert(*element, contained, item);
+            }
+        } catch (...) {
+            orderLater();
+            throw;
+        }
+        // Its keys may be among the pointers that still wait, and dropping an element would free their places.
+        if (m_pendingReferences.size() != firstReference) return orderLater();
+        if (collection.fixOrdering()) return;
+        m_objects.erase(m_objects.begin() + std::ptrdiff_t(firstObject), m_objects.end());
+        forgetDroppedElement();
+    }
+
+    // An element that was entered inside a dropped entry must not be pointed to.
+    void forgetDroppedElement() {
+        if (m_elementDepth > m_depth) m_currentElement = nullptr;
+    }
+
+    bool setToContext(void* slot, const Reflection::Type& type) const {
+        if (!type.isReference()) return false;
+        const ARuntimeClass* const cls = type.getReferencedType().getRuntimeClass();
+        if (isDocumentClass(cls)) {
+            type.getPointer(slot) = m_document;
+            return true;
+        }
+        if (!m_currentElement || !isElementClass(cls)) return false;
+        type.getPointer(slot) = m_elementClass->isDerivedFrom(cls) ? m_currentElement : nullptr;
+        return true;
+    }
+
+    void readPointer(Reflection::Pointer pointer, Value& json) {
+        if (!json.IsObject()) {
+            pointer = nullptr;
+            return;
+        }
+        if (isReference(json)) {
+            const Value number = *json.findMember(referenceMember);
+            if (!number.IsInt()) return reportUnresolved();
+            if (number.GetInt() != noObjectNumber) m_pendingReferences.push_back({number.GetInt(), pointer});
+            return;
+        }
+        if (pointer.isReference()) return reportUnresolved(); // nothing would own the object
+
+        const ARuntimeClass* const cls = classToCreate(pointer.getReferencedType(), json);
+        void* const object = cls->createObject();
+        pointer = object;
+        if (!object) return dbgWarn(AString().format("Unable to instantiate '%s'", cls->getName()));
+        if (const std::optional<Value> number = json.findMember(numberMember); number && number->IsInt())
+            m_objects.push_back({number->GetInt(), object, cls, pointer.isShared()});
+        readObject(object, Reflection::Type(cls), json);
+    }
+
+    void resolveReferences() {
+        std::map<int, const NumberedObject*> objectsById;
+        for (const NumberedObject& object : m_objects) objectsById.emplace(object.number, &object);
+        std::set<int> unresolved;
+        for (auto& [number, pointer] : m_pendingReferences) {
+            const auto found = objectsById.find(number);
+            if (found == objectsById.end() || !mayPointTo(pointer, *found->second)) {
+                if (unresolved.insert(number).second) reportUnresolved();
+                continue;
+            }
+            pointer = found->second->address;
+            if (pointer.isReference() && found->second->mayBeDropped)
+                m_pointersIntoCollections.push_back(pointer);
+        }
+    }
+
+    static bool mayPointTo(const Reflection::Pointer& pointer, const NumberedObject& object) {
+        return (pointer.isReference() || (pointer.isShared() && object.isShared)) &&
+               object.cls->isDerivedFrom(pointer.getReferencedType().getRuntimeClass());
+    }
+
+    // Inner collections come first, so none is touched after its holder has been dropped.
+    void restoreOrder() {
+        const auto sorts = [](const Reflection::Collection& collection) {
+            return collection.sortKeepingAll();
+        };
+        if (std::ranges::all_of(m_unorderedCollections, sorts)) return;
+        if (!m_pointersIntoCollections.empty()) reportUnresolved();
+        for (Reflection::Pointer& pointer : m_pointersIntoCollections) pointer = nullptr;
+        for (const Reflection::Collection& collection : m_unorderedCollections) collection.fixOrdering();
+    }
+
+    ADocument* m_document;
+    ElementIdReader m_elementIdReader;
+    FieldFilter m_fieldFilter;
+    int m_depth = 0;
+    void* m_currentElement = nullptr;
+    const ARuntimeClass* m_elementClass = nullptr;
+    int m_elementDepth = 0;
+    std::vector<NumberedObject> m_objects;
+    // Assigning a Pointer writes through it, so these lists may only grow.
+    std::vector<PendingReference> m_pendingReferences;
+    std::vector<Reflection::Pointer> m_pointersIntoCollections;
+    std::vector<Reflection::Collection> m_unorderedCollections;
+};
+
+} // namespace
+
+void defaultElementIdReader(ElementId& id, Value& json) {
+    if (json.IsInt()) id = ElementId(json.GetInt());
+}
+
+Owner<AObject> fromJSON(Value& json, ADocument* document, ElementIdReader elementIdReader,
+                        FieldFilter fieldFilter) {
+    const ADDEntry rootEntry = makeRootEntry(AObject::s_GetARunTimeClass());
+    Owner<AObject> root;
+    FromJSON(document, std::move(elementIdReader), std::move(fieldFilter))
+        .readWhole(&root, Reflection::Type(&rootEntry), json);
+    return root;
+}
+
+void fromJSON(AObject* object, Value& json, ADocument* document, ElementIdReader elementIdReader,
+              FieldFilter fieldFilter) {
+    FromJSON(document, std::move(elementIdReader), std::move(fieldFilter))
+        .readWhole(object, Reflection::Type(AObject::s_GetARunTimeClass()).getActualType(object), json);
+}
+
+void fromJSON(void* address, const Reflection::Type& type, Value& json) {
+    FromJSON(nullptr, defaultElementIdReader, shouldSerializeField).readWhole(address, type, json);
+}
+
+const ARuntimeClass* getClassByPersistentName(const char* name) {
+    dictionaryAnalysis().initialize();
+    if (const ARuntimeClass* const cls = dictionaryAnalysis().getRuntimeClassForPersistentName(name))
+        return cls;
+    const GUIDvalue guid{AString(name)};
+    const auto findClass = Archive::SchemaClasses::s_hooks.findClass;
+    return guid.isNull() || !findClass ? nullptr : findClass(guid, DataAccessTokenBase());
+}
+
+} // namespace JSON

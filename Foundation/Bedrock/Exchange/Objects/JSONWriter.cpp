@@ -1,0 +1,219 @@
+#include "Bedrock/Exchange/Objects/JSONWriter.h"
+
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
+#include "Bedrock/Archive/Dictionary/DictionaryLookup.h"
+#include "Bedrock/Archive/Dictionary/PseudoClasses.h"
+#include "Bedrock/Core/Life/AObject.h"
+#include "Bedrock/Core/Text/StringUtil.h"
+#include "Bedrock/Exchange/Json/JSONDocument.h"
+#include "Bedrock/Exchange/Json/RapidJson.h"
+#include "Bedrock/Exchange/Objects/JSONForm.h"
+#include "Bedrock/Interface/PublicFrame.h"
+
+#include <cmath>
+
+namespace JSON {
+namespace {
+
+template <class T> const T& valueAt(const void* address) { return *static_cast<const T*>(address); }
+
+RapidValue textValue(const std::string& text) {
+    return RapidValue(text.data(), unsigned(text.size()), valuePool());
+}
+RapidValue textValue(const AString& text) { return textValue(StringUtil::toUtf8(text)); }
+RapidValue numberValue(double number) { return RapidValue(std::isnan(number) ? 0.0 : number); }
+
+RapidValue basicValue(const void* address, const ARuntimeClass* cls) {
+    if (cls == AString::s_GetARunTimeClass()) return textValue(valueAt<AString>(address));
+    if (cls == GUIDvalue::s_GetARunTimeClass()) return textValue(valueAt<GUIDvalue>(address).asAString());
+    switch (DDImpl::getTypeOfPseudoClass(cls)) {
+    case ADataType::Bool:
+        return RapidValue(valueAt<bool>(address));
+    case ADataType::Char:
+        return RapidValue(int(valueAt<std::int8_t>(address)));
+    case ADataType::Short:
+        return RapidValue(int(valueAt<std::int16_t>(address)));
+    case ADataType::Int:
+    case ADataType::Long:
+        return RapidValue(valueAt<std::int32_t>(address));
+    case ADataType::Float:
+        return numberValue(valueAt<float>(address));
+    case ADataType::Double:
+        return numberValue(valueAt<double>(address));
+    case ADataType::ClassRef:
+        if (const auto* const referred = valueAt<const ARuntimeClass*>(address))
+            return textValue(getClassPersistentName(referred));
+        return RapidValue();
+    default:
+        throw InternalException(THIS_FUNCTION_ID, "Unhandled basic type");
+    }
+}
+
+void adjustApplicationClasses(Value& json) {
+    const std::string type = classNameIn(json);
+    if (type == "FamilyInstance") {
+        std::optional<Value> symbolId = json.findMember("m_masterSymbolId"),
+                             info = json.findMember("m_pInstanceInfo");
+        if (symbolId && info && info->IsObject()) (*info)["m_symbolId"] = std::move(*symbolId);
+    } else if (type == "BaseRailingSym") {
+        for (const char* name : {"m_paramsAndIds", "m_usedBalusterSymIds", "m_balusterInstances"})
+            if (std::optional<Value> member = json.findMember(name)) member->SetArray();
+    }
+}
+
+Value convertWhole(ToJSON writer, const void* address, const Reflection::Type& type) {
+    Value json;
+    if (!address) return json;
+    writer.convert(json, address, type);
+    writer.resolveReferences();
+    return json;
+}
+
+} // namespace
+
+std::string memberNameOf(const ARuntimeClass* cls, const Reflection::Field& field) {
+    AString alternate;
+    return getAlternateFieldName(cls, field, &alternate) ? StringUtil::toUtf8(alternate) : field.getNameStd();
+}
+
+std::string classNameIn(const Value& object) {
+    const std::optional<Value> type = object.findMember(typeMember);
+    return type ? type->GetString() : "";
+}
+
+bool isReference(const Value& object) {
+    const std::optional<Value> number = object.findMember(referenceMember);
+    return number && !number->IsNull();
+}
+
+bool isElementClass(const ARuntimeClass* cls) {
+    while (cls && std::string_view(cls->getClassPersistentName()) != "Element") cls = cls->getBaseClass();
+    return cls != nullptr;
+}
+
+bool isDocumentClass(const ARuntimeClass* cls) {
+    return std::string_view(cls->getClassPersistentName()) == "ADocument";
+}
+
+void checkDepth(std::size_t depth) {
+    CHECK_STATE(depth < Document::s_maxDepth, "The objects are nested too deeply for JSON.");
+}
+
+void defaultElementIdWriter(Value& out, ElementId id) { out = id.asInteger(); }
+
+bool shouldSerializeField(const Reflection::Field& field) {
+    static const FullADDEntryLookup geometryNode("GeomTabEntry", "m_pGNode");
+    return !field.isNonsaved() || (field.getNameStd() == "m_pGNode" && field == geometryNode);
+}
+
+Value toJSON(const AObject* object, ElementIdWriter elementIdWriter, FieldFilter fieldFilter) {
+    Value json = convertWhole(ToJSON(std::move(elementIdWriter), std::move(fieldFilter)), object,
+                              Reflection::Type(AObject::s_GetARunTimeClass()));
+    adjustApplicationClasses(json);
+    return json;
+}
+
+Value toJSONAny(const void* address, const Reflection::Type& type) {
+    return convertWhole(ToJSON(defaultElementIdWriter, shouldSerializeField), address, type);
+}
+
+AString getClassPersistentName(const ARuntimeClass* cls) {
+    const ESSchema* const schema = cls->getESSchema();
+    return schema ? Archive::SchemaClasses::s_hooks.guidOf(*schema).asAString() : cls->getPersistentName();
+}
+
+bool getAlternateFieldName(const ARuntimeClass* cls, const Reflection::Field& field, AString* name) {
+    if (!field.nameDuplicatesSomeBaseClassFieldName()) return false;
+    if (name) name->format("%s::%s", cls->getPersistentName(), field.getName());
+    return true;
+}
+
+RapidValue& ToJSON::Place::value() const {
+    RapidValue* value = root;
+    for (const unsigned index : path)
+        value = value->IsArray() ? &(*value)[index] : &value->MemberBegin()[index].value;
+    return *value;
+}
+
+void ToJSON::convert(Value& out, const void* address, const Reflection::Type& type) {
+    m_current = {&out.rjValue(), {}};
+    write(out.rjValue(), address, type);
+}
+
+void ToJSON::write(RapidValue& out, const void* address, const Reflection::Type& type) {
+    if (type.isBasicType()) {
+        out = basicValue(address, type.getRuntimeClass());
+    } else if (type.isClass()) {
+        writeObject(out, address, type);
+    } else if (type.isCollection()) {
+        const Reflection::Type contained = type.getContainedType();
+        const Reflection::Collection collection = type.getCollection(address);
+        out.SetArray().Reserve(unsigned(collection.size()), valuePool());
+        for (const void* element : collection) {
+            const unsigned index = out.Size();
+            writeChild(out.PushBack(RapidValue(), valuePool())[index], index, element, contained);
+        }
+    } else if (type.isPointer()) {
+        writePointer(out, address, type);
+    }
+}
+
+void ToJSON::writeChild(RapidValue& child, unsigned index, const void* address,
+                        const Reflection::Type& type) {
+    m_current.path.push_back(index);
+    checkDepth(m_current.path.size());
+    write(child, address, type);
+    m_current.path.pop_back();
+}
+
+void ToJSON::writeObject(RapidValue& out, const void* object, const Reflection::Type& type) {
+    if (m_elementIdWriter && type.getRuntimeClass() == ElementId::s_GetARunTimeClass()) {
+        Value id;
+        m_elementIdWriter(id, valueAt<ElementId>(object));
+        out = id.rjValue();
+        return;
+    }
+    const Reflection::Type actual = type.getActualType(object);
+    out.SetObject();
+    if (type.isPolymorphic())
+        out.AddMember(typeMember, textValue(getClassPersistentName(actual.getRuntimeClass())), valuePool());
+    for (const Reflection::Field field : actual) {
+        if (!m_fieldFilter(field)) continue;
+        const unsigned index = out.MemberCount();
+        out.AddMember(textValue(memberNameOf(actual.getRuntimeClass(), field)), RapidValue(), valuePool());
+        writeChild(out.MemberBegin()[index].value, index, field.getSubObjectAddress(object), field.getType());
+    }
+}
+
+void ToJSON::writePointer(RapidValue& out, const void* slot, const Reflection::Type& type) {
+    out.SetNull();
+    const void* const object = type.asPointer(slot);
+    const Reflection::Type referenced = type.getReferencedType();
+    const ARuntimeClass* const declared = referenced.getRuntimeClass();
+    if (!object || isElementClass(declared) || isDocumentClass(declared)) return;
+
+    if (type.isReference() || m_writtenObjects.contains(object)) {
+        m_references.emplace(object, ObjectPlace{m_current, declared});
+        return;
+    }
+    // Noted before it is written, so that a ring of shared pointers ends in a reference.
+    ObjectPlace& written =
+        m_writtenObjects[object] = {m_current, referenced.getActualType(object).getRuntimeClass()};
+    write(out, object, referenced);
+    written.number = ++m_numCompleted;
+}
+
+void ToJSON::resolveReferences() {
+    for (const auto& [address, reference] : m_references) {
+        const auto found = m_writtenObjects.find(address);
+        // An object and its first member have the same address.
+        if (found == m_writtenObjects.end() || !found->second.cls->isDerivedFrom(reference.cls)) continue;
+        RapidValue& object = found->second.place.value();
+        if (!object.IsObject()) continue; // an element id
+        if (!object.HasMember(numberMember))
+            object.AddMember(numberMember, found->second.number, valuePool());
+        reference.place.value().SetObject().AddMember(referenceMember, found->second.number, valuePool());
+    }
+}
+
+} // namespace JSON

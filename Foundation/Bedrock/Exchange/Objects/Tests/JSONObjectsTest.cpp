@@ -1,0 +1,173 @@
+#include "Bedrock/Exchange/Objects/JSONReader.h"
+#include "Bedrock/Exchange/Objects/JSONTools.h"
+
+#include "Bedrock/Archive/Dictionary/DefinePersistent.h"
+#include "Bedrock/Archive/Walks/ObjectSameness.h"
+#include "Bedrock/Core/Text/StringUtil.h"
+#include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
+#include "Bedrock/Exchange/Json/JSONUtil.h"
+#include "Testing/ReportRecorder.h"
+
+#include <gtest/gtest.h>
+
+struct Node : AObject {
+    BEDROCK_PERSISTENT(Node, AObject)
+    ThreadSafeReferenceCount& getRefCt() const { return m_refCount; }
+
+    RefPtr<Node> m_shared;
+    ElementId m_id;
+    mutable ThreadSafeReferenceCount m_refCount;
+};
+
+struct Tree : Node {
+    BEDROCK_PERSISTENT(Tree, Node)
+
+    AString m_name;
+    Node* m_favourite = nullptr;
+    Tree* m_other = nullptr;
+    vmk::Map<int, Owner<Node>> m_children;
+    Owner<Node> m_cache;
+    double m_size[2] = {};
+    char m_mark = 0;
+};
+
+struct Element : AObject {
+    BEDROCK_PERSISTENT(Element, AObject)
+    Element* m_self = nullptr;
+};
+
+BEDROCK_DEFINE_PERSISTENT(Node) {
+    DD_ENTRY(m_shared);
+    DD_ENTRY(m_id);
+    DD_ENTRY(m_refCount);
+    dd.allowMultipleBlobs();
+}
+BEDROCK_DEFINE_PERSISTENT(Tree) {
+    DD_ENTRY(m_name);
+    DD_ENTRY(m_favourite);
+    DD_ENTRY(m_other);
+    DD_ENTRY(m_children);
+    DD_ENTRY(m_cache).nonsaved();
+    DD_ENTRY(m_size);
+    DD_ENTRY(m_mark);
+}
+BEDROCK_DEFINE_PERSISTENT(Element) { DD_ENTRY(m_self); }
+
+namespace {
+
+// Texts here have single quotes and no white space.
+std::string textOf(const JSON::Value& json) {
+    std::string text = StringUtil::toUtf8(JSON::stringify(json));
+    std::erase_if(text, [](char c) { return c == ' ' || c == '\n'; });
+    std::ranges::replace(text, '"', '\'');
+    return text;
+}
+
+JSON::Document parsed(std::string text) {
+    std::ranges::replace(text, '\'', '"');
+    JSON::Document json;
+    EXPECT_EQ(json.parse(text.c_str()), Err::Success) << text;
+    return json;
+}
+
+Owner<Tree> makeTree() {
+    auto tree = makeOwner<Tree>();
+    tree->m_name = u"Eiche\U0001F333";
+    tree->m_id = ElementId(1);
+    tree->m_shared = new Node;
+    tree->m_shared->m_id = ElementId(2);
+    tree->m_children[7] = makeOwner<Node>();
+    tree->m_children[7]->m_id = ElementId(3);
+    tree->m_children[7]->m_shared = tree->m_shared;
+    tree->m_favourite = tree->m_children[7].get();
+    tree->m_size[1] = 0.1;
+    tree->m_mark = char(0xFF);
+    return tree;
+}
+
+TEST(JSONObjects, AModelIsWrittenAndReadBack) {
+    const ReportRecorder reports;
+    const Owner<Tree> tree = makeTree();
+    const std::string text = textOf(JSON::toJSON(tree.get()));
+    EXPECT_EQ(
+        text,
+        "{'type':'Tree','m_name':'Eiche\U0001F333','m_favourite':{'*':2},'m_other':null,'m_children':[{'"
+        "first':7,"
+        "'second':{'type':'Node','m_shared':{'type':'Node','m_shared':null,'m_id':2,'&':1},'m_id':3,'&':2}}],"
+        "'m_size':[0.0,0.1],'m_mark':-1,'m_shared':{'*':1},'m_id':1}");
+
+    JSON::Document json = parsed(text);
+    const Owner<AObject> copy = JSON::fromJSON(json);
+    EXPECT_TRUE(areObjectsSame(tree.get(), copy.get(), Tree::s_GetARunTimeClass(), ExactComparison));
+    EXPECT_EQ(static_cast<Tree&>(*copy).m_shared->getRefCt().get(), 2);
+    JSON::testRoundTrip(tree.get(), Tree::s_GetARunTimeClass());
+    EXPECT_TRUE(reports.warnings.empty());
+}
+
+TEST(JSONObjects, RingsEndAndEndlessChainsAreRefused) {
+    const ReportRecorder reports;
+    Node root;
+    root.m_shared = new Node;
+    root.m_shared->m_shared = root.m_shared;
+    EXPECT_EQ(textOf(JSON::toJSON(&root)),
+              "{'type':'Node','m_shared':{'type':'Node','m_shared':{'*':1},'m_id':-1,'&':1},'m_id':-1}");
+    root.m_shared->m_shared = nullptr;
+
+    Node* last = &root;
+    for (int i = 0; i < 2000; ++i) last = (last->m_shared = new Node).get();
+    EXPECT_THROW(JSON::toJSON(&root), InvalidOperationException);
+}
+
+TEST(JSONObjects, APartialTextChangesOnlyWhatItNames) {
+    const Owner<Tree> tree = makeTree(), expected = makeTree();
+    const std::string text = "{'m_name':5,'m_children':'none','m_size':[4,'x',6],'m_mark':300,'m_id':null}";
+    JSON::Document json = parsed(text);
+    JSON::fromJSON(tree.get(), json);
+    expected->m_size[0] = 4;
+    expected->m_mark = 44;
+    EXPECT_TRUE(areObjectsSame(tree.get(), expected.get(), Tree::s_GetARunTimeClass(), ExactComparison));
+    EXPECT_EQ(textOf(json), text);
+
+    Element element;
+    JSON::fromJSON(&element, json);
+    EXPECT_EQ(element.m_self, &element);
+}
+
+TEST(JSONObjects, HostileReferencesStayUnresolved) {
+    const std::string child = "{'first':1,'second':{'type':'Node','&':1}}";
+    const std::string cases[] = {"'m_favourite':{'*':9}",
+                                 "'m_favourite':{'*':'1'}",
+                                 "'m_favourite':{'type':'Node'}",
+                                 "'m_other':{'*':1},'m_children':[" + child + "]",
+                                 "'m_shared':{'*':1},'m_children':[" + child + "]",
+                                 "'m_children':[" + child + ",{'first':2,'second':{'*':1}}]",
+                                 "'m_favourite':{'*':1},'m_children':[{'first':1}," + child + "]",
+                                 "'m_favourite':{'*':1},'m_children':[{'first':1}," + child +
+                                     ",{'first':1,'second':{'type':'Tree','m_favourite':{'*':1}}}]"};
+    for (const std::string& members : cases) {
+        SCOPED_TRACE(members);
+        const ReportRecorder reports;
+        Tree tree;
+        JSON::Document json = parsed("{" + members + "}");
+        JSON::fromJSON(&tree, json);
+        EXPECT_TRUE(!tree.m_favourite && !tree.m_other && !tree.m_shared);
+        EXPECT_FALSE(reports.warnings.empty());
+    }
+    const ReportRecorder reports;
+    for (const char* type : {"Shrub", "Element"}) {
+        JSON::Document json = parsed(std::string("{'type':'Tree','m_shared':{'type':'") + type + "'}}");
+        EXPECT_THROW(JSON::fromJSON(json), InvalidOperationException);
+    }
+}
+
+TEST(JSONObjects, EachElementIdIsVisitedOnce) {
+    const Owner<Tree> tree = makeTree();
+    JSON::Value json = JSON::toJSON(tree.get());
+    JSON::visitElementIds(json, Reflection::Type(Node::s_GetARunTimeClass()),
+                          [](JSON::Value& id) { id = id.GetInt() + 10; });
+    for (Node* node : {static_cast<Node*>(tree.get()), tree->m_shared.get(), tree->m_favourite})
+        node->m_id = ElementId(node->m_id.asInteger() + 10);
+    EXPECT_EQ(textOf(json), textOf(JSON::toJSON(tree.get())));
+}
+
+} // namespace

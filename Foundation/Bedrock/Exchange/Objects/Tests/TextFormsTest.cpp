@@ -1,0 +1,93 @@
+#include "Bedrock/Exchange/Objects/DumpYAMLVisitor.h"
+#include "Bedrock/Exchange/Objects/VorloPropertySetTypes.h"
+
+#include "Bedrock/Archive/Dictionary/DefinePersistent.h"
+#include "Bedrock/Archive/Dictionary/PropertyTemplate.h"
+#include "Bedrock/Archive/Reflection/DumpRuntimeClass.h"
+#include "Bedrock/Core/Values/ElementId.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Testing/DumpedText.h"
+#include "Testing/PrintText.h"
+
+#include <gtest/gtest.h>
+
+struct HostObject : AObject {
+    BEDROCK_PERSISTENT(HostObject, AObject)
+    AString m_name;
+};
+
+struct My_Wall : HostObject {
+    BEDROCK_PERSISTENT(My_Wall, HostObject)
+
+    Owner<HostObject> m_door;
+    HostObject* m_level = nullptr;
+    vmk::Map<int, ElementId> m_marks;
+    double m_ends[1][2] = {};
+    ElementId m_id;
+};
+
+BEDROCK_DEFINE_PERSISTENT(HostObject) { DD_ENTRY(m_name); }
+BEDROCK_DEFINE_PERSISTENT(My_Wall) {
+    DD_ENTRY(m_door);
+    DD_ENTRY(m_level);
+    DD_ENTRY(m_marks);
+    DD_ENTRY(m_ends);
+    DD_ENTRY(m_id);
+}
+
+namespace {
+
+void setMode(const char* name) { DebugModes::DebugModeManager::getInstance().setMode(name, true); }
+
+TEST(DumpObjectYAML, WritesEveryKindOfField) {
+    My_Wall wall;
+    wall.m_name = u"Wall \U0001F9F1";
+    wall.m_door = makeOwner<HostObject>();
+    wall.m_ends[0][1] = 2.5;
+    wall.m_id = ElementId(7);
+    EXPECT_EQ(dumpedText([&](ADumpContext& dc) { dumpObjectYAML(&wall, My_Wall::s_GetARunTimeClass(), dc); }),
+              "My_Wall_1:\n"
+              "    m_name: |\n"
+              "      Wall \U0001F9F1\n"
+              "    m_door: \n"
+              "      HostObject_2:\n"
+              "          m_name: \"\"\n"
+              "    m_level: null\n"
+              "    m_marks: []\n"
+              "    m_ends: _:\n"
+              "        - 0.000000\n"
+              "        - 2.500000\n"
+              "    m_id: 7\n");
+}
+
+TEST(PropertySetTemplates, DeclareAClassInEachMode) {
+    const ARuntimeClass* const wall = My_Wall::s_GetARunTimeClass();
+    EXPECT_EQ(generatePropertySetsTemplate(wall), R"({
+	"typeid": "corvanta.ostin:My.Wall-1.0.0",
+	"inherits": ["corvanta.ostin:HostObject-1.0.0"],
+	"properties": [
+		{ "id": "door", "typeid": "Reference" },
+		{ "id": "level", "typeid": "Reference" },
+		{ "id": "marks", "typeid": "corvanta.ostin:Pairint.ElementId-1.0.0", "context": "array", "length": 0 },
+		{ "id": "ends", "typeid": "Float64", "context": "array", "length": 2 },
+		{ "id": "id", "typeid": "corvanta.ostin:ElementId-1.0.0" }
+	]
+};
+)");
+    EXPECT_EQ(wall->getPropertyTemplate()->getTypeId(), "corvanta.ostin:My.Wall-1.0.0");
+    EXPECT_EQ(OstinDD2VorloPS::getPairName("Arr<std::pair< int, std::pair< A, unsigned long > >>"),
+              "Pairint.PairA.unsigned.long");
+
+    setMode("DD2Vorlo_SkipPointerFields");
+    setMode("DD2Vorlo_register");
+    const std::string all = dumpedText([](ADumpContext& dc) { dumpDD(dc, /*propertySets=*/true); });
+    EXPECT_NE(all.find("var tMy_Wall = {"), all.npos);
+    EXPECT_NE(all.find("};\n\nPropertyFactory.register(tPairint_ElementId);\n"), all.npos);
+    EXPECT_EQ(all.find("\"door\""), all.npos);
+
+    setMode("DD2Vorlo_validate");
+    EXPECT_EQ(OstinDD2VorloPS::getTemplateFooter("My_Wall", /*noFields=*/true),
+              "\n};\n\nif(PropertyManager.validate(tMy_Wall).isValid==false) invalids[\"My_Wall\"]=1;\n");
+}
+
+} // namespace
