@@ -100,6 +100,7 @@ Err FindBracketedRoot::go(double a, double b, double* root) {
     if (!root) return Err::InvalidInput;
     *root = 0;
     Sample first = {a}, second = {b};
+    if (!std::isfinite(b - a)) return Err::InvalidInput;
     if (failed(evaluateAt(*this, first)) || failed(evaluateAt(*this, second))) return Err::Failure;
     if (first.f != 0 && second.f != 0 && (first.f < 0) != (second.f < 0))
         return FalsePosition(*this, first, second).search(*root);

@@ -9,7 +9,7 @@
 class FindBracketedRoot {
 public:
     // Returns Success, or Failure also if the values do not bracket zero. After too many steps `root` holds the last
-    // point on the side of `a`. Returns InvalidInput if `root` is null.
+    // point on the side of `a`. Returns InvalidInput if `root` is null or the bracket is not finite.
     Err go(double a, double b, double* root);
 
     // Inside the bracket it may return Provisional: the value is used, and a root is then confirmed by one more call.

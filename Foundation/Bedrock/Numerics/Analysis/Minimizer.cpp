@@ -100,7 +100,8 @@ Err NelderMeadSimplexMethod(int n, const double x0[], const double step[], const
         std::ranges::stable_sort(ranked, {}, &Vertex::f);
         const Vertex& best = *ranked.front();
         if (best.f < fTarget || isSmall(simplex, xTolerance)) {
-            if (!std::isfinite(best.f)) return Err::Failure;
+            const auto isFinite = [](double value) { return std::isfinite(value); };
+            if (!isFinite(best.f) || !std::ranges::all_of(best.x, isFinite)) return Err::Failure;
             std::ranges::copy(best.x, xOut);
             if (fOut) *fOut = best.f;
             return Err::Success;

@@ -19,7 +19,7 @@ public:
 // The downhill simplex method for a function of `n` variables, starting from `x0` and its `n` neighbours at the
 // distances `step`. Succeeds once a value is below `fTarget` or the simplex is within `xTolerance` in every coordinate,
 // and then writes the best point to `xOut` and its value to `fOut`, which may be null. Otherwise returns IterationLimit,
-// or Failure if even the best value is not finite, and writes nothing.
+// or Failure if the best point or its value is not finite, and writes nothing.
 Err NelderMeadSimplexMethod(int n, const double x0[], const double step[], const double xTolerance[],
                             double fTarget, int maxIterations, double xOut[], double* fOut,
                             double (*f)(int n, double* x, void* data), void* data);

@@ -117,7 +117,7 @@ Err NewtonSolver::testResiduals(State& state, bool& areSmall) {
         areSmall = largest <= m_residualTolerance;
         return Err::Success;
     }
-    areSmall = std::isfinite(largest) && (largest <= epsilon || largest <= 1e-12 * scale);
+    areSmall = largest <= epsilon || (std::isfinite(scale) && largest <= 1e-12 * scale);
     return areSmall
                ? Err::Success
                : warnAndReturn(Err::Failure, "Newton solver converged in domain but not in range space.");

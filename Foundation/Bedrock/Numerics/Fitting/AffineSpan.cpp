@@ -100,7 +100,7 @@ Frame::Vector& AffineSpan::operator[](int row) {
 
 Err AffineSpan::set(int dimension, const double origin[3], const double basis[3][3]) {
     if (origin != this->origin() && basis != this->basis()) clear();
-    if (dimension < 0 || dimension > 3)
+    if (dimension < 0 || dimension > 3 || (origin && !XYZ(origin).isFinite()))
         return informAndReturn(Err::InvalidInput, "Invalid input for AffineSpan::set.");
     m_dimension = dimension;
     if (origin) m_frame.setOrigin(XYZ(origin));

@@ -37,6 +37,7 @@ struct Word {
 
     const MatchItem& chosen() const { return occurrences[choice]; }
 
+    AString spelling;
     Arr<MatchItem> occurrences;
     int previousEqualWord = None;
     int numLaterEqualWords = 0;
@@ -89,15 +90,17 @@ bool MatchItem::isOverlappedWith(const MatchItem& other) const {
 bool Matcher::match(const Arr<AString>& strings, const AString& searchText) {
     const Arr<AString> spellings = lowerCaseWordsOf(searchText);
     Arr<Word> words(spellings.size());
+    for (int i = 0; i < words.size(); ++i) words[i].spelling = spellings[i];
     for (int whichString = 0; whichString < strings.size(); ++whichString) {
         const AString text = inLowerCase(strings[whichString]);
-        for (int i = 0; i < words.size(); ++i)
-            appendOccurrences(spellings[i], text, whichString, words[i].occurrences);
+        for (Word& word : words) appendOccurrences(word.spelling, text, whichString, word.occurrences);
     }
+    // Rare words go first, or a conflict between them is met again for every placement of the common ones.
+    std::ranges::stable_sort(words, {}, [](const Word& word) { return word.occurrences.size(); });
     for (int i = 0; i < words.size(); ++i) {
         if (words[i].occurrences.empty()) return false;
         for (int earlier = 0; earlier < i; ++earlier) {
-            if (spellings[earlier] != spellings[i]) continue;
+            if (words[earlier].spelling != words[i].spelling) continue;
             words[i].previousEqualWord = earlier;
             ++words[earlier].numLaterEqualWords;
         }

@@ -22,8 +22,10 @@ Err findDuplicatePointsInternal(const Arr<Point>& points, vmk::Set<int>* duplica
         return warnAndReturn(Err::InvalidInput, "Invalid input for findDuplicatePointsInternal.");
 
     Arr<double> keys(points.size());
-    for (int i = 0; i < points.size(); ++i)
-        for (int k = 0; k < dimension; ++k) keys[i] += (points[i][k] - points[0][k]) * sortDirection[k];
+    for (int k = 0; k < dimension && !points.empty(); ++k) {
+        const double origin = std::isfinite(points[0][k]) ? points[0][k] : 0; // NaN would spoil every key
+        for (int i = 0; i < points.size(); ++i) keys[i] += (points[i][k] - origin) * sortDirection[k];
+    }
     std::vector<int> order(std::size_t(points.size()));
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, isLessWithNanLast, [&](int i) { return keys[i]; });

@@ -60,6 +60,8 @@ TEST(BracketedRoot, ReportsNoFailureAsSuccess) {
     Search hole([](double x) { return std::fabs(x) < 0.5 ? NAN : x; });
     EXPECT_EQ(hole.go(-1, 2, &hole.root), Err::Failure);
     EXPECT_EQ(hole.solve(-1, 2, &hole.root), Err::Failure);
+    Search decay([](double x) { return std::exp(-x); });
+    EXPECT_EQ(decay.go(0, INFINITY, &decay.root), Err::InvalidInput);
 
     Search unconfirmed([](double x) { return 1 - x; });
     unconfirmed.insideResult = Err::Provisional;

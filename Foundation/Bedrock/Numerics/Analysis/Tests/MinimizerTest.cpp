@@ -37,4 +37,12 @@ TEST(NelderMead, FollowsACurvedValleyPastARegionWithoutValues) {
     EXPECT_NEAR(x[1], 1, 1e-6);
 }
 
+TEST(NelderMead, APointAtInfinityIsNoMinimum) {
+    const double start = 0, step = INFINITY, tolerance = 1e-8;
+    const auto decay = [](int, double* x, void*) { return std::exp(-x[0]); };
+    double x = 0;
+    EXPECT_EQ(NelderMeadSimplexMethod(1, &start, &step, &tolerance, 0.5, 10, &x, nullptr, decay, nullptr),
+              Err::Failure);
+}
+
 } // namespace

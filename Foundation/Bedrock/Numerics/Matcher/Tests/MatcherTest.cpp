@@ -22,6 +22,13 @@ TEST(Matcher, EachWordNeedsAPlaceOfItsOwn) {
     EXPECT_TRUE(Matcher::match({text, "a"}, search));
 }
 
+TEST(Matcher, CommonWordsDoNotMultiplyAConflictOfRareOnes) {
+    Arr<AString> strings = {"xyz"};
+    for (int i = 0; i < 20; ++i) strings.push_back("abcdefghij");
+    EXPECT_FALSE(Matcher::match(strings, "a b c d e f g h i j xy yz"));
+    EXPECT_TRUE(Matcher::match(strings, "a b c d e f g h i j xy z"));
+}
+
 TEST(Matcher, SkippingChoicesChangesNoAnswer) {
     std::mt19937 random(1);
     const auto any = [&](int length) {

@@ -102,4 +102,11 @@ TEST(NumericalAccuracyUtil, SnapsOnlyNearMisses) {
     }
 }
 
+TEST(PointUtil, AFirstPointWithNanHidesNoDuplicates) {
+    const Arr<UV> points = {UV(NAN, 0), UV(7, 3), UV(5, 5), UV(7, 3)};
+    vmk::Set<int> duplicates;
+    ASSERT_EQ(findDuplicate2DPoints(points, &duplicates, nullptr), Err::Success);
+    EXPECT_EQ(duplicates.size(), 2u);
+}
+
 } // namespace
