@@ -31,6 +31,7 @@ void crash(const std::filesystem::path& folder);
 void showPictures(const std::string& path);
 void showModelFiles();
 void showRaster();
+void showMaterials();
 void endApplication();
 
 // Returns `holds`. If it is false, prints `what` as a failure and makes the host end with code 1.

@@ -38,6 +38,7 @@ constexpr Chapter chapters[] = {
     {"compact", "A model, moved out of memory and back", showCompaction},
     {"exchange", "A model as JSON and as YAML", showExchange},
     {"units", "Units, converted, saved and exported", showUnits},
+    {"materials", "A material with a texture, edited and saved", showMaterials},
     {"files", "Model files", showModelFiles},
     {"pictures", "Pictures", [] { showPictures(""); }},
     {"raster", "A picture drawn reduced, enlarged and turned", showRaster},

@@ -105,6 +105,16 @@ ARasterImage::ARasterImage(HBITMAP bitmap) {
 
 ARasterImage::~ARasterImage() = default;
 
+Owner<ARasterImage> ARasterImage::copyStoredForm() const {
+    auto copy = makeOwner<ARasterImage>();
+    copy->m_compressedImage = m_compressedImage;
+    copy->m_dpiX = m_dpiX;
+    copy->m_dpiY = m_dpiY;
+    copy->m_width = m_width;
+    copy->m_height = m_height;
+    return copy;
+}
+
 Owner<ARasterImage> ARasterImage::ofBitmap(Owner<CBitmap> bitmap) {
     auto image = makeOwner<ARasterImage>();
     image->setBitmap(std::move(bitmap));

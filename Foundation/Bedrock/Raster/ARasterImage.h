@@ -72,6 +72,8 @@ public:
     // Whether there is a decoded image or a bitmap. An object from an archive has neither before it is used.
     bool getValid() const;
     Arr<char>& getCompressedRawData() { return m_compressedImage; }
+    // A new object with what a model stores of this one: the bytes, the size and the resolution. Decodes nothing.
+    Owner<ARasterImage> copyStoredForm() const;
     Pictor::Image* getImage() const { return m_image.get(); }
     CBitmap* getCBitmap() const { return m_bitmap.get(); }
     void* getBitmapBuffer() const; // the bottom row; null unless the bitmap is a DIB section
