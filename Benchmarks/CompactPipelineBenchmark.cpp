@@ -103,6 +103,7 @@ void compactPipeline(benchmark::State& state) {
 BENCHMARK(compactPipeline)
     ->ArgNames({"stages", "threads"})
     ->ArgsProduct({{1, 2}, {1, 2, 4, 8}})
+    ->MeasureProcessCPUTime()
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
 

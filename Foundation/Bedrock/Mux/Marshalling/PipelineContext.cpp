@@ -52,6 +52,7 @@ void PipelineContext::prepare() {
 }
 
 void PipelineContext::reset() {
+    m_lastView.reset();
     m_model.reset();
     m_toVisit.clear();
     m_nextIndex = 0;
@@ -74,7 +75,7 @@ void PipelineContext::processSerially() {
 }
 
 std::unique_ptr<VisitBucket> PipelineContext::fillBucket() {
-    CompactMemoryLocator& locator = manageCompactMemory().getLocator(m_model);
+    CompactMemoryLocator& locator = manageCompactMemory().getLocator(m_model, std::move(m_lastView));
     auto bucket = std::make_unique<VisitBucket>();
     bucket->model = m_model;
     const UINT limit = std::min(m_nextIndex + MostEntriesInBucket, entryCount());
@@ -87,6 +88,7 @@ std::unique_ptr<VisitBucket> PipelineContext::fillBucket() {
         const UINT payloadSize = CompactBlockLayout::of(locator.locateBlock(offset)).payloadSize;
         bucket->add(m_toVisit[m_nextIndex++], locator.view(), payloadSize);
     }
+    m_lastView = locator.view();
     locator.dropView();
     if (FYI::isVerboseFyi())
         noteVerboseData(formatText("/VisitBucket accum=#%d/item-count=%4d/view-count=%2d/data-size=%8ld",

@@ -50,6 +50,7 @@ private:
     void flushClosures(CompactMemoryLocator& locator, Arr<ToVisit>& batch);
 
     std::shared_ptr<CompactMemoryModel> m_model;
+    std::shared_ptr<CompactMemoryView> m_lastView; // the next bucket most likely begins in it
     tbb::concurrent_vector<ToVisit> m_toVisit;
     UINT m_nextIndex = 0;
     const VisitClosure m_closure;
