@@ -5,6 +5,7 @@
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
 #include "Bedrock/Core/Containers/AddressMap.h"
+#include "Bedrock/Core/Containers/ContainerMemoryStats.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <cmath>
@@ -18,6 +19,25 @@ bool areClose(double a, double b, double tolerance) {
            std::abs(a - b) < std::abs(a) * tolerance + std::abs(b) * tolerance;
 }
 
+bool isSetOrMap(const ContainerManager& manager, void* field) {
+    ContainerMemoryStats stats;
+    manager.getMemoryStats(field, &stats);
+    return stats.kind == ContainerMemoryStats::Set || stats.kind == ContainerMemoryStats::Map;
+}
+
+// Whether the field is a set or map whose elements begin with a pointer, so that its order may depend on addresses.
+bool isKeyedByPointers(const ADDEntry& entry, void* field) {
+    const auto isPointerAtStart = [](const ADDEntry& member) {
+        return member.getFieldOffset() == 0 && member.IsPtrType() && !member.IsCollType();
+    };
+    const bool beginsWithPointer =
+        entry.IsPtrType() ||
+        (entry.IsEmbeddedObject() &&
+         std::ranges::any_of(Archive::ownFieldsOf(entry.GetRefClass()), isPointerAtStart));
+    return beginsWithPointer && Archive::isCollection(entry) &&
+           isSetOrMap(*entry.getContainerManager(), field);
+}
+
 // It needs no tags and no visitor: objects correspond if corresponding owners lead to them. Sole owners are not
 // looked up at all, so entities compare by value whether or not they share a block.
 class Comparison {
@@ -27,9 +47,13 @@ public:
     bool sameModels(void* left, void* right, const ARuntimeClass* cls) {
         m_root = {left, right, cls};
         if (!sameHeapObjects(m_root)) return false;
-        for (std::size_t i = 0; i < m_owned.size(); ++i)
-            if (!sameHeapObjects(m_owned[i])) return false;
-        return sameReferences();
+        std::size_t nextOwned = 0;
+        for (std::size_t nextKeyed = 0;; ++nextKeyed) {
+            for (; nextOwned < m_owned.size(); ++nextOwned)
+                if (!sameHeapObjects(m_owned[nextOwned])) return false;
+            if (nextKeyed == m_keyedByPointers.size()) return sameReferences();
+            if (!sameKeyedContainers(m_keyedByPointers[nextKeyed])) return false;
+        }
     }
 
 private:
@@ -42,6 +66,16 @@ private:
     struct Reference {
         const void* right;
         bool isInside = false;
+    };
+
+    struct Containers {
+        const ADDEntry* entry;
+        void* left;
+        void* right;
+    };
+    struct KeyedElement {
+        const void* key; // as an address of the right side
+        void* element;
     };
 
     const ARuntimeClass* classOf(const void* object, const ARuntimeClass* declared) const {
@@ -83,6 +117,10 @@ private:
         const std::size_t count = Archive::countOf(entry, leftField);
         if (count != Archive::countOf(entry, rightField)) return false;
         if (count == 0) return true;
+        if (count > 1 && isKeyedByPointers(entry, leftField)) {
+            m_keyedByPointers.push_back({&entry, leftField, rightField});
+            return true;
+        }
 
         Archive::ElementCursor left(entry, leftField);
         Archive::ElementCursor right(entry, rightField);
@@ -98,6 +136,42 @@ private:
             if (!sameElements(entry, left.address(), right.address())) return false;
         }
         return true;
+    }
+
+    // Matches the elements by the partners of their keys. If the keys do not match, which they cannot where only these
+    // containers own them, the elements are taken in their order.
+    bool sameKeyedContainers(Containers containers) {
+        const ADDEntry& entry = *containers.entry;
+        std::vector<KeyedElement> left = elementsOf(entry, containers.left);
+        std::vector<KeyedElement> right = elementsOf(entry, containers.right);
+        for (KeyedElement& element : left) element.key = partnerOrSelf(element.key);
+        std::ranges::stable_sort(left, {}, &KeyedElement::key);
+        std::ranges::stable_sort(right, {}, &KeyedElement::key);
+        if (!std::ranges::equal(left, right, {}, &KeyedElement::key, &KeyedElement::key)) {
+            left = elementsOf(entry, containers.left);
+            right = elementsOf(entry, containers.right);
+        }
+        for (std::size_t i = 0; i < left.size(); ++i)
+            if (!sameElements(entry, left[i].element, right[i].element)) return false;
+        return true;
+    }
+
+    static std::vector<KeyedElement> elementsOf(const ADDEntry& entry, void* field) {
+        std::vector<KeyedElement> elements(Archive::countOf(entry, field));
+        Archive::ElementCursor cursor(entry, field);
+        for (std::size_t i = 0; i < elements.size(); ++i) {
+            if (i > 0) ++cursor;
+            elements[i] = {Archive::pointerAt(cursor.address()), cursor.address()};
+        }
+        return elements;
+    }
+
+    const void* partnerOrSelf(const void* left) {
+        if (left == m_root.left) return m_root.right;
+        for (; m_indexedCount < m_owned.size(); ++m_indexedCount)
+            m_partners.insert(m_owned[m_indexedCount].left, m_owned[m_indexedCount].right);
+        const void* const* const partner = left ? m_partners.find(left) : nullptr;
+        return partner ? *partner : left;
     }
 
     bool sameElements(const ADDEntry& entry, void* left, void* right) {
@@ -148,7 +222,10 @@ private:
     const double m_tolerance;
     const bool m_isAnalysed = dictionaryAnalysis().isComplete();
     Partners m_root = {};
-    std::vector<Partners> m_owned; // in the order in which they are compared
+    std::vector<Partners> m_owned;             // in the order in which they are compared
+    std::vector<Containers> m_keyedByPointers; // compared when the partners of their keys are known
+    AddressMap<const void*> m_partners; // of the first m_indexedCount of m_owned; filled only for such keys
+    std::size_t m_indexedCount = 0;
     AddressMap<const void*> m_sharedPartners;
     AddressMap<bool> m_sharedOnRight;
     AddressMap<Reference> m_references;

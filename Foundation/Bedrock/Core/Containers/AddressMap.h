@@ -78,11 +78,11 @@ private:
 
     [[gnu::noinline]] void growFor(std::size_t count) {
         const std::size_t size = std::bit_ceil(std::max<std::size_t>(2 * count, 16));
-        std::vector<Slot> slots;
-        slots.reserve(size);
-        platform::preferLargePages(slots.data(), size * sizeof(Slot));
-        slots.resize(size);
-        const std::vector<Slot> former = std::exchange(m_slots, std::move(slots));
+        std::vector<Slot> table;
+        table.reserve(size);
+        platform::preferLargePages(table.data(), size * sizeof(Slot));
+        table.resize(size);
+        const std::vector<Slot> former = std::exchange(m_slots, std::move(table));
         m_hashShift = 64 - std::countr_zero(size);
         for (const Slot& slot : former)
             if (slot.key) slotOf(slot.key) = slot;

@@ -60,5 +60,5 @@ public:
     static bool isPrimaryOrientation(int a, int b) { return a < b; }
 
 private:
-    static bool holds(const int (&slots)[2], int value, bool* slot);
+    static bool holds(const int (&values)[2], int value, bool* slot);
 };

@@ -133,6 +133,11 @@ TEST(CopyObject, PutsASetOfPointersInItsNewOrder) {
     for (const Owner<Node>& node : source.m_nodes) source.m_selection.insert(node.get());
     const Owner<Furnished> copy = copyOf(source);
     for (const Owner<Node>& node : copy->m_nodes) EXPECT_TRUE(copy->m_selection.contains(node.get()));
+
+    EXPECT_TRUE(same(source, *copy));
+    source.m_selection.erase(source.m_nodes[3].get());
+    copy->m_selection.erase(copy->m_nodes[4].get());
+    EXPECT_FALSE(same(source, *copy));
 }
 
 TEST(CopyObject, NestsToAnyDepthAndCanMakeTheRootOfADerivedClass) {
