@@ -1,4 +1,4 @@
-// Reading an image file into a tiled image, beside what its bytes cost alone: for PNG, JPEG and TIFF the
+// Reading an image file into a tiled image, beside what its bytes cost alone: for PNG, JPEG, TIFF and OpenEXR the
 // library of the system, for BMP and band-interleaved rasters reading the file into fresh memory.
 #include "Pictor/Codecs/CodecTable.h"
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"
@@ -16,6 +16,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <ImfRgbaFile.h>
 #include <jpeglib.h>
 #include <memory>
 #include <png.h>
@@ -86,6 +87,7 @@ public:
               tiffLayout(TiffCompressionCode::Lzw, TiffDataOrganization::Strips));
         write(CodecKind::Tiff, "tiles.tif",
               tiffLayout(TiffCompressionCode::Deflate, TiffDataOrganization::Tiles));
+        writeExr("photo.exr");
         writeBands("color", "NBANDS 3\nNBITS 8\n", 3);
         writeBands("heights", "NBANDS 1\nNBITS 32\nPIXELTYPE FLOAT\n", 4);
     }
@@ -107,6 +109,22 @@ private:
         writer.createImageFrame(RgbModel(24), {width, height});
         if (setup) setup(writer);
         if (writer.writeRows(std::make_unique<Photograph>()) < 1) std::abort();
+    }
+
+    void writeExr(const char* name) const {
+        Imf::RgbaOutputFile file(path(name).c_str(), Imf::Header(width, height), Imf::WRITE_RGB);
+        DataBuffer row(4 * width);
+        std::vector<Imf::Rgba> pixels(width);
+        file.setFrameBuffer(pixels.data(), /*xStride=*/1, /*yStride=*/0);
+        for (Photograph photograph; photograph.rowsLeft() > 0;) {
+            photograph.nextRow(row);
+            const std::uint8_t* color = row.as<std::uint8_t>();
+            for (Imf::Rgba& pixel : pixels) {
+                pixel = Imf::Rgba(color[0] / 255.f, color[1] / 255.f, color[2] / 255.f);
+                color += 4;
+            }
+            file.writePixels();
+        }
     }
 
     void writeBands(const std::string& name, const char* keywords, std::size_t pixelBytes) const {
@@ -188,6 +206,19 @@ void readIntoFreshMemoryByLibtiff(benchmark::State& state, const char* name) {
 void TiffLzwStripsByLibtiff(benchmark::State& state) { readIntoFreshMemoryByLibtiff(state, "strips.tif"); }
 void TiffDeflateTilesByLibtiff(benchmark::State& state) { readIntoFreshMemoryByLibtiff(state, "tiles.tif"); }
 
+void ExrIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.exr"); }
+
+void ExrIntoFreshMemoryByOpenExr(benchmark::State& state) {
+    const std::string path = files().path("photo.exr");
+    for (auto _ : state) {
+        const auto pixels = std::make_unique_for_overwrite<Imf::Rgba[]>(width * height);
+        Imf::RgbaInputFile file(path.c_str());
+        file.setFrameBuffer(pixels.get(), /*xStride=*/1, /*yStride=*/width);
+        file.readPixels(0, height - 1);
+        benchmark::DoNotOptimize(pixels.get());
+    }
+}
+
 void PngRowsByLibpng(benchmark::State& state) {
     const std::string path = files().path("photo.png");
     std::vector<png_byte> row(4 * width);
@@ -233,6 +264,8 @@ BENCHMARK(TiffLzwStripsIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffLzwStripsByLibtiff)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffDeflateTilesIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffDeflateTilesByLibtiff)->Unit(benchmark::kMillisecond);
+BENCHMARK(ExrIntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(ExrIntoFreshMemoryByOpenExr)->Unit(benchmark::kMillisecond);
 BENCHMARK(BmpIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(BmpBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
 BENCHMARK(BilColorIntoTiledImage)->Unit(benchmark::kMillisecond);

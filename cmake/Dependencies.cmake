@@ -12,6 +12,7 @@ find_package(LibXslt REQUIRED)
 find_package(SQLite3 REQUIRED)
 find_package(OpenSSL REQUIRED COMPONENTS Crypto)
 find_package(Imath CONFIG REQUIRED)
+find_package(OpenEXR 3.1 CONFIG REQUIRED)
 find_package(TBB CONFIG REQUIRED)
 # Only the headers of these are used: the libraries are loaded when first needed (Platform/Base/LazyLibrary.h).
 find_package(CURL REQUIRED)

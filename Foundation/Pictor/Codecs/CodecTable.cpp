@@ -29,7 +29,7 @@ constexpr Entry entries[codecKindCount] = {
     // IG4
     {CodecKind::Ig4, createIg4Codec},
     // PICT
-    {CodecKind::Pict, nullptr},
+    {CodecKind::Pict, createPictCodec},
     // RLC
     {CodecKind::Rlc, createRlcCodec},
     // Targa
@@ -41,7 +41,7 @@ constexpr Entry entries[codecKindCount] = {
     // PCX
     {CodecKind::Pcx, createPcxCodec},
     // FLIC animation
-    {CodecKind::Flic, nullptr},
+    {CodecKind::Flic, createFlicCodec},
     // GIF
     {CodecKind::Gif, createGifCodec},
     // QB TIFF
@@ -51,7 +51,7 @@ constexpr Entry entries[codecKindCount] = {
     // binary grid
     {CodecKind::BAIGrid, nullptr},
     // DDS texture
-    {CodecKind::Dds, nullptr},
+    {CodecKind::Dds, createDdsCodec},
     // USGS DEM
     {CodecKind::Dem, createDemCodec},
     // USGS DOQ
@@ -61,17 +61,17 @@ constexpr Entry entries[codecKindCount] = {
     // ECW
     {CodecKind::Ecw, nullptr},
     // OpenEXR
-    {CodecKind::Exr, nullptr},
+    {CodecKind::Exr, createExrCodec},
     // FAST-L7A
     {CodecKind::Fast, createFastCodec},
     // Radiance HDR
-    {CodecKind::Hdr, nullptr},
+    {CodecKind::Hdr, createHdrCodec},
     // JPEG 2000
     {CodecKind::Jpeg2000, nullptr},
     // NITF
     {CodecKind::Nitf, nullptr},
     // PSD
-    {CodecKind::Psd, nullptr},
+    {CodecKind::Psd, createPsdCodec},
 };
 
 constinit std::array<std::unique_ptr<ImageFormatCodec>, codecKindCount> g_codecs;

@@ -1,0 +1,90 @@
+#include "Pictor/Codecs/Pict/PictDrawing.h"
+
+#include "Pictor/Codecs/Streams/ByteOrder.h"
+
+namespace Pictor {
+
+namespace {
+
+template <class Combine>
+PictColor byChannel(const QuickDrawModeState& state, const PictColor& source, const PictColor& destination,
+                    Combine combine) {
+    PictColor result;
+    for (std::size_t i = 0; i < result.size(); ++i)
+        result[i] = std::uint16_t(combine(std::int64_t(source[i]), std::int64_t(destination[i]),
+                                          std::int64_t(state.operationColor[i])));
+    return result;
+}
+
+} // namespace
+
+PictRectangle PictRectangle::clippedTo(const PictRectangle& other) const {
+    return {std::max(top, other.top), std::max(left, other.left), std::min(bottom, other.bottom),
+            std::min(right, other.right)};
+}
+
+PictColor combineQuickDrawPixel(const QuickDrawModeState& state, const PictColor& source,
+                                const PictColor& destination) {
+    const auto each = [&](auto combine) { return byChannel(state, source, destination, combine); };
+    const auto where = [&](const PictColor& key, const PictColor& drawn) {
+        return source == key ? drawn : destination;
+    };
+    switch (state.mode) {
+    case TransferMode::SrcCopy:
+        return source;
+    case TransferMode::SrcOr:
+        return where(pictBlack, pictBlack);
+    case TransferMode::SrcXor:
+        return each([](auto s, auto d, auto) { return d ^ ~s; });
+    case TransferMode::SrcBic:
+        return where(pictBlack, pictWhite);
+    case TransferMode::NotSrcCopy:
+        return source == pictWhite ? pictBlack : where(pictBlack, pictWhite);
+    case TransferMode::NotSrcOr:
+        return where(pictWhite, pictBlack);
+    case TransferMode::NotSrcXor:
+        return each([](auto s, auto d, auto) { return d ^ s; });
+    case TransferMode::NotSrcBic:
+        return where(pictWhite, pictWhite);
+    case TransferMode::Blend:
+        return each(
+            [](auto s, auto d, auto weight) { return d * (65536 - weight) / 65536 + s * weight / 65536; });
+    case TransferMode::AddPin:
+        return each([](auto s, auto d, auto limit) { return std::min(s + d, limit); });
+    case TransferMode::AddOver:
+        return each([](auto s, auto d, auto) { return s + d; });
+    case TransferMode::SubPin:
+        return each([](auto s, auto d, auto limit) { return std::max(d - s, limit); });
+    case TransferMode::Transparent:
+        return source == pictWhite ? destination : source;
+    case TransferMode::AddMax:
+        return each([](auto s, auto d, auto) { return std::max(s, d); });
+    case TransferMode::SubOver:
+        return each([](auto s, auto d, auto) { return d - s; });
+    case TransferMode::AdMin:
+        return each([](auto s, auto d, auto) { return std::min(s, d); });
+    }
+    return source == pictBlack ? pictBlack : pictWhite;
+}
+
+const std::uint8_t* PictBlitRecord::rowAt(int y) const {
+    if (y < destination.top || y >= destination.bottom || destination.isEmpty()) return nullptr;
+    return &pixels[std::size_t(sourceTop - bounds.top + y - destination.top) * rowBytes];
+}
+
+PictColor PictBlitRecord::colorAt(const std::uint8_t* row, int column) const {
+    const int x = column - bounds.left;
+    if (isIndexed()) return row[x] < palette.size() ? palette[row[x]] : pictBlack;
+    if (pixelSize == 16) {
+        const auto pixel = bigEndian<std::uint16_t>(row + 2 * x);
+        const auto field = [pixel](int shift) { return std::uint16_t((pixel >> shift & 31) << 11); };
+        return {field(10), field(5), field(0)};
+    }
+    const int redPlane = componentCount - 3; // alpha comes first
+    const auto plane = [&](int channel) {
+        return std::uint16_t(row[(redPlane + channel) * bounds.width() + x] << 8);
+    };
+    return {plane(0), plane(1), plane(2)};
+}
+
+} // namespace Pictor

@@ -1,0 +1,74 @@
+// The raster operations of a picture, and how they are drawn over each other.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+namespace Pictor {
+
+// Red, green and blue of 16 bits.
+using PictColor = std::array<std::uint16_t, 3>;
+inline constexpr PictColor pictBlack = {0, 0, 0};
+inline constexpr PictColor pictWhite = {0xFFFF, 0xFFFF, 0xFFFF};
+
+// Bottom and right lie outside.
+struct PictRectangle {
+    int width() const { return right - left; }
+    int height() const { return bottom - top; }
+    bool isEmpty() const { return width() < 1 || height() < 1; }
+    PictRectangle clippedTo(const PictRectangle& other) const;
+
+    int top = 0, left = 0, bottom = 0, right = 0;
+};
+
+enum class TransferMode : std::uint16_t {
+    SrcCopy = 0,
+    SrcOr = 1,
+    SrcXor = 2,
+    SrcBic = 3,
+    NotSrcCopy = 4,
+    NotSrcOr = 5,
+    NotSrcXor = 6,
+    NotSrcBic = 7,
+    Blend = 32,
+    AddPin = 33,
+    AddOver = 34,
+    SubPin = 35,
+    Transparent = 36,
+    AddMax = 37,
+    SubOver = 38,
+    AdMin = 39,
+};
+
+// The foreground is always black, the background white.
+struct QuickDrawModeState {
+    TransferMode mode = TransferMode::SrcCopy;
+    PictColor operationColor = pictBlack; // the weight of Blend, the limit of AddPin and SubPin
+};
+
+// Returns what becomes of `destination` when `source` is drawn over it.
+PictColor combineQuickDrawPixel(const QuickDrawModeState& state, const PictColor& source,
+                                const PictColor& destination);
+
+// One bitmap or pixel map, unpacked.
+struct PictBlitRecord {
+    bool isIndexed() const { return pixelSize <= 8; }
+    // The pixels that fall into row `y` of the picture, from the left edge of `bounds` on; null for other rows.
+    const std::uint8_t* rowAt(int y) const;
+    // An index beyond the palette is black.
+    PictColor colorAt(const std::uint8_t* row, int column) const;
+
+    PictRectangle bounds;      // of `pixels`
+    PictRectangle destination; // inside the picture's frame; all of its pixels have a source
+    int sourceTop = 0;         // the row that is drawn at the top of `destination`; columns never move
+    int pixelSize = 1;         // as stored
+    int componentCount = 1;
+    // An index takes a byte. 16 bits are 5-5-5, big-endian. A row of 32 bits is a plane for each component.
+    std::vector<std::uint8_t> pixels;
+    std::size_t rowBytes = 0;
+    std::vector<PictColor> palette;
+    QuickDrawModeState state;
+};
+
+} // namespace Pictor
