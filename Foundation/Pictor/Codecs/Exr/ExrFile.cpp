@@ -49,6 +49,20 @@ bool isPlausibleHeader(ByteCursor& input) {
     return !input.hasFailed();
 }
 
+// Rows are decoded a chunk or a row of tiles at a time. A small file that needs much memory for one is taken for a trap.
+bool hasPlausibleBands(const ExrFile& file) {
+    constexpr std::uint64_t bytesAlwaysAllowed = 1 << 28;
+    constexpr std::uint64_t mostBytesPerStoredByte = 64;
+    std::int64_t rows = file.header.compression() == Imf::DWAB_COMPRESSION ? 256 : 32;
+    if (file.isTiled) rows = std::max<std::int64_t>(rows, file.header.tileDescription().ySize);
+    const std::uint64_t pixels =
+        imageBytes(file.size().width, std::min<std::int64_t>(rows, file.size().height), 1);
+    const std::uint64_t channels =
+        std::max<std::size_t>(file.compositeChannels.size() + file.otherChannels.size(), 4);
+    return pixels <= std::max(bytesAlwaysAllowed, file.content.size() * mostBytesPerStoredByte) /
+                         (channels * sizeof(float));
+}
+
 } // namespace
 
 bool ExrStream::read(char bytes[], int count) {
@@ -92,7 +106,7 @@ FileTest ExrFile::open(BoundedReader file) try {
         const bool isComposite = std::ranges::count(compositeNames, std::string_view(channel.name())) > 0;
         (isComposite ? compositeChannels : otherChannels).emplace_back(channel.name());
     }
-    return FileReadable;
+    return hasPlausibleBands(*this) ? FileReadable : FileEncodingUnsupported;
 } catch (const std::exception&) {
     return FileOfOtherFormat;
 }

@@ -164,6 +164,14 @@ TEST_F(ExrCodec, ChunksThatAreTooShortForTheirPixelsAreAnError) {
     }
 }
 
+TEST_F(ExrCodec, ASmallFileWithHugeRowsIsRefused) {
+    Imf::Header header(1 << 20, 32);
+    header.channels().insert("Y", Imf::Channel(Imf::HALF));
+    { const Imf::OutputFile withoutRows(testPath("a.exr").c_str(), header); }
+    EXPECT_EQ(testAs(CodecKind::Exr, FileBuilder().add(bytesOf("a.exr")).zeros(4096)),
+              FileEncodingUnsupported);
+}
+
 TEST_F(ExrCodec, DamageDoesNoHarm) {
     imageOf({{"Y", Imf::FLOAT, 1}, {"RY", Imf::FLOAT, 0, 1, 2}, {"Z", Imf::HALF, 1, 1}});
     expectNoHarmFromDamage(bytesOf("a.exr"), CodecKind::Exr);
