@@ -23,7 +23,10 @@ public:
     ScriptArchive() { isStoring(true); }
 
 private:
-    bool startArg() override { return jdc().print(u" , "), true; }
+    bool startArg() override {
+        jdc().print(u" , ");
+        return true;
+    }
     ADumpContext& jdc() override { return m_journal().jdc(); }
 
     const SafeArchiveScope m_journal;

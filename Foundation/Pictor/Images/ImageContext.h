@@ -97,8 +97,10 @@ private:
 
     template <class Unit> Unit get(int x, int y) {
         Unit value{};
-        if (!isInside(x, y, sizeof value * 8))
-            return std::memcpy(&value, outsidePixel().value, sizeof value), value;
+        if (!isInside(x, y, sizeof value * 8)) {
+            std::memcpy(&value, outsidePixel().value, sizeof value);
+            return value;
+        }
         const auto lock = lockTiles();
         const Line line = lineAt(y, std::size_t(x) * sizeof value, false);
         copyUnit<sizeof value>(&value, line.data(), line.size());

@@ -96,14 +96,20 @@ public:
 private:
     // What follows a '<'; false ends the document.
     bool markup() {
-        if (m_cursor.take("!--")) return m_cursor.takeUntil("-->"), !m_cursor.isPastEnd();
+        if (m_cursor.take("!--")) {
+            m_cursor.takeUntil("-->");
+            return !m_cursor.isPastEnd();
+        }
         if (m_cursor.take("![CDATA[")) {
             const std::string_view data = m_cursor.takeUntil("]]>");
             if (m_current) m_current->text += data;
             return !m_cursor.isPastEnd();
         }
         if (m_cursor.take("!DOCTYPE")) return documentType();
-        if (m_cursor.take("?")) return m_cursor.takeUntil("?>"), !m_cursor.isPastEnd();
+        if (m_cursor.take("?")) {
+            m_cursor.takeUntil("?>");
+            return !m_cursor.isPastEnd();
+        }
         if (m_cursor.take("/")) return closingTag();
         return isNameStart(m_cursor.peek()) && openingTag();
     }
@@ -223,7 +229,10 @@ private:
     bool declaration(std::vector<Cursor>& open) {
         Cursor& cursor = open.back();
         cursor.skipSpaces();
-        if (cursor.isAtEnd()) return open.pop_back(), !open.empty();
+        if (cursor.isAtEnd()) {
+            open.pop_back();
+            return !open.empty();
+        }
         if (open.size() == 1 && cursor.take("]")) {
             m_cursor = cursor;
             open.pop_back();
@@ -237,8 +246,14 @@ private:
             open.push_back(Cursor{entity->second});
             return true;
         }
-        if (cursor.take("<!--")) return cursor.takeUntil("-->"), !cursor.isPastEnd();
-        if (cursor.take("<?")) return cursor.takeUntil("?>"), !cursor.isPastEnd();
+        if (cursor.take("<!--")) {
+            cursor.takeUntil("-->");
+            return !cursor.isPastEnd();
+        }
+        if (cursor.take("<?")) {
+            cursor.takeUntil("?>");
+            return !cursor.isPastEnd();
+        }
         if (cursor.take("<!ENTITY")) return entityDeclaration(cursor);
         if (cursor.take("<!ATTLIST")) return attributeDeclaration(cursor);
         if (!cursor.take("<!")) return false;

@@ -35,7 +35,10 @@ char32_t decodeUtf8(const unsigned char* at, const unsigned char* end, int& leng
     if (length <= 1) return lead;
     char32_t point = lead & (0x7F >> length);
     for (int i = 1; i < length; ++i) {
-        if ((at[i] & 0xC0) != 0x80) return length = 0, lead;
+        if ((at[i] & 0xC0) != 0x80) {
+            length = 0;
+            return lead;
+        }
         point = point << 6 | (at[i] & 0x3F);
     }
     const char32_t lowest = length == 4 ? 0x10000 : length == 3 ? 0x800 : 0x80;
@@ -110,7 +113,10 @@ int MultiByteToWideChar(UINT codePage, DWORD flags, const char* text, int length
         int bytes;
         const char32_t point = decodeUtf8(at, end, bytes);
         if (bytes == 0) {
-            if (flags & MB_ERR_INVALID_CHARS) return SetLastError(ERROR_NO_UNICODE_TRANSLATION), 0;
+            if (flags & MB_ERR_INVALID_CHARS) {
+                SetLastError(ERROR_NO_UNICODE_TRANSLATION);
+                return 0;
+            }
             out.put(codePage == CP_UTF8 ? replacement : fromWindows1252(*at));
             ++at;
         } else if (point < 0x10000)

@@ -227,7 +227,10 @@ template <class C> bool formatInto(Output& out, const C* format, FmtArgs args) {
     const FmtArg* next = args.items;
     const FmtArg* const end = args.items + args.count;
     const auto takeStar = [&](int& value) {
-        if (next == end || next->kind != FmtArg::Integer) return matches = false, void();
+        if (next == end || next->kind != FmtArg::Integer) {
+            matches = false;
+            return;
+        }
         value = std::clamp(int((next++)->integer), -highestWidth, highestWidth);
     };
     while (*format) {

@@ -40,7 +40,10 @@ bool expand(const TCHAR* format, FmtArgs args, CString& result) {
 
 bool formatMessage(const TCHAR* format, FmtArgs args, CString& message) {
     CString result;
-    if (!expand(format, args, result)) return SetLastError(ERROR_INVALID_PARAMETER), false;
+    if (!expand(format, args, result)) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return false;
+    }
     message = result;
     return true;
 }

@@ -62,7 +62,10 @@ TCHAR* _wcsdup(const TCHAR* text) {
 
 int wcscpy_s(TCHAR* target, std::size_t size, const TCHAR* text) {
     const std::size_t length = text ? wcslen(text) : 0;
-    if (target && text && length < size) return std::memmove(target, text, (length + 1) * sizeof(TCHAR)), 0;
+    if (target && text && length < size) {
+        std::memmove(target, text, (length + 1) * sizeof(TCHAR));
+        return 0;
+    }
     if (target && size) *target = 0;
     const TCHAR* const broken = text ? u"the text fits into the buffer" : u"there is a text";
     platform::reportInvalidParameter(broken, u"wcscpy_s", nullptr, 0);
@@ -275,13 +278,15 @@ void CString::keep(int first, int count) {
 CString& CString::TrimLeft(const TCHAR* set) {
     int first = 0;
     while (first < GetLength() && isTrimmed(m_text[first], set)) ++first;
-    return keep(first, GetLength() - first), *this;
+    keep(first, GetLength() - first);
+    return *this;
 }
 
 CString& CString::TrimRight(const TCHAR* set) {
     int length = GetLength();
     while (length > 0 && isTrimmed(m_text[length - 1], set)) --length;
-    return keep(0, length), *this;
+    keep(0, length);
+    return *this;
 }
 
 CString& CString::MakeLower() {

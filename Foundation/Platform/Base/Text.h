@@ -75,9 +75,18 @@ public:
     // `text` may point into this string.
     void SetString(const TCHAR* text, int length);
     void Append(const TCHAR* text, int length);
-    CString& operator+=(const CString& other) { return Append(other, other.GetLength()), *this; }
-    CString& operator+=(const TCHAR* text) { return Append(text, text ? int(wcslen(text)) : 0), *this; }
-    CString& operator+=(TCHAR unit) { return Append(&unit, 1), *this; }
+    CString& operator+=(const CString& other) {
+        Append(other, other.GetLength());
+        return *this;
+    }
+    CString& operator+=(const TCHAR* text) {
+        Append(text, text ? int(wcslen(text)) : 0);
+        return *this;
+    }
+    CString& operator+=(TCHAR unit) {
+        Append(&unit, 1);
+        return *this;
+    }
 
     int Compare(const TCHAR* other) const { return wcscmp(GetString(), other); }
     int CompareNoCase(const TCHAR* other) const { return _wcsicmp(GetString(), other); }

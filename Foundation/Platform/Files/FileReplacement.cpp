@@ -21,7 +21,10 @@ bool renameFile(const std::string& from, const std::string& to, bool mayReplace)
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
     if (errno != EINVAL) return false;
     // This file system cannot refuse an existing target by itself.
-    if (faccessat(AT_FDCWD, to.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0) return errno = EEXIST, false;
+    if (faccessat(AT_FDCWD, to.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0) {
+        errno = EEXIST;
+        return false;
+    }
     return rename(from.c_str(), to.c_str()) == 0;
 }
 

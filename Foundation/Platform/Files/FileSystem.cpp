@@ -79,7 +79,10 @@ bool copyFile(const std::string& from, const std::string& to, bool mayReplace) {
     if (!source) return false;
     struct stat status;
     if (fstat(source.get(), &status) != 0) return false;
-    if (!S_ISREG(status.st_mode)) return errno = EACCES, false;
+    if (!S_ISREG(status.st_mode)) {
+        errno = EACCES;
+        return false;
+    }
     platform::FileReplacement target(to);
     if (target.descriptor() < 0 || !copyContent(source.get(), target.descriptor())) return false;
     const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};

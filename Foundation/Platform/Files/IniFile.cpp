@@ -114,7 +114,10 @@ IniFile::Encoding IniFile::encodingOf(const std::string& content, std::string& m
     for (const auto& [begin, encoding] : {std::pair<const char*, Encoding>{"\xFF\xFE", Encoding::Utf16},
                                           {"\xFE\xFF", Encoding::Utf16Swapped},
                                           {"\xEF\xBB\xBF", Encoding::Bytes}})
-        if (content.starts_with(begin)) return mark = begin, encoding;
+        if (content.starts_with(begin)) {
+            mark = begin;
+            return encoding;
+        }
     // Without a mark, the zero in the first character tells.
     if (content.size() < 2 || (content[0] && content[1])) return Encoding::Bytes;
     return content[0] ? Encoding::Utf16 : Encoding::Utf16Swapped;
@@ -151,7 +154,10 @@ std::shared_ptr<const IniFile> IniFile::readCached(const TCHAR* path) {
 BOOL IniFile::assign(std::string content) {
     m_encoding = encodingOf(content, m_mark);
     content.erase(0, m_mark.size());
-    if (m_encoding != Encoding::Bytes && content.size() % 2) return *this = {}, refuse(ERROR_INVALID_DATA);
+    if (m_encoding != Encoding::Bytes && content.size() % 2) {
+        *this = {};
+        return refuse(ERROR_INVALID_DATA);
+    }
 
     const std::string feed = encoded(u"\n");
     for (std::size_t first = 0; first < content.size();) {

@@ -105,7 +105,10 @@ DWORD platform::errorOfPath(const std::string& path) {
 
 CString GetFullPathNameW(const TCHAR* path) {
     std::u16string_view rest(path ? path : u"");
-    if (rest.empty()) return SetLastError(ERROR_INVALID_PARAMETER), CString();
+    if (rest.empty()) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return CString();
+    }
     if (rest.starts_with(u"\\\\?\\"))
         rest.remove_prefix(4);
     else if (rest.starts_with(u"\\\\"))
@@ -169,7 +172,10 @@ CString GetTempFileNameW(const TCHAR* folder, const TCHAR* prefix, UINT number) 
         if (number) return path;
         const int file =
             open(platform::toNative(path).c_str(), O_CREAT | O_EXCL | O_CLOEXEC | O_WRONLY, 0600);
-        if (file >= 0) return close(file), path;
+        if (file >= 0) {
+            close(file);
+            return path;
+        }
         if (errno == EEXIST) continue;
         SetLastError(platform::errorFromErrno(errno));
         return {};

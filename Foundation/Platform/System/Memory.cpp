@@ -42,7 +42,10 @@ struct PrivateHeap {
 
 void* VirtualAlloc(std::size_t size) {
     void* const pages = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-    if (pages == MAP_FAILED) return SetLastError(platform::errorFromErrno(errno)), nullptr;
+    if (pages == MAP_FAILED) {
+        SetLastError(platform::errorFromErrno(errno));
+        return nullptr;
+    }
     const std::lock_guard lock(s_pagesLock);
     pageSizes()[pages] = size;
     return pages;
@@ -67,7 +70,10 @@ void* HeapAlloc(HeapHandle heap, std::size_t size) {
     const std::lock_guard lock(heap->lock);
     const bool fits = !heap->maximum || size <= heap->maximum - heap->used;
     void* const block = fits ? malloc(size ? size : 1) : nullptr;
-    if (!block) return SetLastError(ERROR_NOT_ENOUGH_MEMORY), nullptr;
+    if (!block) {
+        SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+        return nullptr;
+    }
     heap->sizes.emplace(block, size);
     heap->used += size;
     return block;

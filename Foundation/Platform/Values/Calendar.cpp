@@ -70,7 +70,10 @@ void GetLocalTime(SYSTEMTIME* time) {
 
 BOOL FileTimeToSystemTime(const FILETIME* fileTime, SYSTEMTIME* time) {
     const Int64 ticks = platform::ticksOf(*fileTime);
-    if (ticks < 0) return SetLastError(ERROR_INVALID_PARAMETER), false;
+    if (ticks < 0) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return false;
+    }
     const std::time_t seconds = ticks / ticksPerSecond - from1601To1970 / ticksPerSecond;
     std::tm fields{};
     gmtime_r(&seconds, &fields);
@@ -81,8 +84,10 @@ BOOL FileTimeToSystemTime(const FILETIME* fileTime, SYSTEMTIME* time) {
 BOOL SystemTimeToFileTime(const SYSTEMTIME* time, FILETIME* fileTime) {
     const year_month_day date(year(time->wYear), month(time->wMonth), day(time->wDay));
     if (!date.ok() || time->wYear < 1601 || time->wHour > 23 || time->wMinute > 59 || time->wSecond > 59 ||
-        time->wMilliseconds > 999)
-        return SetLastError(ERROR_INVALID_PARAMETER), false;
+        time->wMilliseconds > 999) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return false;
+    }
     const Ticks sinceEpoch = sys_days(date).time_since_epoch() + hours(time->wHour) + minutes(time->wMinute) +
                              seconds(time->wSecond) + milliseconds(time->wMilliseconds);
     *fileTime = fileTimeOf(sinceEpoch.count() + from1601To1970);

@@ -176,7 +176,10 @@ void _variant_t::ChangeType(VARTYPE type) {
 
 HRESULT CoCreateGuid(GUID* guid) {
     *guid = {};
-    if (getentropy(guid, sizeof *guid) != 0) return *guid = {}, E_FAIL;
+    if (getentropy(guid, sizeof *guid) != 0) {
+        *guid = {};
+        return E_FAIL;
+    }
     guid->Data3 = WORD((guid->Data3 & 0x0FFF) | 0x4000); // version 4, variant 1: random
     guid->Data4[0] = BYTE((guid->Data4[0] & 0x3F) | 0x80);
     return S_OK;

@@ -90,8 +90,14 @@ public:
 
     Element& operator*() const { return static_cast<TreeElement<Value>*>(m_node)->value; }
     Element* operator->() const { return &**this; }
-    _LazyTreeIteratorBase& operator++() { return m_node = TreeNode::next(m_node), *this; }
-    _LazyTreeIteratorBase& operator--() { return m_node = TreeNode::previous(m_node), *this; }
+    _LazyTreeIteratorBase& operator++() {
+        m_node = TreeNode::next(m_node);
+        return *this;
+    }
+    _LazyTreeIteratorBase& operator--() {
+        m_node = TreeNode::previous(m_node);
+        return *this;
+    }
     _LazyTreeIteratorBase operator++(int) {
         return std::exchange(*this, _LazyTreeIteratorBase(TreeNode::next(m_node)));
     }

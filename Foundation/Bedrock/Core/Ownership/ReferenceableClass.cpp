@@ -19,7 +19,10 @@ ProxyObject::ProxyObject(ReferenceableClass* target) : target(target) {
 
 ProxyObject* ReferenceableClass::acquireProxy(FriendOf<ProxyLink>) {
     const CriticalBlock::Lock lock(g_references, CriticalBlock::Wait);
-    if (ProxyObject* const proxy = getProxyHolder()) return ++proxy->count, proxy;
+    if (ProxyObject* const proxy = getProxyHolder()) {
+        ++proxy->count;
+        return proxy;
+    }
     return m_proxy = new ProxyObject(this);
 }
 

@@ -16,17 +16,31 @@ constinit const std::atomic<bool> g_never = false;
 }
 constinit std::atomic<const std::atomic<bool>*> AString::s_isSharingDisabled = &g_never;
 
-AString& AString::assign(int number) { return m_text = formatText("%i", number), *this; }
-AString& AString::append(int number) { return m_text += formatText("%i", number), *this; }
-AString& AString::append(unsigned number) { return m_text += formatText("%u", number), *this; }
-AString& AString::append(UInt64 number) { return m_text += formatText("%Iu", number), *this; }
+AString& AString::assign(int number) {
+    m_text = formatText("%i", number);
+    return *this;
+}
+AString& AString::append(int number) {
+    m_text += formatText("%i", number);
+    return *this;
+}
+AString& AString::append(unsigned number) {
+    m_text += formatText("%u", number);
+    return *this;
+}
+AString& AString::append(UInt64 number) {
+    m_text += formatText("%Iu", number);
+    return *this;
+}
 
 AString& AString::assign(double number, const char* format) {
-    return m_text = formatText(format ? format : "%g", number), *this;
+    m_text = formatText(format ? format : "%g", number);
+    return *this;
 }
 
 AString& AString::append(double number, const char* format) {
-    return m_text += formatText(format ? format : "%g", number), *this;
+    m_text += formatText(format ? format : "%g", number);
+    return *this;
 }
 
 int AString::warnNegative(const char* message) {

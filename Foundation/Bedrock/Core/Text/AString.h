@@ -42,21 +42,59 @@ public:
     operator _variant_t() const;
     explicit operator bool() const = delete; // would test the pointer; use isEmpty()
 
-    AString& assign(const AString& text) { return m_text = text.m_text, unshareIfDisabled(), *this; }
-    AString& assign(const CString& text) { return m_text = text, unshareIfDisabled(), *this; }
-    AString& assign(const char* text) { return m_text = CString(text), *this; }
-    AString& assign(const TCHAR* text) { return m_text = CString(text), *this; }
-    AString& assign(char unit) { return m_text = CString(&unit, 1), *this; }
-    AString& assign(TCHAR unit) { return m_text = CString(unit, 1), *this; }
+    AString& assign(const AString& text) {
+        m_text = text.m_text;
+        unshareIfDisabled();
+        return *this;
+    }
+    AString& assign(const CString& text) {
+        m_text = text;
+        unshareIfDisabled();
+        return *this;
+    }
+    AString& assign(const char* text) {
+        m_text = CString(text);
+        return *this;
+    }
+    AString& assign(const TCHAR* text) {
+        m_text = CString(text);
+        return *this;
+    }
+    AString& assign(char unit) {
+        m_text = CString(&unit, 1);
+        return *this;
+    }
+    AString& assign(TCHAR unit) {
+        m_text = CString(unit, 1);
+        return *this;
+    }
     AString& assign(int number);
     AString& assign(double number, const char* format = nullptr); // "%g"
 
-    AString& append(const AString& text) { return m_text += text.m_text, *this; }
-    AString& append(const CString& text) { return m_text += text, *this; }
-    AString& append(const char* text) { return m_text += CString(text), *this; }
-    AString& append(const TCHAR* text) { return m_text += text, *this; }
-    AString& append(char unit) { return m_text += CString(&unit, 1), *this; }
-    AString& append(TCHAR unit) { return m_text += unit, *this; }
+    AString& append(const AString& text) {
+        m_text += text.m_text;
+        return *this;
+    }
+    AString& append(const CString& text) {
+        m_text += text;
+        return *this;
+    }
+    AString& append(const char* text) {
+        m_text += CString(text);
+        return *this;
+    }
+    AString& append(const TCHAR* text) {
+        m_text += text;
+        return *this;
+    }
+    AString& append(char unit) {
+        m_text += CString(&unit, 1);
+        return *this;
+    }
+    AString& append(TCHAR unit) {
+        m_text += unit;
+        return *this;
+    }
     AString& append(int number);
     AString& append(unsigned number);
     AString& append(UInt64 number);
@@ -85,19 +123,43 @@ public:
     int replace(TCHAR old, TCHAR with) { return m_text.Replace(old, with); }
 
     // Trim white space, the given unit, or every unit of the given set.
-    AString& trim() { return m_text.Trim(), *this; }
-    AString& trimLeft() { return m_text.TrimLeft(), *this; }
-    AString& trimRight() { return m_text.TrimRight(), *this; }
+    AString& trim() {
+        m_text.Trim();
+        return *this;
+    }
+    AString& trimLeft() {
+        m_text.TrimLeft();
+        return *this;
+    }
+    AString& trimRight() {
+        m_text.TrimRight();
+        return *this;
+    }
     AString& trim(TCHAR unit) { return trim(AString(unit, 1)); }
     AString& trimLeft(TCHAR unit) { return trimLeft(AString(unit, 1)); }
     AString& trimRight(TCHAR unit) { return trimRight(AString(unit, 1)); }
-    AString& trim(const TCHAR* set) { return m_text.Trim(set), *this; }
-    AString& trimLeft(const TCHAR* set) { return m_text.TrimLeft(set), *this; }
-    AString& trimRight(const TCHAR* set) { return m_text.TrimRight(set), *this; }
+    AString& trim(const TCHAR* set) {
+        m_text.Trim(set);
+        return *this;
+    }
+    AString& trimLeft(const TCHAR* set) {
+        m_text.TrimLeft(set);
+        return *this;
+    }
+    AString& trimRight(const TCHAR* set) {
+        m_text.TrimRight(set);
+        return *this;
+    }
 
     // These modify the string itself, even a const one.
-    const AString& toLower() const { return m_text.MakeLower(), *this; }
-    const AString& toUpper() const { return m_text.MakeUpper(), *this; }
+    const AString& toLower() const {
+        m_text.MakeLower();
+        return *this;
+    }
+    const AString& toUpper() const {
+        m_text.MakeUpper();
+        return *this;
+    }
 
     // Sets the length and returns the unshared characters for writing.
     TCHAR* getBufferSetLength(int length) { return m_text.GetBufferSetLength(length); }
@@ -143,10 +205,22 @@ public:
         return a.compareNoCase(b) <=> 0;
     }
 
-    friend AString operator+(AString a, const AString& b) { return a.append(b), a; }
-    friend AString operator+(AString a, const TCHAR* b) { return a.append(b), a; }
-    friend AString operator+(AString a, const char* b) { return a.append(b), a; }
-    friend AString operator+(AString a, TCHAR b) { return a.append(b), a; }
+    friend AString operator+(AString a, const AString& b) {
+        a.append(b);
+        return a;
+    }
+    friend AString operator+(AString a, const TCHAR* b) {
+        a.append(b);
+        return a;
+    }
+    friend AString operator+(AString a, const char* b) {
+        a.append(b);
+        return a;
+    }
+    friend AString operator+(AString a, TCHAR b) {
+        a.append(b);
+        return a;
+    }
     friend AString operator+(const TCHAR* a, const AString& b) { return AString(a) + b; }
     friend AString operator+(const char* a, const AString& b) { return AString(a) + b; }
     friend AString operator+(const AString&, int) = delete; // would move the pointer

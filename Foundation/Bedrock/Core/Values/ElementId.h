@@ -45,7 +45,10 @@ public:
 
     constexpr int asInteger() const { return m_id.asInteger(); }
     constexpr Identifier asIdentifier() const { return m_id; }
-    constexpr ElementId& operator++() { return ++m_id, *this; }
+    constexpr ElementId& operator++() {
+        ++m_id;
+        return *this;
+    }
     constexpr ElementId operator++(int) { return m_id++; }
     friend constexpr auto operator<=>(ElementId, ElementId) = default;
 

@@ -39,14 +39,38 @@ public:
     int getVerbosity() const { return m_verbosity; }
     void setFlushEveryPrint(bool flush) { m_flushEveryPrint = flush; }
 
-    ADumpContext& operator<<(const AString& text) { return printf("%s", text), *this; }
-    ADumpContext& operator<<(const TCHAR* text) { return printf("%s", text), *this; }
-    ADumpContext& operator<<(const char* text) { return printf("%s", text), *this; }
-    ADumpContext& operator<<(int number) { return printf("%d", number), *this; }
-    ADumpContext& operator<<(unsigned number) { return printf("%u", number), *this; }
-    ADumpContext& operator<<(unsigned long long number) { return printf("%u", number), *this; }
-    ADumpContext& operator<<(double number) { return printf("%g", number), *this; }
-    ADumpContext& operator<<(const void* pointer) { return printf("0x%x", UInt64(pointer)), *this; }
+    ADumpContext& operator<<(const AString& text) {
+        printf("%s", text);
+        return *this;
+    }
+    ADumpContext& operator<<(const TCHAR* text) {
+        printf("%s", text);
+        return *this;
+    }
+    ADumpContext& operator<<(const char* text) {
+        printf("%s", text);
+        return *this;
+    }
+    ADumpContext& operator<<(int number) {
+        printf("%d", number);
+        return *this;
+    }
+    ADumpContext& operator<<(unsigned number) {
+        printf("%u", number);
+        return *this;
+    }
+    ADumpContext& operator<<(unsigned long long number) {
+        printf("%u", number);
+        return *this;
+    }
+    ADumpContext& operator<<(double number) {
+        printf("%g", number);
+        return *this;
+    }
+    ADumpContext& operator<<(const void* pointer) {
+        printf("0x%x", UInt64(pointer));
+        return *this;
+    }
 
 private:
     static int raised(int value, int delta) { return value + delta > 0 ? value + delta : 0; }

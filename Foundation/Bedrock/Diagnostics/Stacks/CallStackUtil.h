@@ -25,10 +25,22 @@ public:
 
     explicit CallStackOptions(int numLevels = -1) : m_numLevels(numLevels) {} // 0 or less: all of them
 
-    CallStackOptions& setFormat(Format format) { return m_format = format, *this; }
-    CallStackOptions& setMultiLine(bool multiLine) { return m_isMultiLine = multiLine, *this; }
-    CallStackOptions& setNumLevels(int numLevels) { return m_numLevels = numLevels, *this; }
-    CallStackOptions& setTopLevel(int topLevel) { return m_topLevel = topLevel, *this; }
+    CallStackOptions& setFormat(Format format) {
+        m_format = format;
+        return *this;
+    }
+    CallStackOptions& setMultiLine(bool multiLine) {
+        m_isMultiLine = multiLine;
+        return *this;
+    }
+    CallStackOptions& setNumLevels(int numLevels) {
+        m_numLevels = numLevels;
+        return *this;
+    }
+    CallStackOptions& setTopLevel(int topLevel) {
+        m_topLevel = topLevel;
+        return *this;
+    }
     CallStackOptions& setForWDM() { return setFormat(Format::FindInFiles).setMultiLine(false); }
 
     Format format() const { return m_format; }

@@ -55,10 +55,22 @@ protected:
     virtual void deserialize_int(int& value) = 0;
 
     // An archive that has nothing to read leaves the value as it is.
-    JournalArchiveBase& operator>>(int& value) { return deserialize_int(value), *this; }
-    JournalArchiveBase& operator>>(double& value) { return deserialize_double(value), *this; }
-    JournalArchiveBase& operator>>(AString& value) { return deserialize_string(value), *this; }
-    JournalArchiveBase& operator>>(bool& value) { return deserialize_bool(value), *this; }
+    JournalArchiveBase& operator>>(int& value) {
+        deserialize_int(value);
+        return *this;
+    }
+    JournalArchiveBase& operator>>(double& value) {
+        deserialize_double(value);
+        return *this;
+    }
+    JournalArchiveBase& operator>>(AString& value) {
+        deserialize_string(value);
+        return *this;
+    }
+    JournalArchiveBase& operator>>(bool& value) {
+        deserialize_bool(value);
+        return *this;
+    }
     JournalArchiveBase& operator>>(float& value);
 
     bool muted() const { return m_muted; }

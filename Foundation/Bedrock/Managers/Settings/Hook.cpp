@@ -44,20 +44,19 @@ Hook::~Hook() {
 }
 
 int Hook::onOutOfMemory(OutOfMemoryContext context, std::size_t size) {
-    if (releaseMemory(context, size)) return -1;
-    return context < OutOfMemoryContext::LastAttempt && releaseMemory(OutOfMemoryContext::LastAttempt, size)
-               ? -1
-               : 0;
+    if (releaseMemory(context, size)) return s_handled;
+    if (context >= OutOfMemoryContext::LastAttempt) return s_notHandled;
+    return releaseMemory(OutOfMemoryContext::LastAttempt, size) ? s_handled : s_notHandled;
 }
 
 int Hook::onTerminateProgram(CrashSeverity severity) {
     bool showMessage = true;
-    int result = 0;
+    int result = s_notHandled;
     if (s_dropPendingExceptions) s_dropPendingExceptions();
     manageHooks()._forEachHook([&](Hook& hook) {
         const int answer = hook.handleTerminateProgram(severity, &showMessage);
-        if (answer == -1 || answer == -2) result = -1;
-        return answer != -2;
+        if (answer == s_handled || answer == s_handledLast) result = s_handled;
+        return answer != s_handledLast;
     });
     AString message;
     if (showMessage && ManageDumpFiles::isInteractive() && getMainThreadInfo().isInMainThread() &&

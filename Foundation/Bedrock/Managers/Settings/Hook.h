@@ -10,6 +10,10 @@ enum class OutOfMemoryHandlerStatus : int { Released = 0, NotHandled = 1 };
 
 class Hook {
 public:
+    static constexpr int s_notHandled = 0;
+    static constexpr int s_handled = -1;
+    static constexpr int s_handledLast = -2; // and no further hook is to be called
+
     Hook(const Hook&) = delete;
     Hook& operator=(const Hook&) = delete;
     virtual ~Hook();
@@ -17,13 +21,12 @@ public:
     virtual OutOfMemoryHandlerStatus handleOutOfMemory(OutOfMemoryContext, std::size_t) {
         return OutOfMemoryHandlerStatus::NotHandled;
     }
-    // Returns -1 if the hook has terminated what it had to, and -2 if in addition no further hook is to be
-    // called.
-    virtual int handleTerminateProgram(CrashSeverity, bool* /*showMessage*/) { return 0; }
+    // Returns one of the three codes above.
+    virtual int handleTerminateProgram(CrashSeverity, bool* /*showMessage*/) { return s_notHandled; }
 
     Hook* getNext() const { return m_next; }
 
-    // Returns nonzero if memory was released, so that the allocation is worth another try.
+    // Returns `s_handled` if memory was released, so that the allocation is worth another try.
     static int onOutOfMemory(OutOfMemoryContext context, std::size_t size);
 
     // Drops the exceptions that multiplexed data still holds for the calling thread; null while there is

@@ -170,7 +170,10 @@ TEST_F(FileDescriptors, AFrameLearnsWhatItWillHold) {
 
 TEST_F(FileDescriptors, WritingReportsProgressEveryHundredthAndPassesTheAnswerOn) {
     struct Progress : ProgressCallbackInterface {
-        bool progress(int done, int) override { return reports.push_back(done), reports.size() != 2; }
+        bool progress(int done, int) override {
+            reports.push_back(done);
+            return reports.size() != 2;
+        }
         std::vector<int> reports;
     };
     const struct {

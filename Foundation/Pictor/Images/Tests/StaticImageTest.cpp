@@ -26,7 +26,10 @@ RowProviderPtr rowsOf(const DataModel& model, int width, Rows rows) {
 struct Reports : ProgressCallbackInterface {
     explicit Reports(bool answer) : answer(answer) { PICTORSession::instance().setProgressCallback(this); }
     ~Reports() override { PICTORSession::instance().setProgressCallback(nullptr); }
-    bool progress(int done, int total) override { return calls.emplace_back(done, total), answer; }
+    bool progress(int done, int total) override {
+        calls.emplace_back(done, total);
+        return answer;
+    }
     const bool answer;
     std::vector<std::pair<int, int>> calls;
 };

@@ -79,7 +79,11 @@ TEST_F(ImageFilterTest, PassesSpansOnOnlyForTheSameSize) {
     public:
         using RowsInMemory::RowsInMemory;
         bool queryFlag() const override { return true; }
-        bool columnRange(int& first, int& count) override { return first = 1, count = 1, true; }
+        bool columnRange(int& first, int& count) override {
+            first = 1;
+            count = 1;
+            return true;
+        }
     };
     for (const int width : {2, 3}) {
         Filter filter;

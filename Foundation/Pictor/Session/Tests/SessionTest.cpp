@@ -65,7 +65,8 @@ TEST(Session, StartsAgainAfterItsEnd) {
 TEST(Session, BlocksRememberTheirAllocator) {
     struct Counting : DefaultMemoryAllocator {
         void* allocate(std::size_t bytes) override {
-            return ++blocks, DefaultMemoryAllocator::allocate(bytes);
+            ++blocks;
+            return DefaultMemoryAllocator::allocate(bytes);
         }
         void free(void*& block) override { --blocks, DefaultMemoryAllocator::free(block); }
         int blocks = 0;

@@ -45,7 +45,12 @@ LONG exitWithCode(EXCEPTION_POINTERS* fault) {
 
 void failOn(bool worker, void (*fails)()) noexcept {
     SetUnhandledExceptionFilter(exitWithCode);
-    if (worker) WaitForSingleObject(beginThread([=] { return fails(), 0u; }).get(), INFINITE);
+    if (worker)
+        WaitForSingleObject(beginThread([=] {
+                                fails();
+                                return 0u;
+                            }).get(),
+                            INFINITE);
     fails();
 }
 
@@ -128,10 +133,14 @@ TEST(FaultScope, ReceivesWhatPassesItInnermostFirst) {
 TEST(VectoredHandler, ComesFirstAndMayResume) {
     SKIP_UNDER_TSAN();
     static std::string order;
-    const auto second =
-        AddVectoredExceptionHandler(0, [](EXCEPTION_POINTERS*) -> LONG { return order += '2', 0; });
-    const auto first =
-        AddVectoredExceptionHandler(1, [](EXCEPTION_POINTERS*) -> LONG { return order += '1', 0; });
+    const auto second = AddVectoredExceptionHandler(0, [](EXCEPTION_POINTERS*) -> LONG {
+        order += '2';
+        return 0;
+    });
+    const auto first = AddVectoredExceptionHandler(1, [](EXCEPTION_POINTERS*) -> LONG {
+        order += '1';
+        return 0;
+    });
     const platform::FaultTranslator translator(throwFault);
     codeOf(readNull);
     EXPECT_EQ(order, "12");
@@ -201,9 +210,14 @@ TEST_F(FaultsDeathTest, WithoutATakerTheProcessDiesOfTheTrueSignal) {
 TEST_F(FaultsDeathTest, AParkedWorkerLeavesTheEndToTheMainThread) {
     static CEvent parked;
     const auto run = [] {
-        SetUnhandledExceptionFilter(
-            [](EXCEPTION_POINTERS*) -> LONG { return parked.SetEvent(), EXCEPTION_EXECUTE_HANDLER; });
-        const auto worker = beginThread([] { return readNull(), 0u; });
+        SetUnhandledExceptionFilter([](EXCEPTION_POINTERS*) -> LONG {
+            parked.SetEvent();
+            return EXCEPTION_EXECUTE_HANDLER;
+        });
+        const auto worker = beginThread([] {
+            readNull();
+            return 0u;
+        });
         parked.Lock();
         if (WaitForSingleObject(worker.get(), 20) == WAIT_TIMEOUT) TerminateProcess(7);
     };

@@ -81,7 +81,10 @@ TEST(TemporaryValueSetter, RestoresOnceAfterAMove) {
 
 TEST(Closure, WrapsALambda) {
     int calls = 0;
-    const auto isPositive = vmk::closure<vmk::Closure1<int, bool>>([&](int i) { return ++calls, i > 0; });
+    const auto isPositive = vmk::closure<vmk::Closure1<int, bool>>([&](int i) {
+        ++calls;
+        return i > 0;
+    });
     const vmk::Closure1<int, bool>& form = isPositive;
     EXPECT_TRUE(form(3));
     EXPECT_FALSE(form(-3));

@@ -72,7 +72,11 @@ protected:
     // noexcept: the test framework would catch the exception.
     static void failOn(bool worker, void (*fails)()) noexcept {
         if (!worker) fails();
-        WaitForSingleObject(beginThread([=] { return fails(), 0u; }).get(), INFINITE);
+        WaitForSingleObject(beginThread([=] {
+                                fails();
+                                return 0u;
+                            }).get(),
+                            INFINITE);
     }
 };
 using CrashesDeathTest = Crashes;
@@ -132,8 +136,10 @@ TEST_F(CrashesDeathTest, OfTheCrashHandlingItselfEndTheProcess) {
     SKIP_UNDER_TSAN();
     const auto run = [] {
         systemHooks().hookUnhandledExceptionsInUIless();
-        BroadcastType::addCallee(RestrictedCleanup::s_name,
-                                 [](BroadcastType&) -> unsigned { return readNull(), 0; });
+        BroadcastType::addCallee(RestrictedCleanup::s_name, [](BroadcastType&) -> unsigned {
+            readNull();
+            return 0;
+        });
         readNull();
     };
     EXPECT_EXIT(run(), testing::ExitedWithCode(106), "");
@@ -151,7 +157,10 @@ TEST_F(CrashesDeathTest, OfAWorkerGoOnOnTheMainThreadWhenAUserIsThere) {
         getManageUI().onApplicationOpen(true);
         makeMainWindow();
         systemHooks().hookUnhandledExceptions(true);
-        const auto worker = beginThread([] { return readNull(), 0u; });
+        const auto worker = beginThread([] {
+            readNull();
+            return 0u;
+        });
         for (MSG message; GetMessageW(&message, nullptr, 0, 0);) DispatchMessageW(&message);
     };
     EXPECT_EXIT(run(), testing::ExitedWithCode(106), "");

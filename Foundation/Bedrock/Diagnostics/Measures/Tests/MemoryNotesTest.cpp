@@ -23,9 +23,11 @@ protected:
     static inline PROCESS_MEMORY_COUNTERS s_process = {100 * MB, 120 * MB, 200 * MB, 220 * MB};
     static inline UInt64 s_availablePhysical = 4000 * MB;
 
-    TemporaryValueSetter<platform::ProcessMemory> m_process{
-        platform::processMemory,
-        [](PROCESS_MEMORY_COUNTERS* counters) -> BOOL { return *counters = s_process, true; }};
+    TemporaryValueSetter<platform::ProcessMemory> m_process{platform::processMemory,
+                                                            [](PROCESS_MEMORY_COUNTERS* counters) -> BOOL {
+                                                                *counters = s_process;
+                                                                return true;
+                                                            }};
     TemporaryValueSetter<platform::MemoryStatus> m_machine{platform::memoryStatus,
                                                            [](MEMORYSTATUSEX* status) -> BOOL {
                                                                status->ullTotalPhys = 8000 * MB;

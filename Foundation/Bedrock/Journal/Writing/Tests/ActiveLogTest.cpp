@@ -64,7 +64,10 @@ TEST(ActiveLog, WritesComments) {
 TEST(ActiveLog, HoldsCommentsBackWhileAnEntryIsWritten) {
     // An application frames the values of its records.
     class ScriptArchive final : public FileArchiveBase {
-        bool startArg() override { return jdc().print(u" , "), true; }
+        bool startArg() override {
+            jdc().print(u" , ");
+            return true;
+        }
         ADumpContext& jdc() override { return m_journal().jdc(); }
         const SafeArchiveScope m_journal;
     };

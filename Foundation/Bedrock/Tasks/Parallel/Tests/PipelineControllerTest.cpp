@@ -34,9 +34,15 @@ public:
         PipelineSpec spec(*this);
         spec.stagespecs() = {
             {SerialInOrder, cost, [&](void*) -> void* { return next == numbers.end() ? nullptr : &*next++; }},
-            {mode, cost, [&](void* item) { return stage(*static_cast<int*>(item)), item; }},
-            {SerialInOrder, cost,
-             [&](void* item) { return results.push_back(*static_cast<int*>(item)), item; }}};
+            {mode, cost,
+             [&](void* item) {
+                 stage(*static_cast<int*>(item));
+                 return item;
+             }},
+            {SerialInOrder, cost, [&](void* item) {
+                 results.push_back(*static_cast<int*>(item));
+                 return item;
+             }}};
         runPipelineFromSpec(spec);
         return results;
     }

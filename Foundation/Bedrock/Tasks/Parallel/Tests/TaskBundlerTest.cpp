@@ -77,7 +77,8 @@ TEST(TaskBundler, NeverRunsTwoTasksAtOnceThatTouchTheSameElement) {
             conflicts += writers[read] > 0 && written != read;
             --readers[read];
             --writers[written];
-            return ++runs, Err::Success;
+            ++runs;
+            return Err::Success;
         });
     }
     EXPECT_TRUE(bundler.shouldExecuteBundles());
@@ -93,7 +94,8 @@ TEST(TaskBundler, FillsTheFirstBundleThatATaskFits) {
     const auto note = [&](char name) {
         return [&order, name, here] {
             EXPECT_EQ(GetCurrentThreadId(), here);
-            return order.push_back(name), Err::Success;
+            order.push_back(name);
+            return Err::Success;
         };
     };
     bundler.add({ElementId(1)}, {}, note('a'));

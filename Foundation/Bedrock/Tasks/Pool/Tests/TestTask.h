@@ -11,7 +11,10 @@ public:
     explicit TestTask(std::function<void(TestTask&)> work) : m_work(std::move(work)) {}
     explicit TestTask(std::function<void()> work) : m_work([work](TestTask&) { work(); }) {}
     ~TestTask() override { awaitResults(); }
-    unsigned produceResults() override { return m_work(*this), 0; }
+    unsigned produceResults() override {
+        m_work(*this);
+        return 0;
+    }
     CostAccumulator& getCostAccumulator() const override { return costAccumulator<"fTest">(); }
 
 private:
