@@ -24,6 +24,17 @@
 #include <sstream>
 #include <thread>
 
+// Not local to this file, or the optimiser would know the only override and call that.
+struct CallsPureVirtual {
+    CallsPureVirtual() { call(); }
+    virtual ~CallsPureVirtual() = default;
+    [[gnu::noinline]] void call() {
+        CallsPureVirtual* volatile self = this;
+        self->pure();
+    }
+    virtual void pure() = 0;
+};
+
 namespace {
 
 using testing::ExitedWithCode;
@@ -46,16 +57,7 @@ void freeTwice() {
 }
 
 void callPureVirtual() {
-    struct Base {
-        Base() { call(); }
-        virtual ~Base() = default;
-        [[gnu::noinline]] void call() {
-            Base* volatile self = this;
-            self->pure();
-        }
-        virtual void pure() = 0;
-    };
-    struct Derived final : Base {
+    struct Derived final : CallsPureVirtual {
         void pure() override {}
     } derived;
 }

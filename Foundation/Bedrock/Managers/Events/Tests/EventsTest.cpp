@@ -162,6 +162,7 @@ TEST_F(EventsTest, AreShownWithWhoObservesThem) {
      APIStartupCompleted
      OptionUIUseHardwareAccelChangeEvent
   MutableEvent
+     VerifyFieldProperties
      ConfirmTrueEvent
         Derived
      ConfirmFalseEvent
@@ -169,11 +170,13 @@ TEST_F(EventsTest, AreShownWithWhoObservesThem) {
 <<< Observers >>>
   ObserverId=(Generic 0)
      MutableEvent (a)
+     VerifyFieldProperties (inherited) (a)
      ConfirmTrueEvent (inherited) (a)
      Derived (b)
      ConfirmFalseEvent (inherited) (a)
   c ObserverId=(Generic 1)
      MutableEvent
+     VerifyFieldProperties (inherited)
      ConfirmTrueEvent (inherited)
      Derived (inherited)
      ConfirmFalseEvent (inherited)
