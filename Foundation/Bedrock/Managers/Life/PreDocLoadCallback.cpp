@@ -3,6 +3,7 @@
 #include "Bedrock/Core/Life/ProcessSlot.h"
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/Base/NeverDestroyed.h"
 
 #include <algorithm>
 #include <bit>
@@ -12,7 +13,7 @@ namespace {
 
 // Never destroyed: modules register before and after this file has its turn.
 std::vector<void (*)()>& callbacks() {
-    static auto* const all = new std::vector<void (*)()>;
+    static NeverDestroyed<std::vector<void (*)()>> all;
     return *all;
 }
 

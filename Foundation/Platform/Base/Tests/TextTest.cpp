@@ -102,6 +102,7 @@ TEST(Exceptions, AreCaughtByTheirBasesAndTellTheirReason) {
     try {
         CFileException::ThrowOsError(ERROR_DISK_FULL, u"C:\\a.txt");
     } catch (CException* exception) {
+        const OwnedException owned(exception);
         TCHAR message[12];
         EXPECT_TRUE(exception->GetErrorMessage(message, 12));
         EXPECT_EQ(CString(message), u"C:\\a.txt: t");
@@ -112,6 +113,5 @@ TEST(Exceptions, AreCaughtByTheirBasesAndTellTheirReason) {
         });
         EXPECT_EQ(exception->ReportError(4), 4);
         platform::setMessageBox(former);
-        exception->Delete();
     }
 }

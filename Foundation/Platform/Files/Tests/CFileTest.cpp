@@ -13,8 +13,8 @@ int causeOf(const std::function<void()>& action) {
     try {
         action();
     } catch (CFileException* exception) {
+        const OwnedException owned(exception);
         const int cause = exception->m_cause;
-        exception->Delete();
         return cause;
     }
     return CFileException::none;

@@ -37,8 +37,8 @@ TEST(Variant, KeepsItsValueWhenItCannotChange) {
         value.ChangeType(VT_I4);
         FAIL();
     } catch (COleException* exception) {
+        const OwnedException owned(exception);
         EXPECT_EQ(exception->m_sc, DISP_E_OVERFLOW);
-        exception->Delete();
     }
 }
 

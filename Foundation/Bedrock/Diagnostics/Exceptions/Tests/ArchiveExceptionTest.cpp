@@ -9,9 +9,9 @@ int causeOf(int raised) {
     try {
         Archive::throwException(raised, 1, "Test", {}, u"a.dat");
     } catch (CArchiveException* exception) {
+        const OwnedException owned(exception);
         const int cause = exception->m_cause;
         EXPECT_TRUE(Archive::Exception::exists());
-        exception->Delete();
         return cause;
     }
 }
@@ -28,9 +28,9 @@ AString messageOf(int cause, const TCHAR* fileName) {
     try {
         Archive::throwException(cause, 1, "Test", {}, fileName);
     } catch (CArchiveException* exception) {
+        const OwnedException owned(exception);
         TCHAR buffer[100];
         EXPECT_TRUE(exception->GetErrorMessage(buffer, std::size(buffer)));
-        exception->Delete();
         return buffer;
     }
 }

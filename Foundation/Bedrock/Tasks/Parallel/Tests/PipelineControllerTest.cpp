@@ -87,16 +87,16 @@ TEST_F(Pipeline, WithAnArchiveStopsAtAFailureAndRecordsIt) {
         controller.propagateExceptions();
         ADD_FAILURE();
     } catch (CException* exception) {
+        const OwnedException owned(exception);
         EXPECT_TRUE(exception->IsKindOf(RUNTIME_CLASS(CFileException)));
-        exception->Delete();
     }
     try {
         controller.propagateExceptions(); // its object has been thrown already
         ADD_FAILURE();
     } catch (Archive::Exception* exception) {
+        const OwnedException owned(exception);
         EXPECT_EQ(exception->m_cause, Archive::CorruptData);
         EXPECT_EQ(AString(exception->m_strFileName), u"model.dat");
-        exception->Delete();
     }
 }
 

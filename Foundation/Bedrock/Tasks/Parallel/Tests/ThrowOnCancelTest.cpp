@@ -15,8 +15,8 @@ int causeOfCancel(ThrowOnCancel& cancel) {
     try {
         cancel.afterSetPos();
     } catch (CException* exception) {
+        const OwnedException owned(exception);
         const int cause = static_cast<Archive::Exception*>(exception)->m_cause;
-        exception->Delete();
         return cause;
     }
     return 0;

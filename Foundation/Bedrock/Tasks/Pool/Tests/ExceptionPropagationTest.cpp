@@ -38,8 +38,8 @@ TEST_F(Recording, CountsAllAndThrowsTheFirstAgain) {
         cache.propagateExceptions(nullptr);
         ADD_FAILURE();
     } catch (CException* exception) {
+        const OwnedException owned(exception);
         EXPECT_EQ(static_cast<CFileException*>(exception)->m_cause, 1);
-        exception->Delete();
     }
     propagation.clearExceptions();
     cache.propagateExceptions(nullptr);
