@@ -49,7 +49,7 @@ constexpr Entry entries[codecKindCount] = {
     // ASCII grid
     {CodecKind::AAIGrid, createAAIGridCodec},
     // binary grid
-    {CodecKind::BAIGrid, nullptr},
+    {CodecKind::BAIGrid, createBAIGridCodec},
     // DDS texture
     {CodecKind::Dds, createDdsCodec},
     // USGS DEM
