@@ -2,9 +2,9 @@
 
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Utf8.h"
-#include "Platform/Files/CFile.h"
 #include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/Files.h"
+#include "Platform/Files/IniSyntax.h"
 #include "Platform/Files/Paths.h"
 
 #include <algorithm>
@@ -17,6 +17,8 @@
 #include <sys/file.h>
 #include <sys/stat.h>
 
+using namespace platform::ini;
+
 namespace {
 
 BOOL refuse(DWORD error) {
@@ -24,34 +26,7 @@ BOOL refuse(DWORD error) {
     return false;
 }
 
-std::u16string_view trimmed(std::u16string_view text) {
-    while (!text.empty() && iswspace(text.front())) text.remove_prefix(1);
-    while (!text.empty() && iswspace(text.back())) text.remove_suffix(1);
-    return text;
-}
-
-CString trimmedText(std::u16string_view text) {
-    text = trimmed(text);
-    return CString(text.data(), int(text.size()));
-}
-
-void swapBytes(std::string& units) {
-    for (std::size_t at = 0; at + 1 < units.size(); at += 2) std::swap(units[at], units[at + 1]);
-}
-
-BOOL readWhole(const TCHAR* path, std::string& content) {
-    CFileException error;
-    CFile file;
-    if (!file.Open(path, CFile::modeRead | CFile::shareDenyNone, &error))
-        return refuse(DWORD(error.m_lOsError));
-    for (DWORD count = 1; count > 0;) {
-        const std::size_t size = content.size();
-        content.resize(size + 65536);
-        if (!ReadFile(file.m_hFile, content.data() + size, 65536, &count)) return false;
-        content.resize(size + count);
-    }
-    return true;
-}
+CString textOf(std::u16string_view text) { return CString(text.data(), int(text.size())); }
 
 // What tells one state of a file from another without reading it.
 struct FileStamp {
@@ -110,19 +85,6 @@ template <class Change> BOOL changeFile(const TCHAR* path, Change change) {
 
 } // namespace
 
-IniFile::Encoding IniFile::encodingOf(const std::string& content, std::string& mark) {
-    for (const auto& [begin, encoding] : {std::pair<const char*, Encoding>{"\xFF\xFE", Encoding::Utf16},
-                                          {"\xFE\xFF", Encoding::Utf16Swapped},
-                                          {"\xEF\xBB\xBF", Encoding::Bytes}})
-        if (content.starts_with(begin)) {
-            mark = begin;
-            return encoding;
-        }
-    // Without a mark, the zero in the first character tells.
-    if (content.size() < 2 || (content[0] && content[1])) return Encoding::Bytes;
-    return content[0] ? Encoding::Utf16 : Encoding::Utf16Swapped;
-}
-
 BOOL IniFile::read(const TCHAR* path) {
     *this = {};
     std::string content;
@@ -152,7 +114,9 @@ std::shared_ptr<const IniFile> IniFile::readCached(const TCHAR* path) {
 }
 
 BOOL IniFile::assign(std::string content) {
-    m_encoding = encodingOf(content, m_mark);
+    const Beginning beginning = beginningOf(content);
+    m_encoding = beginning.encoding;
+    m_mark = beginning.mark;
     content.erase(0, m_mark.size());
     if (m_encoding != Encoding::Bytes && content.size() % 2) {
         *this = {};
@@ -167,7 +131,9 @@ BOOL IniFile::assign(std::string content) {
         m_lines.push_back(content.substr(first, end - first));
         first = end;
     }
-    return parse() || (*this = {}, refuse(ERROR_INVALID_DATA));
+    if (parse()) return true;
+    *this = {};
+    return refuse(ERROR_INVALID_DATA);
 }
 
 CString IniFile::decoded(const std::string& line) const {
@@ -193,23 +159,20 @@ BOOL IniFile::parse() {
     Section* section = nullptr;
     for (std::size_t line = 0; line < m_lines.size(); ++line) {
         const CString whole = decoded(m_lines[line]);
-        std::u16string_view text(whole, std::size_t(whole.GetLength()));
+        const std::u16string_view text(whole, std::size_t(whole.GetLength()));
         if (text.find(u'\0') != text.npos) return false;
-        text = trimmed(text);
-        if (text.empty() || text[0] == u';') continue;
-        if (text[0] == u'[') {
-            const CString name = trimmedText(text.substr(1, text.find(u']') - 1));
+        const Line parsed = parseLine(text);
+        if (parsed.kind == Line::Kind::Heading) {
+            const CString name = textOf(parsed.name);
             const bool isFirst = m_places.emplace(name, m_sections.size()).second;
             section = isFirst ? &m_sections.emplace_back(Section{name, line, {}}) : nullptr;
-        } else if (section) {
-            const std::size_t equals = std::min(text.find(u'='), text.size() - 1);
-            const bool hasValue = text[equals] == u'=';
-            section->entries.push_back({trimmedText(hasValue ? text.substr(0, equals) : text),
-                                        trimmedText(text.substr(equals + 1)), line});
-        }
+        } else if (parsed.kind == Line::Kind::Entry && section)
+            section->entries.push_back({textOf(parsed.name), textOf(parsed.value), line});
     }
     return true;
 }
+
+bool IniFile::isWide() const { return m_encoding != Encoding::Bytes; }
 
 const IniFile::Section* IniFile::findSection(const TCHAR* name) const {
     const auto place = m_places.find(name);
@@ -221,11 +184,7 @@ BOOL IniFile::find(const TCHAR* section, const TCHAR* name, CString& value) cons
     if (!found) return false;
     for (const Entry& entry : found->entries) {
         if (entry.name.CompareNoCase(name) != 0) continue;
-        const int length = entry.value.GetLength();
-        const TCHAR first = entry.value[0];
-        const bool isQuoted =
-            length >= 2 && (first == u'"' || first == u'\'') && entry.value[length - 1] == first;
-        value = isQuoted ? entry.value.Mid(1, length - 2) : entry.value;
+        value = textOf(withoutQuotes({entry.value, std::size_t(entry.value.GetLength())}));
         return true;
     }
     return false;

@@ -10,6 +10,10 @@
 #include <string>
 #include <vector>
 
+namespace platform::ini {
+enum class Encoding;
+}
+
 class IniFile {
 public:
     struct Entry {
@@ -32,7 +36,7 @@ public:
 
     const std::vector<Section>& sections() const { return m_sections; } // in the order of the file
     const Section* findSection(const TCHAR* name) const;
-    bool isWide() const { return m_encoding != Encoding::Bytes; }
+    bool isWide() const;
 
     // Finds the first value of the name, without enclosing quotes.
     BOOL find(const TCHAR* section, const TCHAR* name, CString& value) const;
@@ -45,8 +49,6 @@ public:
     std::string content() const;
 
 private:
-    enum class Encoding { Bytes, Utf16, Utf16Swapped };
-    static Encoding encodingOf(const std::string& content, std::string& mark);
     struct LessWithoutCase {
         bool operator()(const CString& a, const CString& b) const { return a.CompareNoCase(b) < 0; }
     };
@@ -58,7 +60,7 @@ private:
     void put(const TCHAR* section, const CString& name, const TCHAR* value);
     void remove(const Section& section, const TCHAR* name);
 
-    Encoding m_encoding = Encoding::Bytes;
+    platform::ini::Encoding m_encoding{};
     std::string m_mark;               // the byte-order mark, where there is one
     std::vector<std::string> m_lines; // as stored, with their ends
     std::vector<Section> m_sections;

@@ -5,8 +5,6 @@
 #include "Bedrock/Options/Product/DeploymentSettings.h"
 
 #include <initializer_list>
-#include <openssl/crypto.h>
-#include <string>
 
 namespace Corvanta::WebServices {
 
@@ -67,24 +65,18 @@ namespace {
 class KeyText {
 public:
     KeyText(const DeploymentSettings& settings, std::initializer_list<const TCHAR*> names) {
-        std::size_t length = 0;
-        for (const TCHAR* const name : names)
-            length += std::size_t(settings.get(s_section, name).getLength());
-        m_text.reserve(length); // growing would leave copies behind
         for (const TCHAR* const name : names) {
-            const AString piece = settings.get(s_section, name);
-            m_text.append(piece.astr(), piece.astr() + piece.getLength());
+            const std::u16string_view piece = settings.getSecret(s_section, name);
+            m_text.insert(m_text.end(), piece.begin(), piece.end());
         }
         if (m_text.empty()) settings.require(s_section, *names.begin());
     }
-    KeyText(const KeyText&) = delete;
-    ~KeyText() { OPENSSL_cleanse(m_text.data(), m_text.size()); }
 
-    operator std::string_view() const { return m_text; }
+    operator std::string_view() const { return {m_text.data(), m_text.size()}; }
 
 private:
     static constexpr const TCHAR* s_section = u"RequestCryptor";
-    std::string m_text;
+    platform::WipedVector<char> m_text;
 };
 
 struct DefaultCryptor {

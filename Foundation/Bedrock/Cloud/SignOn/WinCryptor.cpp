@@ -1,5 +1,7 @@
 #include "Bedrock/Cloud/SignOn/WinCryptor.h"
 
+#include "Platform/Base/WipingAllocator.h"
+
 #include <algorithm>
 #include <climits>
 #include <cstring>
@@ -20,17 +22,7 @@ using KeyContext = std::unique_ptr<EVP_PKEY_CTX, Releaser<EVP_PKEY_CTX_free>>;
 using DigestContext = std::unique_ptr<EVP_MD_CTX, Releaser<EVP_MD_CTX_free>>;
 using CipherContext = std::unique_ptr<EVP_CIPHER_CTX, Releaser<EVP_CIPHER_CTX_free>>;
 
-// Wipes its memory before freeing it.
-template <class T> struct WipingAllocator {
-    using value_type = T;
-    T* allocate(std::size_t count) { return std::allocator<T>().allocate(count); }
-    void deallocate(T* block, std::size_t count) {
-        OPENSSL_cleanse(block, count * sizeof(T));
-        std::allocator<T>().deallocate(block, count);
-    }
-    friend bool operator==(WipingAllocator, WipingAllocator) = default;
-};
-using Secret = std::vector<BYTE, WipingAllocator<BYTE>>;
+using Secret = platform::WipedVector<BYTE>;
 
 constexpr std::size_t aesKeySize = 32, aesBlockSize = 16, longestHmacKey = 128;
 

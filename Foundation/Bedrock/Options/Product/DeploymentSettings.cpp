@@ -10,9 +10,8 @@ DeploymentSettings::DeploymentSettings(const AString& installationFolder) {
 }
 
 AString DeploymentSettings::get(const TCHAR* section, const TCHAR* name) const {
-    CString value;
-    m_file.find(section, name, value);
-    return value;
+    const std::u16string_view value = m_file.find(section, name);
+    return CString(value.data(), int(value.size()));
 }
 
 AString DeploymentSettings::require(const TCHAR* section, const TCHAR* name) const {

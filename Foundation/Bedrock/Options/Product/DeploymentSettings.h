@@ -4,7 +4,7 @@
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
-#include "Platform/Files/IniFile.h"
+#include "Platform/Files/SecretIniFile.h"
 
 class DeploymentSettings {
 public:
@@ -14,11 +14,15 @@ public:
 
     // Returns the empty string for a setting that is not there.
     AString get(const TCHAR* section, const TCHAR* name) const;
-    // The same, but notes the name of a missing setting in the journal.
+    // For keys: makes no copy that would stay in freed memory. The view is valid as long as this object.
+    std::u16string_view getSecret(const TCHAR* section, const TCHAR* name) const {
+        return m_file.find(section, name);
+    }
+    // Like `get`, but notes the name of a missing setting in the journal.
     AString require(const TCHAR* section, const TCHAR* name) const;
     // Returns an entry of the section "Addresses", or `placeholder` if there is none.
     AString getAddress(const TCHAR* name, const TCHAR* placeholder) const;
 
 private:
-    IniFile m_file;
+    SecretIniFile m_file;
 };

@@ -1,4 +1,5 @@
 #include "Platform/Files/IniFile.h"
+#include "Platform/Files/SecretIniFile.h"
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
@@ -41,6 +42,11 @@ TEST(IniFile, ReadsValuesByTheRulesOfIniFiles) {
     };
     for (const auto& [section, name, value] : cases) EXPECT_EQ(valueIn(file, section, name), value);
     EXPECT_EQ(file.sections().size(), 2u);
+
+    SecretIniFile secrets;
+    ASSERT_TRUE(secrets.read(path));
+    for (const auto& [section, name, value] : cases)
+        EXPECT_TRUE(secrets.find(section, name) == (CString(value) == u"(none)" ? u"" : value)) << testing::PrintToString(CString(name));
 }
 
 TEST(IniFile, ReadsEveryEncodingAndWritesItBack) {
@@ -55,6 +61,10 @@ TEST(IniFile, ReadsEveryEncodingAndWritesItBack) {
         EXPECT_EQ(valueIn(file, u"Stra\u00DFe", u"name"), u"\u00FC\u4E2D");
         EXPECT_TRUE(file.set(u"Stra\u00DFe", u"name", u"\u00FC\u4E2D"));
         EXPECT_EQ(file.content(), content);
+
+        SecretIniFile secrets;
+        ASSERT_TRUE(secrets.read(path));
+        EXPECT_TRUE(secrets.find(u"Stra\u00DFe", u"name") == u"\u00FC\u4E2D");
     }
 }
 
@@ -67,6 +77,7 @@ TEST(IniFile, RefusesWhatIsNoText) {
         EXPECT_FALSE(file.read(path));
         EXPECT_EQ(GetLastError(), ERROR_INVALID_DATA);
         EXPECT_TRUE(file.sections().empty());
+        EXPECT_FALSE(SecretIniFile().read(path));
     }
     EXPECT_FALSE(file.read(GetTempPathW()));
 }

@@ -1,0 +1,45 @@
+#include "Platform/Files/IniSyntax.h"
+
+#include "Platform/Base/Text.h"
+
+namespace platform::ini {
+namespace {
+
+std::u16string_view trimmed(std::u16string_view text) {
+    while (!text.empty() && iswspace(text.front())) text.remove_prefix(1);
+    while (!text.empty() && iswspace(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+} // namespace
+
+Beginning beginningOf(std::string_view content) {
+    for (const Beginning marked : {Beginning{Encoding::Utf16, "\xFF\xFE"},
+                                   {Encoding::Utf16Swapped, "\xFE\xFF"},
+                                   {Encoding::Bytes, "\xEF\xBB\xBF"}})
+        if (content.starts_with(marked.mark)) return marked;
+    // Without a mark, the zero in the first character decides.
+    if (content.size() < 2 || (content[0] && content[1])) return {Encoding::Bytes, {}};
+    return {content[0] ? Encoding::Utf16 : Encoding::Utf16Swapped, {}};
+}
+
+void swapBytes(std::span<char> units) {
+    for (std::size_t at = 0; at + 1 < units.size(); at += 2) std::swap(units[at], units[at + 1]);
+}
+
+Line parseLine(std::u16string_view text) {
+    text = trimmed(text);
+    if (text.empty() || text[0] == u';') return {};
+    if (text[0] == u'[') return {Line::Kind::Heading, trimmed(text.substr(1, text.find(u']') - 1)), {}};
+    const std::size_t equals = text.find(u'=');
+    if (equals == text.npos) return {Line::Kind::Entry, text, text.substr(text.size())};
+    return {Line::Kind::Entry, trimmed(text.substr(0, equals)), trimmed(text.substr(equals + 1))};
+}
+
+std::u16string_view withoutQuotes(std::u16string_view value) {
+    const bool isQuoted =
+        value.size() >= 2 && (value.front() == u'"' || value.front() == u'\'') && value.back() == value.front();
+    return isQuoted ? value.substr(1, value.size() - 2) : value;
+}
+
+} // namespace platform::ini
