@@ -7,8 +7,10 @@
 //         CHECK_ENUM(type);                                         // then enumerations,
 //         CHECK_STATE(isPlaced(), "This Wall is not placed.");      // then the operation's own rules
 //         CHECK_ARGUMENT(gap >= 0, gap, "The gap is negative.");
-//         CHECK(gap == 0 || type != JoinType::Miter, ArgumentsInconsistentException, "gap", "A miter has
-//         none."); resetOutput(overlap); return TRANSLATED(join_(other, type, gap, overlap));
+//         CHECK(gap == 0 || type != JoinType::Miter, ArgumentsInconsistentException,
+//               "gap", "A miter has none.");
+//         resetOutput(overlap);
+//         return TRANSLATED(join_(other, type, gap, overlap));
 //     }
 //
 //     void Wall::join_(Wall* other, JoinType::Enum type, double gap, double* overlap) {

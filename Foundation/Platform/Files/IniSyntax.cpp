@@ -37,8 +37,8 @@ Line parseLine(std::u16string_view text) {
 }
 
 std::u16string_view withoutQuotes(std::u16string_view value) {
-    const bool isQuoted =
-        value.size() >= 2 && (value.front() == u'"' || value.front() == u'\'') && value.back() == value.front();
+    const bool isQuoted = value.size() >= 2 && (value.front() == u'"' || value.front() == u'\'') &&
+                          value.back() == value.front();
     return isQuoted ? value.substr(1, value.size() - 2) : value;
 }
 

@@ -8,6 +8,10 @@ class LongPair : public AObject {
 public:
     BEDROCK_PERSISTENT(LongPair, AObject)
 
+    LongPair() = default;
+    LongPair(DWORD mostSignificantBits, DWORD leastSignificantBits)
+        : m_leastSignificantBits(leastSignificantBits), m_mostSignificantBits(mostSignificantBits) {}
+
     DWORD getLeastSignificantBits() const { return m_leastSignificantBits; }
     DWORD getMostSignificantBits() const { return m_mostSignificantBits; }
     void setLeastSignificantBits(DWORD bits) { m_leastSignificantBits = bits; }

@@ -63,6 +63,7 @@ public:
 
 template <class Policy> class EventDispatcher {
 public:
+    using Event = typename Policy::Event;
     using Observer = EventObserver<Policy>;
 
     // The name must outlive the dispatcher.

@@ -46,7 +46,8 @@ TEST(IniFile, ReadsValuesByTheRulesOfIniFiles) {
     SecretIniFile secrets;
     ASSERT_TRUE(secrets.read(path));
     for (const auto& [section, name, value] : cases)
-        EXPECT_TRUE(secrets.find(section, name) == (CString(value) == u"(none)" ? u"" : value)) << testing::PrintToString(CString(name));
+        EXPECT_TRUE(secrets.find(section, name) == (CString(value) == u"(none)" ? u"" : value))
+            << testing::PrintToString(CString(name));
 }
 
 TEST(IniFile, ReadsEveryEncodingAndWritesItBack) {

@@ -69,9 +69,7 @@ template <class T, class Former> T upgradedFrom(Former former) {
 }
 
 TEST(ValueTables, UpgradeTheOldestFormsOfTimesAndGuids) {
-    LongPair bits;
-    bits.setMostSignificantBits(1);
-    bits.setLeastSignificantBits(2);
+    LongPair bits(/*mostSignificantBits=*/1, /*leastSignificantBits=*/2);
     EXPECT_EQ(Int64(upgradedFrom<ATime>(bits)), 4294967298);
 
     const AString text = "face0000-1223-3344-4455-555666666333";
