@@ -8,6 +8,7 @@
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Core/Text/NarrowString.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Bedrock/Storage/Files/TentativeCreation.h"
 
 #include <cstdio>
 
@@ -30,13 +31,15 @@ Owner<AObject> loadFrom(CFile& file, const ARuntimeClass* expected) {
 
 } // namespace
 
-// If anything throws, the layers abort instead of closing, and leave no file that loads.
+// If anything throws, the layers abort instead of closing, and the file that was at the path comes back.
 void saveModel(const AObject& root, const std::filesystem::path& path) {
-    CFile file(AString(path.c_str()), CFile::modeCreate | CFile::modeWrite);
-    CRCFile checked(&file);
+    const CString name(path.c_str());
+    TentativeFileCreation creation(name);
+    if (!creation.ok()) Archive::raiseSoftwareProblemException(name);
+    CRCFile checked(creation.getFile());
     checked.startCheckingCRC(/*start=*/true);
     CompressFile compressed(&checked);
-    if (!compressed.OpenCompressStreamWrite()) Archive::raiseSoftwareProblemException(file.GetFilePath());
+    if (!compressed.OpenCompressStreamWrite()) Archive::raiseSoftwareProblemException(name);
     MyArchive stream(&compressed, MyArchive::store | MyArchive::bNoFlushOnDelete);
     StreamBlockWriter sections(stream);
 
@@ -45,6 +48,7 @@ void saveModel(const AObject& root, const std::filesystem::path& path) {
     archive.StoreModel(&root, {.m_integrity = integrity, .m_blockWriter = &sections});
     archive.Close();
     compressed.Close();
+    creation.commitCreation();
 }
 
 Owner<AObject> loadModel(const std::filesystem::path& path, const ARuntimeClass* expected) {

@@ -104,10 +104,18 @@ TentativeFileCreation::~TentativeFileCreation() {
         dbgWarn(AString().format("The former content of %s is kept in %s", m_path, m_formerFile));
 }
 
+// A layer above the file, such as a CompressFile, may have closed it already.
+void TentativeFileCreation::flushToDisk() {
+    if (m_file.m_hFile != INVALID_HANDLE_VALUE)
+        m_file.Flush();
+    else
+        CFile(m_path, CFile::modeWrite).Flush();
+}
+
 void TentativeFileCreation::commitContents() {
     if (!m_ok || m_areContentsCommitted) return;
     m_ok = false;
-    if (!m_formerFile.IsEmpty()) m_file.Flush(); // the former file goes only when this one is on disk
+    if (!m_formerFile.IsEmpty()) flushToDisk(); // the former file goes only after that
     m_file.Close();
     m_ok = m_areContentsCommitted = true;
 }

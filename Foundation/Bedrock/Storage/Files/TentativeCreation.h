@@ -60,6 +60,7 @@ private:
     friend class TentativeStreamCreation;
     bool moveExistingFileAside();
     bool startAgain();
+    void flushToDisk();
 
     bool m_mustUndo = false;
     bool m_areContentsCommitted = false;
