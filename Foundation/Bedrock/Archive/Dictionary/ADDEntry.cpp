@@ -106,6 +106,11 @@ void ADDEntry::Checkup() const {
                                 nullptr);
 }
 
+void ADDEntry::setUnstoredName(const AString& name) {
+    m_nameStd = StringUtil::toUtf8(name);
+    m_name = name;
+}
+
 ACollType ADDEntry::getCollType() const {
     const ACollType managed = m_manager ? m_manager->getCollType() : ACollType::None;
     if (managed != m_type.getCollType() && managed != ACollType::Any) FYI::fyiComment("ACollType difference");

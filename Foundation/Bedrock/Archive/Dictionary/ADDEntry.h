@@ -99,6 +99,8 @@ public:
 
     const FieldDescription& getDescription() const { return *this; }
     const std::string& getNameStd() const { return m_nameStd; }
+    // Takes a name of any length. Only for the entries of a schema's class, whose names no archive stores.
+    void setUnstoredName(const AString& name);
     void setFieldOffset(unsigned offset) { setOffset(offset); }
 
     ADataType getDataType() const { return m_type.getDataType(); }

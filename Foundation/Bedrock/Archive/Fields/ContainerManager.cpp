@@ -98,13 +98,16 @@ AStringLocation AStringCollectionManager::static_begin_read(const void* field) {
     return AStringLocation(stringAt(field));
 }
 
+AString AStringCollectionManager::tooLongMessage(int length) {
+    return AString().format("String is too long; %d exceeds max length of 16mb characters.", length);
+}
+
 AString AStringCollectionManager::getName() const { return "AString"; }
 
 void AStringCollectionManager::clearAndResize(void* field, std::size_t count) const {
     if (count > s_maxLength) {
         constexpr std::size_t longestPossible = INT32_MAX / sizeof(TCHAR) - 64; // with its header, in 2 GB
-        const AString problem =
-            AString().format("String is too long; %d exceeds max length of 16mb characters.", int(count));
+        const AString problem = tooLongMessage(int(count));
         if (count > longestPossible || !DebugModes::DontAbortLoadForTooManyExceptions.isSet())
             Archive::throwException(Archive::CorruptData, problem, nullptr);
         dbgWarn(problem);

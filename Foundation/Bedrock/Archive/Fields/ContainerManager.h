@@ -119,6 +119,7 @@ class AStringCollectionManager final : public CollectionManager {
 public:
     // A longer string raises `Archive::CorruptData`; it only warns with "DontAbortLoadForTooManyExceptions".
     static constexpr std::size_t s_maxLength = 0x1000000;
+    static AString tooLongMessage(int length);
 
     static const AStringCollectionManager* Instance();
     static std::size_t static_size(const void* field);
