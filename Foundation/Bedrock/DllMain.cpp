@@ -11,6 +11,7 @@
 #include "Bedrock/Diagnostics/Reports/ReceiverForFyiPlus.h"
 #include "Bedrock/Diagnostics/Reports/WDMError.h"
 #include "Bedrock/Diagnostics/Stacks/CallStackUtil.h"
+#include "Bedrock/ExtensibleStorage/ESSchemaManager.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Playback/ManageWorkstationInput.h"
 #include "Bedrock/Journal/Records/DebugModeRecords.h"
@@ -79,6 +80,7 @@ template <class E> void makeEventClass() {
 void makeManagers() {
     ManageManagers::singleton();
     ManageLogging::singleton();
+    getSchemaManager(); // outlives the managers that may hold entities
     EventDispatcherManager::singleton();
     ManagePrivateProfiles::singleton();
     ManageResourceMap::singleton();

@@ -1,5 +1,6 @@
 // Fills the hooks through which lower rooms reach services of higher ones. Every hook between rooms is filled
 // here, before the bootstrap and all ordinary load-time objects.
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Dictionary/PairSerialization.h"
 #include "Bedrock/Archive/Dictionary/PropertyTemplate.h"
 #include "Bedrock/Archive/Graph/AArchive.h"
@@ -8,6 +9,8 @@
 #include "Bedrock/Cloud/AddIns/ClientApplicationId.h"
 #include "Bedrock/Cloud/SignOn/ManageSSO.h"
 #include "Bedrock/Exchange/Objects/VorloPropertySetTypes.h"
+#include "Bedrock/ExtensibleStorage/ESBlob.h"
+#include "Bedrock/ExtensibleStorage/ESSchemaManager.h"
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
 #include "Bedrock/Managers/Settings/Hook.h"
 #include "Bedrock/Mux/Objects/ManageMultiplexing.h"
@@ -39,6 +42,21 @@ void wireCloud() {
     };
 }
 
+void wireExtensibleStorage() {
+    ARuntimeClass::setSchemaObjectFactory(ESBlob::createForDD);
+    Archive::SchemaClasses::s_hooks = {
+        .blobClass = ESBlob::s_GetARunTimeClass,
+        .guidOf = [](const ESSchema& schema) { return schema.getGUID(); },
+        .findClass =
+            [](const GUIDvalue& guid, const DataAccessTokenBase& token) {
+                const ESSchema* const schema = getSchemaManager().lookupForLoad(guid, token);
+                return schema ? schema->getImpl() : nullptr;
+            },
+        .unshareBlock =
+            [](void** blockPointer) { reinterpret_cast<COWPtr<ESBlob>*>(blockPointer)->unshare(); },
+        .nameOf = [](const ESSchema& schema) { return schema.getSchemaName(); }};
+}
+
 void wireMultiplexing() {
     g_openChannelAccess = []() -> std::shared_ptr<void> {
         return std::make_shared<Mux::ThreadSafeChannelAccess>();
@@ -63,6 +81,7 @@ void wirePropertySets() {
 struct Wiring {
     Wiring() {
         wireCloud();
+        wireExtensibleStorage();
         wireMultiplexing();
         wirePropertySets();
         ExceptionCache::s_fileNameOf = [](const AArchive& archive) -> AString {

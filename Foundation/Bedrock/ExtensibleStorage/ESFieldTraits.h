@@ -29,6 +29,7 @@ public:
                       bool needsUnits);
     ESFieldTraitsBase(const ESFieldTraitsBase&) = delete;
     ESFieldTraitsBase& operator=(const ESFieldTraitsBase&) = delete;
+    virtual ~ESFieldTraitsBase() = default;
 
     // Returns null for an unsupported class, and for a number that is no container type. A simple string field is
     // found by the class of `AString` and by the string pseudo class, an array of strings only by the former.
@@ -60,7 +61,4 @@ public:
     // The pseudo class or class of the values; for a map, its pair class.
     const ARuntimeClass* const fieldType;
     const bool needsUnits;
-
-protected:
-    ~ESFieldTraitsBase() = default;
 };

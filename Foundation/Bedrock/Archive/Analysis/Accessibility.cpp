@@ -2,6 +2,7 @@
 // accessible from which, and which owners the walks may follow at once.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Analysis/RegisteredClasses.h"
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
@@ -114,8 +115,8 @@ TransitiveClosure DictionaryAnalysis::computeAccessibilities() {
     DDGraph graph;
     for (const ARuntimeClass* cls : m_serializableClasses) addEdgesOf(cls, graph);
     // The fields of extensible storage are known only at run time.
-    if (const ARuntimeClass* const blob = findClass("ESBlob"))
-        graph[exactly(blob)].insert(exactly(ElementId::s_GetARunTimeClass()));
+    if (const auto blobClass = Archive::SchemaClasses::s_hooks.blobClass)
+        graph[exactly(blobClass())].insert(exactly(ElementId::s_GetARunTimeClass()));
     TransitiveClosure closure(graph);
 
     // An owner whose object can lead back to the owner's class would make the depth of a walk unbounded.

@@ -14,6 +14,9 @@ class ESSchema;
 namespace Archive {
 
 struct SchemaClasses {
+    // Entities are destroyed and updated recursively, so a file may nest them only this deep.
+    static constexpr int s_maxDepth = 1000;
+
     const ARuntimeClass* (*blobClass)() = nullptr; // that of ESBlob
     GUIDvalue (*guidOf)(const ESSchema& schema) = nullptr;
     // Returns the class of the schema with this GUID, or of a conflicting one of the token's document, or null.

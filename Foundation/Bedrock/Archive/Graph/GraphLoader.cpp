@@ -150,7 +150,9 @@ void GraphLoader::loadOwnedObject(const Owning& owning, const Token& token) {
         m_queue.push(attachObject(owning, *cls, token));
     } else {
         m_lateOwners.push_back({owning, cls});
-        m_queue.push({nullptr, {nullptr, token, {m_position.group, m_position.depth + m_depth}}});
+        m_queue.push(
+            {nullptr,
+             {nullptr, token, {m_position.group, m_position.depth + m_depth, m_position.schemaDepth}}});
     }
 }
 
@@ -188,7 +190,11 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
     void** const pointer = owning.pointer;
     const ADDEntry& entry = *owning.field->entry;
     const ARuntimeClass* const cls = stored.runtimeClass;
-    Position position = {m_position.group, m_position.depth + m_depth + 1};
+    const bool isOfSchema = cls && cls->getESSchema();
+    Position position = {m_position.group, m_position.depth + m_depth + 1,
+                         m_position.schemaDepth + isOfSchema};
+    if (position.schemaDepth > Archive::SchemaClasses::s_maxDepth)
+        m_archive.fail(Archive::CorruptData, "entities are nested too deeply");
     void* object = nullptr;
 
     if (pointer) {
@@ -200,7 +206,8 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
         if (isShared(entry) && !Archive::isReferenceCounted(declared))
             m_archive.fail(Archive::InvalidDD, "class " + declared->getName() + " lists no reference count");
 
-        const bool keepsPresent = *pointer && !isShared(entry) && !stored.isOutsideKind &&
+        // The object of a schema may have other holders.
+        const bool keepsPresent = *pointer && !isShared(entry) && !stored.isOutsideKind && !isOfSchema &&
                                   Archive::actualClassOf(*pointer, declared) == cls;
         object = keepsPresent ? *pointer : allocateObject(stored, /*isWanted=*/cls != nullptr);
         if (!keepsPresent && (object || !isNeverNull(entry))) {

@@ -34,7 +34,8 @@ private:
     // Where an object hangs in the graph.
     struct Position {
         std::uint32_t group = ObjectLinker::s_rootGroup;
-        int depth = 0; // owners and embeddings since the last cut, see m_cuts
+        int depth = 0;       // owners and embeddings since the last cut, see m_cuts
+        int schemaDepth = 0; // objects of schemas, from the root to here
 
         friend bool operator==(Position, Position) = default;
     };

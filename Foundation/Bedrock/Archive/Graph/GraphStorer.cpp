@@ -40,14 +40,15 @@ bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
     if (!options.m_rootClassImplied) rootClass = Archive::actualClassOf(root, rootClass);
     reserveTag(root);
     if (!rootClass->hasFlag(ClassFlag::KindOfAObject)) m_valueClasses.emplace(root, rootClass);
-    m_queue.push({root, rootClass});
+    m_queue.push({root, {rootClass}});
     storeRootClass(root, rootClass, options.m_rootClassImplied);
 
     while (!m_queue.empty()) {
-        const auto [object, cls] = m_queue.pop();
+        const auto [object, context] = m_queue.pop();
+        m_schemaDepth = context.schemaDepth;
         // Before the record, so that a cancelled store never leaves a whole graph in the stream.
-        if (options.m_progress) showProgress(*options.m_progress, object, *cls);
-        StoreObject(object, *cls);
+        if (options.m_progress) showProgress(*options.m_progress, object, *context.cls);
+        StoreObject(object, *context.cls);
     }
 
     checkValuePointers();
@@ -226,7 +227,10 @@ void GraphStorer::storeOwner(const ADDEntry& entry, const void* object) {
         m_stream << Archive::Tag::Unreferenceable;
     }
     storeClassOf(object, *cls, declared);
-    m_queue.push({object, cls});
+    const int schemaDepth = m_schemaDepth + (cls->getESSchema() ? 1 : 0);
+    if (schemaDepth > Archive::SchemaClasses::s_maxDepth)
+        m_archive.fail(Archive::SoftwareProblem, "entities are nested too deeply to be loaded again");
+    m_queue.push({object, {cls, schemaDepth}});
 }
 
 // `declared` is the class of the owner's field; the root has none.

@@ -27,6 +27,12 @@ private:
         const void* target;
         const ADDEntry* entry;
     };
+    struct RecordContext {
+        const ARuntimeClass* cls;
+        int schemaDepth = 0; // objects of schemas, from the root to this one
+
+        friend bool operator==(const RecordContext&, const RecordContext&) = default;
+    };
 
     void reserveTag(const void* object);
     void storeRootClass(const void* root, const ARuntimeClass* cls, bool isImplied);
@@ -53,11 +59,12 @@ private:
     ArchiveClassMaps& m_classMaps;
     const AArchiveOptions m_options;
     StoredObjectTable m_objects;
-    ObjectQueue<const void, const ARuntimeClass*> m_queue;
+    ObjectQueue<const void, RecordContext> m_queue;
     // Tagged objects that are no AObjects, and the plain pointers to such classes.
     std::unordered_map<const void*, const ARuntimeClass*> m_valueClasses;
     std::vector<ValuePointer> m_valuePointers;
     const PersistentClass* m_lastClass = nullptr;
     int m_depth = 0;
+    int m_schemaDepth = 0; // of the object that is being stored
     int m_progressPosition = 0;
 };

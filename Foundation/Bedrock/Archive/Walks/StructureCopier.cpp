@@ -215,8 +215,9 @@ void StructureCopier::copyOwned(const ADDEntry& entry, const void* source, void*
     const ARuntimeClass* const declared = entry.GetRefClass();
     const ARuntimeClass* const cls = Archive::actualClassOf(source, declared);
     if (pointer) {
-        const bool canBeFilled =
-            Archive::actualClassOf(pointer, declared) == cls && !cls->hasFlag(ClassFlag::KindOfA3PartyObject);
+        // The object of a schema may have other holders.
+        const bool canBeFilled = Archive::actualClassOf(pointer, declared) == cls &&
+                                 !cls->hasFlag(ClassFlag::KindOfA3PartyObject) && !cls->getESSchema();
         if (canBeFilled) return;
         Archive::releaseOwned(&pointer, entry);
     }

@@ -17,7 +17,7 @@ struct Block : AObject {
     ThreadSafeReferenceCount& getRefCt() const { return refCount; }
     mutable ThreadSafeReferenceCount refCount;
 };
-BEDROCK_DEFINE_PERSISTENT(Block, .persistentName = "ESBlob") {}
+BEDROCK_DEFINE_PERSISTENT(Block) {}
 
 ARuntimeClass g_schemaClass;
 

@@ -1,0 +1,190 @@
+#include "Bedrock/ExtensibleStorage/ESSchemaManager.h"
+
+#include <algorithm>
+#include <set>
+#include <tbb/concurrent_unordered_map.h>
+
+namespace {
+
+struct GuidHash {
+    std::size_t operator()(const GUIDvalue& guid) const { return guid.hash(); }
+};
+
+} // namespace
+
+// Owns its schemas. The map cannot erase beside lookups, so a GUID that is taken out keeps a null entry.
+struct ESSchemaManager::Registry {
+    ~Registry() {
+        for (const auto& [guid, schema] : schemas) delete schema.load();
+    }
+
+    tbb::concurrent_unordered_map<GUIDvalue, std::atomic<ESSchema*>, GuidHash> schemas;
+};
+
+ESSchemaManager::ESSchemaManager() : m_registry(makeOwner<Registry>()) {}
+
+ESSchemaManager::~ESSchemaManager() = default;
+
+ESSchema* ESSchemaManager::findRegistered(const GUIDvalue& guid) const {
+    const auto found = m_registry->schemas.find(guid);
+    return found == m_registry->schemas.end() ? nullptr : found->second.load();
+}
+
+ESSchema* ESSchemaManager::putIntoRegistry(Owner<ESSchema>& schema) {
+    std::atomic<ESSchema*>& registered = m_registry->schemas[schema->getGUID()];
+    if (!registered) registered = schema.relinquish();
+    return registered;
+}
+
+Owner<ESSchema> ESSchemaManager::takeFromRegistry(const GUIDvalue& guid) {
+    const auto found = m_registry->schemas.find(guid);
+    return Owner<ESSchema>(found == m_registry->schemas.end() ? nullptr : found->second.exchange(nullptr));
+}
+
+ESSchema* ESSchemaManager::lookup(const GUIDvalue& guid) const {
+    if (ESSchema* const registered = findRegistered(guid)) return registered;
+
+    std::unique_lock lock(m_mutex);
+    const std::vector<WeakPointer<LookupSource>> sources = m_sources;
+    lock.unlock();
+    for (const WeakPointer<LookupSource>& source : sources)
+        if (ESSchema* const supplied = source ? source->lookup(guid) : nullptr) return supplied;
+    return nullptr;
+}
+
+// The conflict comes first: a source knows nothing of the document, and might supply a foreign layout.
+ESSchema* ESSchemaManager::lookupForLoad(const GUIDvalue& guid, const DataAccessTokenBase& token) const {
+    return isInConflict(guid) ? ESSchema::lookupConflictingSchema(guid, token) : lookup(guid);
+}
+
+Arr<ESSchema*> ESSchemaManager::listRegistered() const {
+    Arr<ESSchema*> schemas;
+    for (const auto& [guid, entry] : m_registry->schemas)
+        if (ESSchema* const schema = entry) schemas.appendOne(schema);
+    return schemas;
+}
+
+void ESSchemaManager::install(const WeakPointer<LookupSource>& source) {
+    const std::lock_guard lock(m_mutex);
+    m_sources.push_back(source);
+}
+
+ESSchema* ESSchemaManager::add(Owner<ESSchema>& schema) {
+    const std::lock_guard lock(m_mutex);
+    return m_conflicts.contains(schema->getGUID()) ? nullptr : putIntoRegistry(schema);
+}
+
+void ESSchemaManager::unregister(const GUIDvalue& guid) {
+    const std::lock_guard lock(m_mutex);
+    m_erased.reserve(m_erased.size() + 1);
+    if (Owner<ESSchema> schema = takeFromRegistry(guid)) m_erased.push_back(std::move(schema));
+}
+
+void ESSchemaManager::deposit(Owner<ESSchema> schema, ADocument* document) {
+    const GUIDvalue guid = schema->getGUID();
+    const std::lock_guard lock(m_mutex);
+    Conflict& conflict = m_conflicts[guid];
+    m_hasConflicts = true;
+    conflict[document].push_back(std::move(schema));
+    if (!findRegistered(guid)) return;
+    Owner<ESSchema>& former = conflict[nullptr].emplace_back();
+    former = takeFromRegistry(guid);
+}
+
+bool ESSchemaManager::isInConflict(const GUIDvalue& guid) const {
+    if (!m_hasConflicts) return false;
+    const std::lock_guard lock(m_mutex);
+    return m_conflicts.contains(guid);
+}
+
+const ESSchemaManager::Definitions* ESSchemaManager::definitionsFor(const Conflict& conflict,
+                                                                    ADocument* document) {
+    auto found = conflict.find(document);
+    if (found == conflict.end()) found = conflict.find(nullptr);
+    return found == conflict.end() ? nullptr : &found->second;
+}
+
+// Appends the definitions that the document's entities may have; without a document, all.
+void ESSchemaManager::collect(const Conflict& conflict, ADocument* document, Arr<ESSchema*>& schemas) {
+    for (const auto& [holder, definitions] : conflict) {
+        if (document && &definitions != definitionsFor(conflict, document)) continue;
+        for (const Owner<ESSchema>& definition : definitions) schemas.appendOne(definition.get());
+    }
+}
+
+ESSchema* ESSchemaManager::findConflicting(const GUIDvalue& guid, ADocument* document) const {
+    const std::lock_guard lock(m_mutex);
+    const auto conflict = m_conflicts.find(guid);
+    const Definitions* const definitions =
+        conflict == m_conflicts.end() ? nullptr : definitionsFor(conflict->second, document);
+    return definitions ? definitions->back().get() : nullptr;
+}
+
+Arr<ESSchema*> ESSchemaManager::listConflicting(ADocument* document) const {
+    const std::lock_guard lock(m_mutex);
+    Arr<ESSchema*> schemas;
+    for (const auto& [guid, conflict] : m_conflicts)
+        if (const auto own = conflict.find(document); own != conflict.end())
+            schemas.appendOne(own->second.back().get());
+    return schemas;
+}
+
+bool ESSchemaManager::release(ADocument* document) {
+    const std::lock_guard lock(m_mutex);
+    bool areAllRestored = true;
+    for (auto next = m_conflicts.begin(); next != m_conflicts.end();) {
+        Conflict& conflict = next->second;
+        conflict.erase(document);
+        if (conflict.size() == 1 && conflict.contains(nullptr)) {
+            Owner<ESSchema>& former = conflict[nullptr].back();
+            putIntoRegistry(former);
+            if (former) {
+                areAllRestored = false;
+                m_erased.push_back(std::move(former));
+            }
+            conflict.clear();
+        }
+        next = conflict.empty() ? m_conflicts.erase(next) : std::next(next);
+    }
+    m_hasConflicts = !m_conflicts.empty();
+    return areAllRestored;
+}
+
+bool ESSchemaManager::allDefinitionsGrant(const GUIDvalue& guid, Grants grants) const {
+    if (const ESSchema* const found = lookup(guid); found && !(found->*grants)()) return false;
+    if (!m_hasConflicts) return true;
+
+    Arr<ESSchema*> conflicting;
+    std::unique_lock lock(m_mutex);
+    if (const auto conflict = m_conflicts.find(guid); conflict != m_conflicts.end())
+        collect(conflict->second, /*document=*/nullptr, conflicting);
+    lock.unlock();
+    return std::ranges::all_of(conflicting, grants);
+}
+
+// Fields name their sub-schemas by GUID, so the links are followed by GUID, each once.
+Arr<ESSchema*> ESSchemaManager::superSchemasOf(const ESSchema& schema, ADocument* document) const {
+    const std::lock_guard lock(m_mutex);
+    Arr<ESSchema*> candidates = listRegistered();
+    for (const auto& [guid, conflict] : m_conflicts) collect(conflict, document, candidates);
+
+    std::map<GUIDvalue, std::set<ESSchema*>> parentsOf;
+    for (ESSchema* const candidate : candidates)
+        for (const ESField& field : candidate->m_fields)
+            if (!field.getSubSchemaGUID().isNull()) parentsOf[field.getSubSchemaGUID()].insert(candidate);
+
+    Arr<ESSchema*> result;
+    std::set<const ESSchema*> seen = {&schema};
+    std::vector<GUIDvalue> pending = {schema.getGUID()};
+    while (!pending.empty()) {
+        const std::set<ESSchema*>& parents = parentsOf[pending.back()];
+        pending.pop_back();
+        for (ESSchema* const parent : parents) {
+            if (!seen.insert(parent).second) continue;
+            result.appendOne(parent);
+            pending.push_back(parent->getGUID());
+        }
+    }
+    std::ranges::sort(result, std::less<>(), &ESSchema::getGUID);
+    return result;
+}

@@ -1,0 +1,70 @@
+// Owns the schemas of the process. Callers use it through the static functions of `ESSchema`.
+//
+// A GUID is either registered, with one schema for all documents, or in conflict: then some documents have
+// definitions of their own, and the one that was registered before, if any, applies to the others. All operations are
+// thread-safe, and finding a registered schema takes no lock.
+#pragma once
+
+#include "Bedrock/Core/Life/Singleton.h"
+#include "Bedrock/ExtensibleStorage/ESSchema.h"
+
+#include <map>
+#include <mutex>
+#include <vector>
+
+class ESSchemaManager : public Published<ESSchemaManager> {
+public:
+    using Grants = bool (ESSchema::*)() const;
+
+    ESSchemaManager();
+    ~ESSchemaManager() override;
+
+    // The registry, then the sources.
+    ESSchema* lookup(const GUIDvalue& guid) const;
+    // The schema with which the entities of the token's document are loaded.
+    ESSchema* lookupForLoad(const GUIDvalue& guid, const DataAccessTokenBase& token) const;
+    Arr<ESSchema*> listRegistered() const;
+    void install(const WeakPointer<LookupSource>& source);
+
+    // Returns the schema that is registered for the GUID afterwards; null if it is in conflict. The owner keeps its
+    // schema unless that is the result.
+    ESSchema* add(Owner<ESSchema>& schema);
+    // The schema stays alive, since blocks may still point to it.
+    void unregister(const GUIDvalue& guid);
+
+    void deposit(Owner<ESSchema> schema, ADocument* document);
+    bool isInConflict(const GUIDvalue& guid) const;
+    // The document's own definition, else the formerly registered one, else null.
+    ESSchema* findConflicting(const GUIDvalue& guid, ADocument* document) const;
+    Arr<ESSchema*> listConflicting(ADocument* document) const;
+    // Returns false if a formerly registered schema could not be registered again.
+    bool release(ADocument* document);
+
+    // Whether what `lookup` finds, and every definition in conflict, grants an access.
+    bool allDefinitionsGrant(const GUIDvalue& guid, Grants grants) const;
+    Arr<ESSchema*> superSchemasOf(const ESSchema& schema, ADocument* document) const;
+
+private:
+    struct Registry;
+    // The last one is current. Blocks may still use those that it has replaced.
+    using Definitions = std::vector<Owner<ESSchema>>;
+    // Under null lies the schema that was registered.
+    using Conflict = std::map<ADocument*, Definitions>;
+
+    static const Definitions* definitionsFor(const Conflict& conflict, ADocument* document);
+    static void collect(const Conflict& conflict, ADocument* document, Arr<ESSchema*>& schemas);
+    ESSchema* findRegistered(const GUIDvalue& guid) const;
+    // These two need the lock.
+    ESSchema* putIntoRegistry(Owner<ESSchema>& schema);
+    Owner<ESSchema> takeFromRegistry(const GUIDvalue& guid);
+
+    Owner<Registry> m_registry;
+    std::atomic<bool> m_hasConflicts = false;
+    mutable std::mutex
+        m_mutex; // for changes of the registry, and for all below; never held while the host is called
+    std::map<GUIDvalue, Conflict> m_conflicts;
+    std::vector<Owner<ESSchema>> m_erased;
+    std::vector<WeakPointer<LookupSource>> m_sources;
+};
+
+inline ESSchemaManager& getSchemaManager() { return ESSchemaManager::singleton(); }
