@@ -2,7 +2,7 @@
 
 find_package(Threads REQUIRED)
 find_package(ZLIB REQUIRED)
-find_library(DEFLATE_LIBRARY deflate REQUIRED) # for its checksums, which are several times faster than zlib's
+find_library(DEFLATE_LIBRARY deflate REQUIRED) # its checksums and its inflating are several times faster than zlib's
 find_package(PNG REQUIRED)
 find_package(JPEG REQUIRED)
 find_package(TIFF 4.5 REQUIRED)

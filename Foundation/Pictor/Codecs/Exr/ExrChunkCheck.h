@@ -1,13 +1,20 @@
-// The OpenEXR library does not notice a chunk that unpacks to fewer bytes than its pixels need, when it is
-// uncompressed, run-length coded or zipped: it delivers what its buffer held before.
+// With most compressions the OpenEXR library does not notice a chunk that unpacks to fewer bytes than its pixels
+// need: it delivers what its buffer held before, which may be anything that the process has freed.
 #pragma once
+
+#include "Pictor/Pixels/Geometry.h"
+
+#include <cstdint>
+#include <ImfHeader.h>
+#include <span>
 
 namespace Pictor {
 
-struct ExrFile;
+// Returns false if the library would leave some of `bytes` unwritten. For the two parts of a deep chunk.
+bool fillsBytes(std::span<const std::uint8_t> packed, Imf::Compression compression, std::uint64_t bytes);
 
-// Returns false when the file lacks such a chunk, or one is too short. Of zipped chunks only the first and the
-// last of each level are unpacked: they show a header that does not fit, and a checksum guards the others.
-bool hasWholeChunks(const ExrFile& file);
+// The same for a chunk of `size` pixels that starts `top` rows below the top of its level. May throw as
+// the library does.
+bool fillsPixels(std::span<const std::uint8_t> packed, const Imf::Header& header, int top, const Size2i& size);
 
 } // namespace Pictor

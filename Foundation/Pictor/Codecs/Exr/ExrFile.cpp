@@ -80,7 +80,6 @@ FileTest ExrFile::open(BoundedReader file) try {
     do {
         if (!isPlausibleHeader(input)) return FileOfOtherFormat;
     } while (isMultiPart && input.peekByte() > 0);
-    chunkTableOffset = input.position() + (isMultiPart ? 1 : 0); // an empty header ends the parts
     [[maybe_unused]] static const bool isLimited = [] {
         Imf::CompositeDeepScanLine::setMaximumSampleCount(mostDeepSamples);
         return true;

@@ -36,7 +36,6 @@ struct ExrFile {
     bool isTiled = false;
     bool isMultiPart = false;
     bool isDeep = false; // any number of samples a pixel, which the library flattens
-    std::uint64_t chunkTableOffset = 0;
     // Of the stored levels, the full size first.
     std::vector<int> levelWidths, levelHeights;
     // Names in their order: those among R, G, B, A, Y, RY and BY, and all others.

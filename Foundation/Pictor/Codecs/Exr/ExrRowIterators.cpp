@@ -1,7 +1,6 @@
 #include "Pictor/Codecs/Exr/ExrRowIterators.h"
 
-#include "Pictor/Codecs/Exr/ExrChunkCheck.h"
-#include "Pictor/Codecs/Exr/ExrFile.h"
+#include "Pictor/Codecs/Exr/ExrChunkStream.h"
 #include "Pictor/Codecs/Framework/RowIterators.h"
 #include "Pictor/Session/Exceptions.h"
 
@@ -13,6 +12,7 @@
 #include <ImfStandardAttributes.h>
 #include <ImfTiledRgbaFile.h>
 #include <span>
+#include <utility>
 
 namespace Pictor {
 
@@ -29,7 +29,7 @@ PixelBlock allocateOrThrow(std::uint64_t bytes) {
 class BandRowIterator : public BasicRegionRowIterator<SubSamplingRowIteratorInterface> {
 public:
     BandRowIterator(const ExrFile& file, const FrameDescription& frame)
-        : BasicRegionRowIterator(frame), m_file(file), m_stream(file.content) {}
+        : BasicRegionRowIterator(frame), m_file(file), m_stream(file) {}
 
     int width() const override { return m_reducedSize ? m_reducedSize->width : regionSize().width; }
     int height() const override { return m_reducedSize ? m_reducedSize->height : regionSize().height; }
@@ -45,6 +45,8 @@ protected:
     // Returns whether the rows of `levelSize` can be delivered. By default only the full size can.
     virtual bool selectLevel() { return levelSize() == m_file.size(); }
     virtual int bandRows() const { return scanLinesInBand; }
+    // Makes the library's object anew: before the first band, and after a failure, which leaves it half filled.
+    virtual void openInput() = 0;
     // Writes whole rows; `window` is where they lie in the file's coordinates.
     virtual void readBand(const Imath::Box2i& window, std::uint8_t* pixels) = 0;
 
@@ -52,7 +54,7 @@ protected:
     std::size_t bandRowBytes() const { return std::size_t(m_frame.rowBytes(levelSize().width)); }
 
     const ExrFile& m_file;
-    ExrStream m_stream;
+    ExrChunkStream m_stream;
 
 private:
     bool isReduced() const { return m_reducedSize && *m_reducedSize != regionSize(); }
@@ -60,7 +62,7 @@ private:
 
     std::optional<Size2i> m_reducedSize;
     PixelBlock m_band;
-    int m_bandTop = -1;
+    int m_bandTop = -1; // also after a failure
 };
 
 void BandRowIterator::begin() {
@@ -68,7 +70,6 @@ void BandRowIterator::begin() {
     m_band.reset();
     if ((isReduced() && regionSize() != m_file.size()) || !selectLevel())
         throwCodecFailure(CodecFailure::Unsupported);
-    if (!hasWholeChunks(m_file)) throwCodecFailure(CodecFailure::CorruptFile);
     m_band = allocateOrThrow(bandRowBytes() * std::uint64_t(std::min(bandRows(), levelSize().height)));
     m_bandTop = -1;
 }
@@ -77,7 +78,7 @@ bool BandRowIterator::readRow(int y, std::uint8_t* pixels) try {
     if (!m_band) return false;
     const int top = y - y % bandRows();
     if (top != m_bandTop) {
-        m_bandTop = -1;
+        if (std::exchange(m_bandTop, -1) < 0) openInput();
         const Imath::V2i first = m_file.header.dataWindow().min + Imath::V2i(0, top);
         const Imath::V2i extent(levelSize().width, std::min(bandRows(), levelSize().height - top));
         readBand({first, first + extent - Imath::V2i(1)}, m_band.get());
@@ -99,6 +100,7 @@ private:
     int bandRows() const override {
         return m_file.isTiled ? int(m_file.header.tileDescription().ySize) : scanLinesInBand;
     }
+    void openInput() override;
     void readBand(const Imath::Box2i& window, std::uint8_t* pixels) override;
 
     std::unique_ptr<Imf::RgbaInputFile> m_lines;
@@ -119,20 +121,24 @@ bool EXRRowIteratorRGBA::selectLevel() {
     return size == Size2i{m_file.levelWidths[m_level.x], m_file.levelHeights[m_level.y]};
 }
 
+void EXRRowIteratorRGBA::openInput() {
+    if (m_file.isTiled)
+        m_tiles = m_stream.open<Imf::TiledRgbaInputFile>();
+    else
+        m_lines = m_stream.open<Imf::RgbaInputFile>();
+}
+
 void EXRRowIteratorRGBA::readBand(const Imath::Box2i& window, std::uint8_t* pixels) {
     const auto stride = std::size_t(levelSize().width);
     // The library wants the address that pixel (0, 0) would have.
     const std::int64_t pixelsBefore = window.min.y * std::int64_t(stride) + window.min.x;
     auto* const origin = reinterpret_cast<Imf::Rgba*>(std::uintptr_t(pixels) -
                                                       std::uintptr_t(pixelsBefore) * sizeof(Imf::Rgba));
-    if (!m_lines && !m_tiles) m_stream.seekg(0);
     if (m_file.isTiled) {
-        if (!m_tiles) m_tiles = std::make_unique<Imf::TiledRgbaInputFile>(m_stream);
         const int tileRow = (window.min.y - m_file.header.dataWindow().min.y) / bandRows();
         m_tiles->setFrameBuffer(origin, 1, stride);
         m_tiles->readTiles(0, m_tiles->numXTiles(m_level.x) - 1, tileRow, tileRow, m_level.x, m_level.y);
     } else {
-        if (!m_lines) m_lines = std::make_unique<Imf::RgbaInputFile>(m_stream);
         m_lines->setFrameBuffer(origin, 1, stride);
         m_lines->readPixels(window.min.y, window.max.y);
     }
@@ -161,6 +167,7 @@ private:
     };
 
     int bandRows() const override { return m_bandRows; }
+    void openInput() override { m_input = m_stream.open<Imf::InputFile>(); }
     void spread(const Channel& channel, int rows, std::uint8_t* pixels) const;
 
     const Imf::PixelType m_type;
@@ -179,10 +186,6 @@ void ChannelRowIterator::addChannel(const std::string& name, std::size_t positio
 }
 
 void ChannelRowIterator::readBand(const Imath::Box2i& window, std::uint8_t* pixels) {
-    if (!m_input) {
-        m_stream.seekg(0);
-        m_input = std::make_unique<Imf::InputFile>(m_stream);
-    }
     const Imath::V2i extent = window.size() + Imath::V2i(1);
     Imf::FrameBuffer buffer;
     for (Channel& channel : m_channels) {

@@ -5,6 +5,7 @@
 #include <ImfChannelList.h>
 #include <ImfFrameBuffer.h>
 #include <ImfOutputFile.h>
+#include <ImfRgbaFile.h>
 #include <ImfStandardAttributes.h>
 #include <ImfTiledRgbaFile.h>
 
@@ -61,6 +62,11 @@ FileSpecifier levelsOf(Imf::LevelMode mode) {
             file.writeTiles(0, file.numXTiles(x) - 1, 0, file.numYTiles(y) - 1, x, y);
         }
     return specifierOf(testPath("a.exr"));
+}
+
+// It follows the last attribute of the header.
+std::size_t chunkTableOf(const Bytes& file) {
+    return std::size_t(std::ranges::search(file, bytesOfText("screenWindowWidth")).end() - file.begin()) + 16;
 }
 
 template <class Property> auto valueOf(const FileReadDescriptor& file) {
@@ -151,17 +157,68 @@ TEST_F(ExrCodec, MissingRowsAreAnError) {
 
 TEST_F(ExrCodec, ChunksThatAreTooShortForTheirPixelsAreAnError) {
     for (const Imf::Compression compression :
-         {Imf::NO_COMPRESSION, Imf::RLE_COMPRESSION, Imf::ZIP_COMPRESSION}) {
+         {Imf::NO_COMPRESSION, Imf::RLE_COMPRESSION, Imf::ZIP_COMPRESSION, Imf::DWAA_COMPRESSION}) {
         const FileSpecifier sound =
             imageOf({{"Y", Imf::HALF, 0}, {"Z", Imf::HALF, 0}}, Imf::INCREASING_Y, compression);
         EXPECT_EQ(std::ssize(rowsOf(FileReadDescriptor(sound).createRowProvider())), rowCount);
         Bytes bytes = bytesOf("a.exr");
         std::ranges::search(bytes, Bytes{'Z', 0, Imf::HALF}).back() = Imf::FLOAT;
         const FileReadDescriptor file(fileOf("wider.exr", bytes));
-        EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { file.createRowProvider(); }),
+        EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { rowsOf(file.createRowProvider()); }),
                   CodecFailure::CorruptFile)
             << compression;
     }
+}
+
+TEST_F(ExrCodec, AnEmptyChunkAmongSoundOnesIsAnError) {
+    for (int compression = 0; compression < Imf::DWAB_COMPRESSION; ++compression) {
+        SCOPED_TRACE(compression);
+        const FileSpecifier sound =
+            imageOf({{"Z", Imf::HALF, 1}}, Imf::INCREASING_Y, Imf::Compression(compression));
+        EXPECT_EQ(rowsOf(FileReadDescriptor(sound).createRowProvider()).size(), rowCount);
+
+        // The chunk of row 32 is put in a second time, without pixels, where the library reads on. The table of
+        // chunks still leads to the sound ones.
+        Bytes bytes = bytesOf("a.exr");
+        const std::size_t table = chunkTableOf(bytes);
+        const auto tableEnd = littleEndian<std::uint64_t>(&bytes[table]);
+        const Bytes empty = rowOf<std::int32_t>({window.min.y + 32, 0});
+        std::uint64_t place = 0;
+        for (std::size_t entry = table; entry < tableEnd; entry += 8) {
+            const auto offset = littleEndian<std::uint64_t>(&bytes[entry]);
+            if (littleEndian<std::int32_t>(&bytes[offset]) == window.min.y + 32) place = offset;
+            if (place) putLittleEndian<std::uint64_t>(&bytes[entry], offset + empty.size());
+        }
+        ASSERT_NE(place, 0u);
+        bytes.insert(bytes.begin() + std::ptrdiff_t(place), empty.begin(), empty.end());
+        const RowProviderPtr rows = FileReadDescriptor(fileOf("hollow.exr", bytes)).createRowProvider();
+        DataBuffer row(int(rows->rowBytes()));
+        for (int y = 0; y < 32; ++y) rows->nextRow(row);
+        EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { rows->nextRow(row); }), CodecFailure::CorruptFile);
+    }
+}
+
+TEST_F(ExrCodec, ALossyChunkWithTooFewCoefficientsIsAnError) {
+    {
+        Imf::Header header(64, 32);
+        header.compression() = Imf::DWAA_COMPRESSION;
+        Imf::RgbaOutputFile file(testPath("a.exr").c_str(), header, Imf::WRITE_R);
+        const std::vector<Imf::Rgba> row(64, Imf::Rgba(1, 1, 1));
+        file.setFrameBuffer(row.data(), /*xStride=*/1, /*yStride=*/0);
+        file.writePixels(32);
+    }
+    Bytes bytes = bytesOf("a.exr");
+    EXPECT_EQ(rowsOf(FileReadDescriptor(fileOf("sound.exr", bytes)).createRowProvider()).size(), 32u);
+
+    constexpr std::size_t acCount = 64, acCoding = 80, rules = 88; // offsets in the chunk's data
+    const Bytes zippedEndOfOneBlock = {0x78, 1, 1, 2, 0, 0xFD, 0xFF, 0, 0xFF, 1, 1, 1, 0};
+    std::uint8_t* const data = &bytes[littleEndian<std::uint64_t>(&bytes[chunkTableOf(bytes)]) + 8];
+    putLittleEndian<std::uint64_t>(data + acCount, 1);
+    putLittleEndian<std::uint64_t>(data + acCoding, 1);
+    std::ranges::copy(zippedEndOfOneBlock, data + rules + littleEndian<std::uint16_t>(data + rules));
+    const FileReadDescriptor file(fileOf("hollow.exr", bytes));
+    EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { rowsOf(file.createRowProvider()); }),
+              CodecFailure::CorruptFile);
 }
 
 TEST_F(ExrCodec, ASmallFileWithHugeRowsIsRefused) {
