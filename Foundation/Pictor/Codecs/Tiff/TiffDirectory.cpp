@@ -1,5 +1,7 @@
 #include "Pictor/Codecs/Tiff/TiffDirectory.h"
 
+#include <cmath>
+
 namespace Pictor {
 
 namespace {
@@ -16,6 +18,19 @@ std::vector<std::uint8_t> readPalette(TIFF* tiff, int entries) {
         for (const std::uint16_t* values : channels)
             palette.push_back(std::uint8_t(values[i] >> (isWide ? 8 : 0)));
     return palette;
+}
+
+// The range is 0 to a power of two, or all that the type can hold. Plain data has MaxSampleValue as well.
+std::uint32_t readGray32Bits(TIFF* tiff) {
+    const auto minimum = findTag<double>(tiff, TIFFTAG_SMINSAMPLEVALUE);
+    const auto maximum = findTag<double>(tiff, TIFFTAG_SMAXSAMPLEVALUE);
+    if (!minimum || !maximum || findTag<std::uint16_t>(tiff, TIFFTAG_MAXSAMPLEVALUE)) return 0;
+    if (*minimum == INT32_MIN && *maximum == INT32_MAX) return 32;
+    for (int bits = 1; *minimum == 0 && bits <= 32; ++bits) {
+        const double limit = std::ldexp(1, bits);
+        if (*maximum == limit || *maximum == limit - 1) return std::uint32_t(bits);
+    }
+    return 0;
 }
 
 } // namespace
@@ -42,6 +57,7 @@ TiffDirectory::TiffDirectory(TIFF* tiff)
     if (const auto types = findArrayTag<std::uint16_t>(tiff, TIFFTAG_EXTRASAMPLES))
         extraSamples.assign(types->begin(), types->end());
     if (photometric == PHOTOMETRIC_PALETTE && bits <= 8) palette = readPalette(tiff, 1 << bits);
+    if (isGray() && bits == 32 && sampleFormat <= SAMPLEFORMAT_INT) gray32Bits = readGray32Bits(tiff);
 }
 
 } // namespace Pictor

@@ -40,6 +40,8 @@ struct TiffDirectory {
     std::uint16_t photometric;
     std::uint16_t sampleFormat; // "void" counts as unsigned
     std::uint16_t compression;
+    // Of gray in 32-bit integers that states how many bits it uses, as our writer does; else 0.
+    std::uint32_t gray32Bits = 0;
     bool hasSeparatePlanes;
     bool isReduced;   // a smaller copy of another image
     bool hasBandList; // the image description is that of a QB TIFF

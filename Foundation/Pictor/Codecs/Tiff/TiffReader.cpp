@@ -44,6 +44,7 @@ bool hasDeliverableSamples(const TiffDirectory& directory) {
     case PHOTOMETRIC_MINISWHITE:
     case PHOTOMETRIC_MINISBLACK:
         if (directory.samples > 1) return isUnsigned && isOneOf(bits, 8, 16);
+        if (directory.gray32Bits > 0) return true;
         if (directory.sampleFormat == SAMPLEFORMAT_INT) return isOneOf(bits, 16, 32);
         return isUnsigned ? isOneOf(bits, 1, 2, 4, 8, 16) : isFloat && bits == 32;
     case PHOTOMETRIC_RGB:
@@ -153,6 +154,9 @@ void TiffReadFileFrame::chooseBandModel() {
             m_description.bitsPerPixel = std::bit_width(std::max(unsigned(*largest), 256u) - 1);
     } else if (m_directory.isGray() && m_directory.sampleFormat == SAMPLEFORMAT_IEEEFP) {
         m_description.setModel(ModelKind::Gray32f);
+    } else if (m_directory.gray32Bits > 0) {
+        m_description.setModel(ModelKind::Gray32i);
+        m_description.bitsPerPixel = m_directory.gray32Bits;
     } else {
         m_description.pixelSizeCode = bits == 16 ? PixelSize::Bits16 : PixelSize::Bits32; // plain data
     }

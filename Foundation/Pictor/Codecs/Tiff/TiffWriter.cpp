@@ -156,13 +156,20 @@ void TiffWriteFileFrame::setModelTags(TIFF* tiff) const {
         m_modelKind == ModelKind::Gray16f)
         TIFFSetField(tiff, TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_IEEEFP);
     if (isSigned(m_sampleFormat)) TIFFSetField(tiff, TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_INT);
-    if (m_modelKind == ModelKind::Gray || m_bitsPerPixel < 1 || m_bitsPerPixel >= sampleBits()) return;
-    const double limit = std::ldexp(1, m_bitsPerPixel);
-    TIFFSetField(tiff, TIFFTAG_SMINSAMPLEVALUE, 0.0);
+    if (m_modelKind != ModelKind::Gray) setSampleRange(tiff);
+}
+
+// The reader learns from these tags how many bits are used, which decides how bright gray is drawn, and that
+// integers of 32 bits are gray. libtiff cuts the values to the type of the samples.
+void TiffWriteFileFrame::setSampleRange(TIFF* tiff) const {
+    const bool usesAllBits = m_bitsPerPixel < 1 || m_bitsPerPixel >= sampleBits();
+    if (usesAllBits && m_modelKind != ModelKind::Gray32i) return;
+    const double limit = std::ldexp(1, usesAllBits ? sampleBits() : m_bitsPerPixel);
+    TIFFSetField(tiff, TIFFTAG_SMINSAMPLEVALUE, usesAllBits && isSigned(m_sampleFormat) ? -limit : 0.0);
     TIFFSetField(tiff, TIFFTAG_SMAXSAMPLEVALUE, limit);
-    if (m_modelKind != ModelKind::Plain) return;
-    TIFFSetField(tiff, TIFFTAG_MINSAMPLEVALUE, 0);
-    TIFFSetField(tiff, TIFFTAG_MAXSAMPLEVALUE, int(std::min<double>(limit, UINT16_MAX)));
+    if (m_modelKind == ModelKind::Plain) TIFFSetField(tiff, TIFFTAG_MINSAMPLEVALUE, 0);
+    if (m_modelKind == ModelKind::Plain || m_modelKind == ModelKind::Gray16i)
+        TIFFSetField(tiff, TIFFTAG_MAXSAMPLEVALUE, int(std::min<double>(limit, UINT16_MAX)));
 }
 
 bool TiffWriteFileFrame::setTags(TIFF* tiff) const {

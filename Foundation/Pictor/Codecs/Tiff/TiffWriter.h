@@ -48,6 +48,7 @@ private:
     // Sets all tags of a new directory. Returns false when the placement could not be stored.
     bool setTags(TIFF* tiff) const;
     void setModelTags(TIFF* tiff) const;
+    void setSampleRange(TIFF* tiff) const;
     void setColorMap(TIFF* tiff) const;
     // Null when none was set.
     template <class Property> const Property* lastAccepted() const;

@@ -51,6 +51,10 @@ TEST_F(TiffWriter, EveryModelComesBackInEveryLosslessForm) {
         RgbModel(24).clone(),
         RgbModel(32).clone(),
         RgbGrayModel16i(SampleFormat::Signed16, 16).clone(),
+        RgbGrayModel16i(SampleFormat::Unsigned16, 11).clone(),
+        RgbGrayModel32i(SampleFormat::Signed, 31).clone(),
+        RgbGrayModel32i(SampleFormat::Signed, 32).clone(),
+        RgbGrayModel32i(SampleFormat::Unsigned, 32).clone(),
         RgbGrayModel32f().clone(),
         DataModel(SampleFormat::Signed, PixelSize::Bits32, 32).clone()};
     const Size2i size{37, 35};
