@@ -87,7 +87,7 @@ Owner<FilePreview> loadPreview(const TCHAR* model) {
     return Owner<FilePreview>(static_cast<FilePreview*>(loaded.relinquish()));
 }
 
-// The size is stored beside the picture, and rendering scales to it: one wrong byte there asks for gigabytes.
+// The size is stored beside the picture; if the two differ, the preview is damaged.
 bool hasSizeOfItsPicture(ARasterImage& image) {
     if (!image.getImage()) image.internalOpen();
     if (!image.getImage()) return false;

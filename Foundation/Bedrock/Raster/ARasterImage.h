@@ -114,7 +114,7 @@ public:
     // The whole image, scaled into a new DIB section of the rectangle's size, which the caller owns: 1 bit for a
     // bitonal image, else 32 with an alpha of 0 or 255. With `transparency` a transparent pixel is the word 0.
     HBITMAP getHBITMAP(const CRect& rectangle, bool transparency);
-    HBITMAP getHBITMAP(bool transparency);
+    HBITMAP getHBITMAP(bool transparency); // of the decoded image's size, whatever the stored one says
 
     // The two steps of rendering, for an object that has its decoded image. The first makes a DIB section, which
     // the caller owns, and an image over its bits; that stays null if there is no memory. The second renders
@@ -196,6 +196,9 @@ private:
     void setBitmap(Owner<CBitmap> bitmap);
     bool setImage(Owner<Pictor::Image> image); // false for null, which changes nothing
     bool ensureImage();
+    // As `updateDib`, for a full image of the size of `whole`.
+    void renderDib(Pictor::Image* image, const CRect& whole, const CRect& dibRectangle, const CRect& source,
+                   bool transparency, Pictor::Image* dibImage, int stride, void* bits);
     bool storeAs(ImageFileFormat format); // false, without a warning, if it cannot be written
     bool storeOpenedImage(ImageFileFormat format);
     static Owner<ARasterImage> ofBitmap(Owner<CBitmap> bitmap);

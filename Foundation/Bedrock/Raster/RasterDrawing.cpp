@@ -17,6 +17,11 @@ using Pictor::ModelKind;
 
 namespace {
 
+CRect rectangleOf(const Pictor::Image& image) {
+    const Pictor::Size2i size = image.rep()->size();
+    return {0, 0, size.width, size.height};
+}
+
 // The source at a level of detail.
 CRect dibRectangleFor(const CRect& source, int level) {
     const int factor = 1 << (level + 1);
@@ -59,9 +64,9 @@ struct ARasterImage::Dib {
         bitmap.Attach(handle);
         return bool(image);
     }
-    void render(ARasterImage& owner, int level, const CRect& source, bool transparency) {
-        owner.updateDib(owner.getCurrentLodImage(level), rectangle, source, transparency, image.get(), stride,
-                        bits);
+    void render(ARasterImage& owner, int level, const CRect& whole, const CRect& source, bool transparency) {
+        owner.renderDib(owner.getCurrentLodImage(level), whole, rectangle, source, transparency, image.get(),
+                        stride, bits);
     }
 
     CRect rectangle;
@@ -87,7 +92,7 @@ bool ARasterImage::draw(CDC* dc, const CRect& destination, const CRect& source, 
         if (!dib.setUp(*this, dibRectangleFor(source, level))) return false;
     }
 
-    dib.render(*this, level, source, /*transparency=*/mayHaveHoles(*m_image));
+    dib.render(*this, level, {0, 0, m_width, m_height}, source, /*transparency=*/mayHaveHoles(*m_image));
     if (m_transparent)
         drawTransparent(*dc, dib.bitmap.GetSafeHandle(), destination, opaqueRuns);
     else
@@ -100,16 +105,16 @@ bool ARasterImage::draw(CDC* dc, const CRect& destination, const CRect& source, 
 
 HBITMAP ARasterImage::getHBITMAP(const CRect& rectangle, bool transparency) {
     if (!ensureImage()) return nullptr;
-    const CRect whole(0, 0, m_width, m_height);
+    const CRect whole = rectangleOf(*m_image);
     const CSingleLock lock(&m_lods.lock, /*lockNow=*/true);
     Dib dib;
     if (!dib.setUp(*this, rectangle)) return nullptr;
-    dib.render(*this, getCurrentLod(rectangle, whole), whole, transparency);
+    dib.render(*this, getCurrentLod(rectangle, whole), whole, /*source=*/whole, transparency);
     return dib.bitmap.Detach();
 }
 
 HBITMAP ARasterImage::getHBITMAP(bool transparency) {
-    return getHBITMAP({0, 0, m_width, m_height}, transparency);
+    return ensureImage() ? getHBITMAP(rectangleOf(*m_image), transparency) : nullptr;
 }
 
 void ARasterImage::setupDib(HDC dc, const CRect& rectangle, HBITMAP& bitmap, Owner<Pictor::Image>& dibImage,
@@ -136,6 +141,12 @@ void ARasterImage::setupDib(HDC dc, const CRect& rectangle, HBITMAP& bitmap, Own
 
 void ARasterImage::updateDib(Pictor::Image* image, const CRect& dibRectangle, const CRect& source,
                              bool transparency, Pictor::Image* dibImage, int& stride, void* bits) {
+    renderDib(image, {0, 0, m_width, m_height}, dibRectangle, source, transparency, dibImage, stride, bits);
+}
+
+void ARasterImage::renderDib(Pictor::Image* image, const CRect& whole, const CRect& dibRectangle,
+                             const CRect& source, bool transparency, Pictor::Image* dibImage, int stride,
+                             void* bits) {
     m_transparent = false;
     if (!image || !dibImage) return;
     const Pictor::Size2i size{dibRectangle.Width(), dibRectangle.Height()};
@@ -145,8 +156,8 @@ void ARasterImage::updateDib(Pictor::Image* image, const CRect& dibRectangle, co
     const Pictor::DataModel& model = *image->rep()->dataModel();
     try {
         Pictor::ImageViewTransform view(*image, size);
-        view.setView({-across(source.left), -down(source.top)}, {std::trunc(across(m_width)), 0},
-                     {0, std::trunc(down(m_height))});
+        view.setView({-across(source.left), -down(source.top)}, {std::trunc(across(whole.Width())), 0},
+                     {0, std::trunc(down(whole.Height()))});
         const bool isBitonal = model.kind() == ModelKind::Bitonal;
         if (auto rows = view.createRowProvider(isBitonal ? Pictor::ResampleKernel::Nearest
                                                          : Pictor::ResampleKernel::Mitchell))

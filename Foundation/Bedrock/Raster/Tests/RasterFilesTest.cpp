@@ -63,6 +63,16 @@ TEST_F(RasterFiles, APictureSurvivesEachLosslessFormatFromFileAndBuffer) {
     EXPECT_EQ(filesInTestFolder(), filesBefore + 1);
 }
 
+TEST_F(RasterFiles, ABitmapIsMadeOfThePictureWhateverSizeIsStoredBesideIt) {
+    ARasterImage original(newBitmap(sixColors));
+    const Owner<ARasterImage> stored[] = {makeOwner<ARasterImage>(),
+                                          bitmapImage(filled(500, 1, red))->copyStoredForm()};
+    for (const Owner<ARasterImage>& image : stored) {
+        image->getCompressedRawData() = original.getCompressedRawData();
+        EXPECT_EQ(rendered(*image), sixColors);
+    }
+}
+
 TEST_F(RasterFiles, AGifPictureIsStoredAsPng) {
     using namespace std::string_literals;
     const std::string redAndBlue =

@@ -126,12 +126,14 @@ bool fillsDwaPixels(Packed packed, const Imf::ChannelList& channels, int top, co
     }
     if (header.runBytes != runBytes || header.dcCount != blocks) return false;
     const Packed sections = packed.subspan(rulesEnd);
-    if (header.zippedPackedBytes > sections.size() || header.acPackedBytes > sections.size() - header.zippedPackedBytes)
+    if (header.zippedPackedBytes > sections.size() ||
+        header.acPackedBytes > sections.size() - header.zippedPackedBytes)
         return false;
     if (zippedBytes > 0 && !unzipsTo(zippedBytes, sections.first(header.zippedPackedBytes))) return false;
     if (blocks == 0) return true;
     return header.dcPackedBytes > 0 &&
-           hasCoefficientsFor(blocks, header, sections.subspan(header.zippedPackedBytes, header.acPackedBytes));
+           hasCoefficientsFor(blocks, header,
+                              sections.subspan(header.zippedPackedBytes, header.acPackedBytes));
 }
 
 } // namespace

@@ -15,6 +15,7 @@ bool fillsBytes(std::span<const std::uint8_t> packed, Imf::Compression compressi
 
 // The same for a chunk of `size` pixels that starts `top` rows below the top of its level. May throw as
 // the library does.
-bool fillsPixels(std::span<const std::uint8_t> packed, const Imf::Header& header, int top, const Size2i& size);
+bool fillsPixels(std::span<const std::uint8_t> packed, const Imf::Header& header, int top,
+                 const Size2i& size);
 
 } // namespace Pictor

@@ -194,7 +194,8 @@ TEST_F(ExrCodec, AnEmptyChunkAmongSoundOnesIsAnError) {
         const RowProviderPtr rows = FileReadDescriptor(fileOf("hollow.exr", bytes)).createRowProvider();
         DataBuffer row(int(rows->rowBytes()));
         for (int y = 0; y < 32; ++y) rows->nextRow(row);
-        EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { rows->nextRow(row); }), CodecFailure::CorruptFile);
+        EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { rows->nextRow(row); }),
+                  CodecFailure::CorruptFile);
     }
 }
 
