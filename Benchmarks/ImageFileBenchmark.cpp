@@ -1,5 +1,5 @@
 // Reading an image file into a tiled image, beside what its bytes cost alone: for PNG, JPEG, TIFF and OpenEXR the
-// library of the system, for BMP and band-interleaved rasters reading the file into fresh memory.
+// library of the system, for BMP, NITF and band-interleaved rasters reading the file into fresh memory.
 #include "Pictor/Codecs/CodecTable.h"
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Codecs/Tiff/TiffProperties.h"
@@ -90,6 +90,8 @@ public:
         writeExr("photo.exr");
         writeBands("color", "NBANDS 3\nNBITS 8\n", 3);
         writeBands("heights", "NBANDS 1\nNBITS 32\nPIXELTYPE FLOAT\n", 4);
+        writeNitf("color.ntf", "RGB     ", /*bands=*/3, /*bits=*/8, {256, 256});
+        writeNitf("gray.ntf", "MONO    ", /*bands=*/1, /*bits=*/16, {width, height});
     }
     ~Files() {
         destroySession();
@@ -131,6 +133,21 @@ private:
         std::ofstream(path((name + ".hdr").c_str())) << "NCOLS " << width << "\nNROWS " << height << "\n"
                                                      << keywords;
         std::ofstream(path((name + ".bil").c_str())) << std::string(pixelBytes * width * height, 'x');
+    }
+
+    void writeNitf(const char* name, const char* representation, int bands, int bits, Size2i block) const {
+        const int across = (width - 1) / block.width + 1, down = (height - 1) / block.height + 1;
+        const int dataBytes = across * block.width * down * block.height * bands * bits / 8;
+        const std::string bandFields(std::size_t(13 * bands), '0');
+        char subheader[512], header[512];
+        const int subheaderBytes =
+            std::snprintf(subheader, sizeof subheader,
+                          "%-333s%08d%08dINT%sVIS     00R 0NC%d%s0B%04d%04d%04d%04d%02d001%013d1.0 %010d",
+                          "IM", height, width, representation, bands, bandFields.c_str(), across, down,
+                          block.width, block.height, bits, 0, 0);
+        std::snprintf(header, sizeof header, "%-354s000404001%06d%010d%025d", "NITF02.10", subheaderBytes,
+                      dataBytes, 0);
+        std::ofstream(path(name)) << header << subheader << std::string(std::size_t(dataBytes), 'x');
     }
 
     std::string m_folder;
@@ -251,6 +268,10 @@ void readIntoFreshMemory(benchmark::State& state, const char* name) {
 }
 
 void BmpBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "photo.bmp"); }
+void NitfColorIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "color.ntf"); }
+void NitfColorBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "color.ntf"); }
+void NitfGrayIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "gray.ntf"); }
+void NitfGrayBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "gray.ntf"); }
 void BilColorIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "color.bil"); }
 void BilColorBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "color.bil"); }
 void BilHeightsIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "heights.bil"); }
@@ -268,6 +289,10 @@ BENCHMARK(ExrIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(ExrIntoFreshMemoryByOpenExr)->Unit(benchmark::kMillisecond);
 BENCHMARK(BmpIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(BmpBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
+BENCHMARK(NitfColorIntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(NitfColorBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
+BENCHMARK(NitfGrayIntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(NitfGrayBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
 BENCHMARK(BilColorIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(BilColorBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
 BENCHMARK(BilHeightsIntoTiledImage)->Unit(benchmark::kMillisecond);

@@ -69,7 +69,7 @@ constexpr Entry entries[codecKindCount] = {
     // JPEG 2000
     {CodecKind::Jpeg2000, nullptr},
     // NITF
-    {CodecKind::Nitf, nullptr},
+    {CodecKind::Nitf, createNitfCodec},
     // PSD
     {CodecKind::Psd, createPsdCodec},
 };

@@ -56,6 +56,7 @@ public:
     // For the codec that makes the property.
     void describe(StringBuffer name, StringBuffer description, int usage, std::uint8_t flagA = 0,
                   std::uint8_t flagB = 0);
+    void setValueCount(int count) { m_valueCount = count; }
 
 protected:
     FormatCodecPropertyInterface(int id, int valueType, int valueCount = 1)

@@ -88,8 +88,8 @@ enum : int { Foreground = 1, Background = 2, Bitonal = 6, Gray = 7, PaletteIndex
 
 class FormatCodecColorProperty : public ClonedProperty<FormatCodecColorProperty> {
 public:
-    explicit FormatCodecColorProperty(int colorCode)
-        : ClonedProperty(PropertyId::Color, PropertyValue::Structured), m_colorCode(colorCode) {}
+    explicit FormatCodecColorProperty(int colorCode, int id = PropertyId::Color)
+        : ClonedProperty(id, PropertyValue::Structured), m_colorCode(colorCode) {}
 
     void getColor(ImagePixel& color) const { color = m_color; }
     int colorCode() const { return m_colorCode; }
@@ -102,9 +102,8 @@ private:
 
 class FormatCodecAssociation : public ClonedProperty<FormatCodecAssociation> {
 public:
-    FormatCodecAssociation(int first, int second)
-        : ClonedProperty(PropertyId::Association, PropertyValue::Structured), m_first(first),
-          m_second(second) {}
+    FormatCodecAssociation(int first, int second, int id = PropertyId::Association)
+        : ClonedProperty(id, PropertyValue::Structured), m_first(first), m_second(second) {}
 
     int firstCode() const { return m_first; }
     void setFirstCode(int code) { m_first = code; }
@@ -157,7 +156,8 @@ class FormatCodecVoidDataProperty : public ClonedProperty<FormatCodecVoidDataPro
 public:
     enum DataType : int { Unset, Int16, Int32, Float, Double };
 
-    FormatCodecVoidDataProperty() : ClonedProperty(PropertyId::VoidData, PropertyValue::Structured) {
+    FormatCodecVoidDataProperty() : FormatCodecVoidDataProperty(PropertyValue::Structured) {}
+    explicit FormatCodecVoidDataProperty(int valueType) : ClonedProperty(PropertyId::VoidData, valueType) {
         describe({}, {}, PropertyUsage::Ordinary);
     }
 
