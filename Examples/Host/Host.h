@@ -32,6 +32,8 @@ void showPictures(const std::string& path);
 void showModelFiles();
 void showRaster();
 void showMaterials();
+void showAddInData();
+int readAddInData(const std::filesystem::path& folder); // returns the exit code
 void endApplication();
 
 // Returns `holds`. If it is false, prints `what` as a failure and makes the host end with code 1.

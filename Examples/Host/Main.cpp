@@ -39,6 +39,7 @@ constexpr Chapter chapters[] = {
     {"exchange", "A model as JSON and as YAML", showExchange},
     {"units", "Units, converted, saved and exported", showUnits},
     {"materials", "A material with a texture, edited and saved", showMaterials},
+    {"addindata", "Data of an add-in, kept in a model", showAddInData},
     {"files", "Model files", showModelFiles},
     {"pictures", "Pictures", [] { showPictures(""); }},
     {"raster", "A picture drawn reduced, enlarged and turned", showRaster},
@@ -85,6 +86,7 @@ int main(int argc, char** argv) {
     const std::string_view argument = argc > 1 ? argv[1] : "";
     if (argc == 3 && argument == "--crash") crash(argv[2]);
     if (argc == 3 && argument == "--installed") return runInstalled(std::atoi(argv[2]));
+    if (argc == 3 && argument == "--addin-data") return readAddInData(argv[2]);
     if (argc > 2 || argument.starts_with('-')) {
         printUsage();
         return argument == "--help" ? 0 : 2;
