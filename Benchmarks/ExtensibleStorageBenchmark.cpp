@@ -53,7 +53,9 @@ ESEntity makeInspection() {
         builder.addSimpleField("Count", esClassOf<int>());
         return builder.finish();
     }();
-    ESSchema::s_checkAccess = [](ESAccessLevel::Enum level, const AString&, const GUIDvalue&) { return level == ESAccessLevel::Public; };
+    ESSchema::s_checkAccess = [](ESAccessLevel::Enum level, const AString&, const GUIDvalue&) {
+        return level == ESAccessLevel::Public;
+    };
     const PlainInspection values;
     ESEntity entity(schema);
     entity.set("Name", values.m_name);
@@ -74,13 +76,15 @@ void storageHashMapLookup(benchmark::State& state) {
     }
 }
 
-template <class Number> void storageGet(benchmark::State& state, Number, const TCHAR* name, DisplayUnitType::Enum units) {
+template <class Number>
+void storageGet(benchmark::State& state, Number, const TCHAR* name, DisplayUnitType::Enum units) {
     const ESEntity entity = makeInspection();
     const ESField* const field = entity.getSchema()->getField(name);
     for (auto _ : state) benchmark::DoNotOptimize(entity.get<Number>(field, units));
 }
 
-template <class Number> void storageSet(benchmark::State& state, Number value, const TCHAR* name, DisplayUnitType::Enum units) {
+template <class Number>
+void storageSet(benchmark::State& state, Number value, const TCHAR* name, DisplayUnitType::Enum units) {
     ESEntity entity = makeInspection();
     ESField* const field = entity.getSchema()->getField(name);
     for (auto _ : state) entity.set(field, value, units);

@@ -6,6 +6,7 @@
 #include "Bedrock/Core/Containers/OwnerArr.h"
 #include "Bedrock/Core/Text/NarrowString.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/ExtensibleStorage/ESEntity.h"
 #include "Bedrock/ExtensibleStorage/ESSchemaBuilder.h"
 #include "Bedrock/Geometry/Vectors/XYZ.h"
@@ -40,9 +41,16 @@ bool currentAddInHolds(ESAccessLevel::Enum level, const AString& vendorId, const
     return level == ESAccessLevel::Public || (level == ESAccessLevel::Vendor && vendorId == g_currentVendor);
 }
 
+DbgWarnAction printWarning(const AString& text, const AString&, const AString&, const AString&, int,
+                           const AString&, bool, DbgWarnSeverity) {
+    std::printf("Warning: %s\n", NarrowString(text).nstr());
+    return DbgWarnAction::Continue;
+}
+
 void saveSchemas(const Path& path) {
     StoredSchemas stored;
-    for (const ESSchema* schema : ESSchema::listSchemas()) stored.m_schemas.appendOne(makeOwner<ESSchema>(*schema));
+    for (const ESSchema* schema : ESSchema::listSchemas())
+        stored.m_schemas.appendOne(makeOwner<ESSchema>(*schema));
     saveModel(stored, path);
 }
 
@@ -81,7 +89,8 @@ ESEntity makeInspection() {
 AString describe(const ESEntity& inspection) {
     return AString().format("%s found in %d a sag of %.1f mm, and a crack %.1f m above the floor",
                             inspection.get<ESEntity>("Inspector").get<AString>("Name"),
-                            inspection.get<Arr<int>>("Years").last(), inspection.get<double>("Sag", DUT_MILLIMETERS),
+                            inspection.get<Arr<int>>("Years").last(),
+                            inspection.get<double>("Sag", DUT_MILLIMETERS),
                             inspection.get<Cracks>("Cracks", DUT_METERS)["lintel"].z());
 }
 
@@ -123,6 +132,8 @@ void showAddInData() {
 }
 
 int readAddInData(const Path& folder) {
+    setUIIFunInst_dbgWarn(printWarning);
+    dbgAssent(true);
     const bool hasSchemas = std::filesystem::exists(folder / "schemas");
     if (hasSchemas) loadSchemas(folder / "schemas");
     const Owner<ExtendedWall> wall = loadModel<ExtendedWall>(folder / "elements");

@@ -113,7 +113,7 @@ ESField* ESSchema::getField(const AString& name) {
 ESField* ESSchema::getField_(const AString& name) {
     // Until the class is built the fields may be in any order. Names that differ only in case are neighbors after that.
     ESField* const first =
-        m_class ? std::ranges::lower_bound(m_fields, name, std::less<>(), &ESField::m_fieldName)
+        m_class ? std::ranges::lower_bound(m_fields, name, std::less<AString>(), &ESField::m_fieldName)
                 : m_fields.begin();
     ESField* const found = std::ranges::find(first, m_fields.end(), name, &ESField::m_fieldName);
     return found == m_fields.end() ? nullptr : found;
