@@ -1,6 +1,7 @@
 #include "Bedrock/Exchange/Json/BoundedRegex.h"
 
 #include <stdexcept>
+#include <string_view>
 #include <unicode/regex.h>
 
 struct BoundedRegex::Pattern {
@@ -11,6 +12,50 @@ namespace {
 
 void check(UErrorCode status, const char* what) {
     if (U_FAILURE(status)) throw std::runtime_error(std::string(what) + ": " + u_errorName(status));
+}
+
+// ICU's digits and letters are those of all scripts.
+std::string escapeInIcuForm(char escaped) {
+    switch (escaped) {
+    case 'd':
+        return "[0-9]";
+    case 'D':
+        return "[^0-9]";
+    case 'w':
+        return "[A-Za-z0-9_]";
+    case 'W':
+        return "[^A-Za-z0-9_]";
+    default:
+        return {'\\', escaped};
+    }
+}
+
+// Unlike ECMAScript, ICU lets "$" match before a final line break, nests and intersects sets, and takes every brace for
+// a part of a count.
+std::string inIcuForm(std::string_view pattern) {
+    std::string result;
+    bool inSet = false;
+    for (std::size_t i = 0; i < pattern.size(); ++i) {
+        const char c = pattern[i];
+        const std::string_view rest = pattern.substr(i + 1);
+        const std::size_t close = c == '{' ? rest.find('}') : rest.npos;
+        if (c == '\\' && !rest.empty()) {
+            result += escapeInIcuForm(pattern[++i]);
+        } else if (close != rest.npos && (result.ends_with("\\p") || result.ends_with("\\P") ||
+                                          (!inSet && close > 0 && rest.find_first_not_of("0123456789,") == close))) {
+            result += pattern.substr(i, close + 2); // a count, or the name of a property
+            i += close + 1;
+        } else if (c == '{' || c == '}' || (inSet && (c == '[' || c == '&' || c == ':' || c == '$')) ||
+                   (inSet && c == '-' && result.ends_with(']') && !result.ends_with("\\]"))) {
+            result += {'\\', c};
+        } else if (c == '$') {
+            result += "\\z";
+        } else {
+            if (c == '[' || c == ']') inSet = c == '[';
+            result += c;
+        }
+    }
+    return result;
 }
 
 class Match {
@@ -48,7 +93,7 @@ private:
 BoundedRegex::BoundedRegex(const std::string& pattern) {
     UErrorCode status = U_ZERO_ERROR;
     std::unique_ptr<icu::RegexPattern> compiled(
-        icu::RegexPattern::compile(icu::UnicodeString::fromUTF8(pattern), /*flags=*/0, status));
+        icu::RegexPattern::compile(icu::UnicodeString::fromUTF8(inIcuForm(pattern)), /*flags=*/0, status));
     check(status, "Invalid pattern");
     m_pattern = std::make_shared<Pattern>(std::move(compiled));
 }

@@ -8,7 +8,7 @@
 
 class BoundedRegex {
 public:
-    // Texts are UTF-8. Throws std::runtime_error if the pattern is invalid.
+    // Texts are UTF-8, and the pattern is ECMAScript. Throws std::runtime_error if the pattern is invalid.
     explicit BoundedRegex(const std::string& pattern);
 
     // Both throw std::runtime_error when they give up.

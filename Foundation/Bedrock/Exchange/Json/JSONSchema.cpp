@@ -6,7 +6,10 @@
 #include "Bedrock/Exchange/Json/Valijson.h"
 #include "Platform/Threads/Threads.h"
 
+#include <cfloat>
+#include <cmath>
 #include <functional>
+#include <map>
 
 namespace JSONSchema {
 namespace {
@@ -56,6 +59,85 @@ Check makeFormatCheck(const Adapter& format) {
         if (valijson::Validator().validate(*schema, RapidJsonAdapter(string), nullptr)) return true;
         if (results) results->pushError(context, "String should be a valid " + name);
         return false;
+    };
+}
+
+// Holds every double and every 64-bit integer exactly.
+long double exactNumber(const Adapter& number) {
+    if (!number.isInteger()) return number.getDouble();
+    if (number.isDouble()) return UInt64(number.getInteger()); // beyond the signed range
+    return number.getInteger();
+}
+
+Check makeMultipleOfCheck(const Adapter& keyword) {
+    const long double divisor = keyword.isNumber() ? exactNumber(keyword) : 0;
+    if (divisor <= 0) throw std::runtime_error("'multipleOf' must be a number greater than 0.");
+    // A decimal fraction such as 0.01 was rounded when it was read, and so was its multiple.
+    const long double tolerance = divisor == std::trunc(divisor) ? 0 : 2 * DBL_EPSILON;
+    return [=](const Adapter& value, const Context& context, ValidationResults* results) {
+        if (!value.isNumber()) return true;
+        const long double number = std::abs(exactNumber(value));
+        if (std::abs(std::remainder(number, divisor)) <= std::min(number * tolerance, divisor / 1000)) return true;
+        if (results) results->pushError(context, "Value should be a multiple of " + std::to_string(divisor));
+        return false;
+    };
+}
+
+// Appends a text that exactly the equal values share.
+void appendIdentity(const Adapter& value, std::string& identity) {
+    const auto appendText = [&](const std::string& text) {
+        identity += '"' + std::to_string(text.size()) + ':' + text;
+    };
+    if (value.isArray()) {
+        identity += '[';
+        value.applyToArray([&](const Adapter& element) {
+            appendIdentity(element, identity);
+            return true;
+        });
+        identity += ']';
+    } else if (value.isObject()) {
+        std::map<std::string, std::string> members;
+        value.applyToObject([&](const std::string& name, const Adapter& member) {
+            appendIdentity(member, members[name]);
+            return true;
+        });
+        identity += '{';
+        for (const auto& [name, content] : members) {
+            appendText(name);
+            identity += content;
+        }
+        identity += '}';
+    } else if (value.isString()) {
+        appendText(value.getString());
+    } else if (value.isNumber()) {
+        char digits[48];
+        std::snprintf(digits, sizeof digits, "#%La;", exactNumber(value) + 0); // -0 becomes 0
+        identity += digits;
+    } else if (value.isBool()) {
+        identity += value.getBool() ? 't' : 'f';
+    } else {
+        identity += 'n';
+    }
+}
+
+Check makeUniqueItemsCheck(const Adapter& keyword) {
+    if (!keyword.maybeBool()) throw std::runtime_error("'uniqueItems' must be true or false.");
+    return [required = keyword.asBool()](const Adapter& value, const Context& context,
+                                         ValidationResults* results) {
+        if (!required || !value.isArray()) return true;
+        std::map<std::string, std::size_t> firstIndices;
+        std::size_t count = 0;
+        value.applyToArray([&](const Adapter& element) {
+            std::string identity;
+            appendIdentity(element, identity);
+            const auto [first, isNew] = firstIndices.try_emplace(std::move(identity), count);
+            if (!isNew && results)
+                results->pushError(context, "Elements #" + std::to_string(first->second) + " and #" +
+                                                std::to_string(count) + " should differ.");
+            ++count;
+            return true;
+        });
+        return firstIndices.size() == count;
     };
 }
 
@@ -154,7 +236,9 @@ private:
         };
         valijson::SchemaParser parser(valijson::SchemaParser::kDraft4); // owns its keywords
         parser.addConstraintBuilder(stepKeyword, new Keyword([&](const Adapter&) { return countStep; }));
-        parser.addConstraintBuilder(stringFormatKeyword, new Keyword(makeFormatCheck));
+        parser.addConstraintBuilder(formatKeyword, new Keyword(makeFormatCheck));
+        parser.addConstraintBuilder(multipleOfKeyword, new Keyword(makeMultipleOfCheck));
+        parser.addConstraintBuilder(uniqueItemsKeyword, new Keyword(makeUniqueItemsCheck));
         parser.populateSchema(RapidJsonAdapter(schema), m_schema);
     }
 

@@ -28,6 +28,7 @@ constexpr Applicator applicators[] = {
     {.keyword = "dependencies", .holdsThemByName = true, .appliesToSameValue = true},
     {.keyword = "items", .holdsThemByName = false, .appliesToSameValue = false},
     {.keyword = "additionalItems", .holdsThemByName = false, .appliesToSameValue = false},
+    {.keyword = "contains", .holdsThemByName = false, .appliesToSameValue = false}, // of a later draft
     {.keyword = "properties", .holdsThemByName = true, .appliesToSameValue = false},
     {.keyword = "patternProperties", .holdsThemByName = true, .appliesToSameValue = false},
     {.keyword = "additionalProperties", .holdsThemByName = false, .appliesToSameValue = false},
@@ -45,9 +46,6 @@ void require(bool condition, const std::string& reason) {
 }
 
 void checkKeywords(const RapidValue& schema) {
-    if (const RapidValue* const divisor = memberOf(schema, "multipleOf"))
-        require(divisor->IsNumber() && divisor->GetDouble() > 0,
-                "'multipleOf' must be a number greater than 0.");
     if (const RapidValue* const pattern = memberOf(schema, "pattern")) {
         require(pattern->IsString(), "'pattern' must be a string.");
         BoundedRegex(textOf(*pattern));
@@ -61,12 +59,22 @@ void checkKeywords(const RapidValue& schema) {
 class SchemaGraph {
 public:
     explicit SchemaGraph(const RapidValue& root) : m_root(root) {
+        if (const RapidValue* const id = root.IsObject() ? memberOf(root, "id") : nullptr; id && id->IsString())
+            m_ownId = textOf(*id).substr(0, textOf(*id).find('#'));
         indexOf(root);
         for (std::size_t next = 0; next < m_nodes.size(); ++next) expand(next);
     }
 
     bool contains(const RapidValue& value) const { return m_indices.contains(&value); }
     std::size_t size() const { return m_nodes.size(); }
+
+    // A reference may name the schema by its own id. Returns it without that.
+    std::string localForm(const RapidValue& reference) const {
+        const std::string text = textOf(reference);
+        const std::size_t fragment = std::min(text.find('#'), text.size());
+        if (text.substr(0, fragment) != m_ownId) return text;
+        return fragment < text.size() ? text.substr(fragment) : "#";
+    }
 
     // Visits the nodes in topological order; those that are never reached lie on a circle.
     std::size_t longestChain() {
@@ -109,7 +117,7 @@ private:
 
     const RapidValue& resolve(const RapidValue& reference) const {
         require(reference.IsString(), "'$ref' must be a string.");
-        const std::string text = textOf(reference);
+        const std::string text = localForm(reference);
         require(text.starts_with('#'), "The schema refers to another document: " + text);
         // The library reads these differently from the standard, so it might follow another way than the one checked.
         require(text.find("//") == text.npos && !text.ends_with('/'), "Unsupported reference: " + text);
@@ -140,6 +148,7 @@ private:
     }
 
     const RapidValue& m_root;
+    std::string m_ownId;
     std::vector<Node> m_nodes;
     std::unordered_map<const RapidValue*, std::size_t> m_indices;
 };
@@ -151,8 +160,14 @@ void addKeywords(RapidValue& value, const SchemaGraph& graph) {
     if (!value.IsObject()) return;
     for (auto& member : value.GetObject()) addKeywords(member.value, graph);
     if (!graph.contains(value)) return;
-    const auto format = value.FindMember("format");
-    if (format != value.MemberEnd() && format->value.IsString()) format->name.SetString(stringFormatKeyword);
+    for (auto& [name, content] : value.GetObject()) {
+        for (const char* const own : {formatKeyword, multipleOfKeyword, uniqueItemsKeyword})
+            if (name == own + 1) name.SetString(rapidjson::StringRef(own));
+        // Ids would make the library follow references along another way than the one checked.
+        if (name == "id") name.SetString("$unusedId");
+        if (name == "$ref" && content.IsString())
+            content.SetString(graph.localForm(content).c_str(), JSON::valuePool());
+    }
     value.AddMember(stepKeyword, RapidValue(rapidjson::kObjectType), JSON::valuePool());
 }
 

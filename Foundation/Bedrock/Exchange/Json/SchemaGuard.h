@@ -8,8 +8,11 @@ namespace JSONSchema {
 
 // Added to every subschema, so that the validation can count its steps.
 inline constexpr char stepKeyword[] = "$step";
-// Replaces "format", which the library would also apply to values that are not strings.
-inline constexpr char stringFormatKeyword[] = "$format";
+// These replace the keywords of the same name without the "$". The library applies the first two to values of any
+// kind, truncates and misrounds multiples, and compares every item with every other.
+inline constexpr char formatKeyword[] = "$format";
+inline constexpr char multipleOfKeyword[] = "$multipleOf";
+inline constexpr char uniqueItemsKeyword[] = "$uniqueItems";
 
 struct SchemaExtent {
     std::size_t subschemas = 0;
@@ -17,7 +20,7 @@ struct SchemaExtent {
     std::size_t longestChain = 0;
 };
 
-// Throws std::runtime_error for a schema that is not safe to load. Otherwise adds the two keywords above.
+// Throws std::runtime_error for a schema that is not safe to load. Otherwise puts in the keywords above.
 SchemaExtent guardSchema(JSON::RapidValue& schema);
 
 } // namespace JSONSchema

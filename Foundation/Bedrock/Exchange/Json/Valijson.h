@@ -34,6 +34,19 @@ inline bool regex_match(const string& text, smatch& match, const regex& pattern)
 #include <valijson/adapters/rapidjson_adapter.hpp>
 #pragma pop_macro("RAPIDJSON_ASSERT")
 
+// The adapter would wrap an integer beyond the signed range to a negative one. It counts as a double as well, which the
+// library asks for first.
+template <> inline bool valijson::adapters::GenericRapidJsonValue<rapidjson::Value>::isDouble() const {
+    return m_value.IsNumber() && !m_value.IsInt64();
+}
+
+template <>
+inline bool valijson::adapters::GenericRapidJsonValue<rapidjson::Value>::getDouble(double& result) const {
+    if (!isDouble()) return false;
+    result = m_value.GetDouble();
+    return true;
+}
+
 #include <valijson/schema.hpp>
 #include <valijson/schema_parser.hpp>
 #include <valijson/validator.hpp>

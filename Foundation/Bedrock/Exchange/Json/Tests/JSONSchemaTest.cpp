@@ -21,6 +21,8 @@ AString chainedSchema(int length, int uses) {
 
 TEST(JSONSchema, GivesTheResultOfEachCaseAndSurvivesHostileOnes) {
     const AString longText = "\"" + AString(u'a', 100000) + "\"";
+    AString manyNumbers = "[";
+    for (int i = 0; i < 100000; ++i) manyNumbers += AString().format("%d,", i);
     const struct {
         const char* name;
         AString schema;
@@ -35,6 +37,20 @@ TEST(JSONSchema, GivesTheResultOfEachCaseAndSurvivesHostileOnes) {
         {"format of others", R"({"items":{"format":"date"}})", R"(["2019-02-28",1,{}])", Err::Success},
         {"patterned names", R"({"patternProperties":{"^a":{}},"additionalProperties":false})",
          R"({"ab":1,"b":1})", Err::DoesNotConform},
+        {"fraction of a multiple", R"({"multipleOf":2})", "4.5", Err::DoesNotConform},
+        {"decimal multiples", R"({"items":{"multipleOf":0.01}})", R"([100,19.99,"0.001"])", Err::Success},
+        {"beyond the signed range", R"({"maximum":10})", "18446744073709551615", Err::DoesNotConform},
+        {"many unique items", R"({"uniqueItems":true})", manyNumbers + R"("1",[1],true])", Err::Success},
+        {"equal items", R"({"uniqueItems":true})", R"([{"a":1,"b":0},{"b":-0.0,"a":1.0}])", Err::DoesNotConform},
+        {"line break at the end", R"({"pattern":"^a$"})", R"("a\n")", Err::DoesNotConform},
+        {"foreign digit", R"({"pattern":"\\d"})", R"("\u0663")", Err::DoesNotConform},
+        {"literal brackets", R"({"pattern":"^{[[\\w-.]{4}}$"})", R"("{[a-.}")", Err::Success},
+        {"own id", R"({"id":"http://h/s#","items":{"$ref":"http://h/s#/a"},"a":{"type":"null"}})", "[1]",
+         Err::DoesNotConform},
+        {"circle by way of ids",
+         R"({"id":"http://h","items":{"$ref":"#/a"},"a":{"id":"http://h/a","allOf":[{"$ref":"#"}]}})", "[1]",
+         Err::Success},
+        {"circle in a later keyword", R"({"contains":{"$ref":"#/contains"}})"},
         {"draft 3", R"({"divisibleBy":2})"},
         {"another document", R"({"$ref":"other.json"})"},
         {"nothing there", R"({"not":{"$ref":"#/missing"}})"},
