@@ -6,10 +6,10 @@
 
 #include <climits>
 #include <fstream>
-#include <iterator>
 #include <libxml/parser.h>
 #include <libxml/tree.h>
 #include <libxml/xpath.h>
+#include <libxml/xpathInternals.h>
 #include <libxslt/security.h>
 #include <libxslt/transform.h>
 #include <libxslt/xsltutils.h>
@@ -29,6 +29,22 @@ using XmlText = Holder<xmlChar, freeText>;
 const xmlChar* bytes(const std::string& text) { return reinterpret_cast<const xmlChar*>(text.c_str()); }
 CString wide(const xmlChar* text) {
     return CString(reinterpret_cast<const char*>(text ? text : bytes("")), CP_UTF8);
+}
+
+// XML cannot hold these characters even as references, so a file with one could not be read again.
+std::string storableText(const TCHAR* text) {
+    std::u16string characters = text ? text : u"";
+    for (TCHAR& c : characters)
+        if ((c < u' ' && c != u'\t' && c != u'\n' && c != u'\r') || c >= 0xFFFE) c = u'\uFFFD';
+    return utf8(characters);
+}
+
+// The library keeps the attributes "xmlns" and "xmlns:prefix" apart from the others.
+xmlNs* declarationNamed(const xmlNode* element, const CString& name) {
+    for (xmlNs* declared = element->nsDef; declared; declared = declared->next)
+        if (name == (declared->prefix ? u"xmlns:" + wide(declared->prefix) : CString(u"xmlns")))
+            return declared;
+    return nullptr;
 }
 
 void ignoreError(void*, xmlErrorPtr) {}
@@ -87,6 +103,39 @@ void dropBlankTexts(xmlNode* parent) {
         xmlUnlinkNode(child);
         xmlFreeNode(child);
     }
+}
+
+// The library expands the entities in an attribute whenever it is read, and copies the text so far for each piece.
+// Charges that work to `budget`, and returns false once it is spent.
+bool chargeExpansion(const xmlNode* piece, Int64& length, Int64& budget) {
+    for (; piece; piece = piece->next) {
+        if (piece->type != XML_ENTITY_REF_NODE) length += xmlStrlen(piece->content);
+        budget -= 16 + length;
+        if (budget < 0) return false;
+        const xmlEntity* const entity =
+            piece->type == XML_ENTITY_REF_NODE ? xmlGetDocEntity(piece->doc, piece->name) : nullptr;
+        if (entity && !chargeExpansion(entity->children, length, budget)) return false;
+    }
+    return true;
+}
+
+// The parser bounds the depth.
+bool chargeAttributes(const xmlNode* parent, Int64& budget) {
+    for (const xmlNode* child = parent->children; child; child = child->next) {
+        if (child->type != XML_ELEMENT_NODE) continue;
+        for (const xmlAttr* attribute = child->properties; attribute; attribute = attribute->next)
+            if (Int64 length = 0; !chargeExpansion(attribute->children, length, budget)) return false;
+        if (!chargeAttributes(child, budget)) return false;
+    }
+    return true;
+}
+
+bool holdsEntityReference(const xmlNode* parent) {
+    for (const xmlNode* child = parent->children; child; child = child->next)
+        if (child->type == XML_ENTITY_REF_NODE ||
+            (child->type == XML_ELEMENT_NODE && holdsEntityReference(child)))
+            return true;
+    return false;
 }
 
 // The parser's own validation would read external entities and definitions, so it is done afterwards.
@@ -168,15 +217,30 @@ bool XmlNode::append(const XmlNode& child) {
 }
 
 bool XmlNode::attribute(const TCHAR* name, CString& value) const {
-    if (type() != Type::Element) return false;
-    const XmlText text(xmlGetProp(m_node, bytes(utf8(name))));
+    if (type() != Type::Element || !name) return false;
+    if (const xmlNs* const declared = declarationNamed(m_node, name)) {
+        value = wide(declared->href);
+        return true;
+    }
+    for (xmlAttr* each = m_node->properties; each; each = each->next) {
+        const XmlNode attribute(m_tree, reinterpret_cast<xmlNode*>(each));
+        if (attribute.name() != name) continue;
+        value = attribute.value();
+        return true;
+    }
+    const XmlText text(xmlGetNoNsProp(m_node, bytes(utf8(name)))); // a default of the DTD
     if (text) value = wide(text.get());
     return text != nullptr;
 }
 
 void XmlNode::setAttribute(const TCHAR* name, const TCHAR* value) {
     if (type() != Type::Element || !name || xmlValidateName(bytes(utf8(name)), /*space=*/0) != 0) return;
-    xmlSetProp(m_node, bytes(utf8(name)), bytes(utf8(value ? value : u"")));
+    if (xmlNs* const declared = declarationNamed(m_node, name)) {
+        const XmlText former(const_cast<xmlChar*>(declared->href));
+        declared->href = xmlStrdup(bytes(storableText(value)));
+        return;
+    }
+    xmlSetProp(m_node, bytes(utf8(name)), bytes(storableText(value)));
 }
 
 std::vector<XmlNode> XmlNode::select(const TCHAR* xpath, bool* isValid) const {
@@ -185,6 +249,11 @@ std::vector<XmlNode> XmlNode::select(const TCHAR* xpath, bool* isValid) const {
     const Holder<xmlXPathContext, xmlXPathFreeContext> context(xmlXPathNewContext(m_node->doc));
     context->node = m_node;
     context->error = ignoreError;
+    const xmlNode* const scope = type() == Type::Document ? xmlDocGetRootElement(m_node->doc) : m_node;
+    for (const xmlNode* above = scope; above && above->type == XML_ELEMENT_NODE; above = above->parent)
+        for (const xmlNs* declared = above->nsDef; declared; declared = declared->next)
+            if (declared->prefix && !xmlXPathNsLookup(context.get(), declared->prefix))
+                xmlXPathRegisterNs(context.get(), declared->prefix, declared->href);
     const Holder<xmlXPathObject, xmlXPathFreeObject> result(
         xmlXPathEvalExpression(bytes(utf8(xpath)), context.get()));
     if (isValid) *isValid = result && result->type == XPATH_NODESET;
@@ -212,7 +281,8 @@ XmlNode XmlDocument::createElement(const TCHAR* name) {
 }
 
 XmlNode XmlDocument::createText(const TCHAR* text) {
-    return XmlNode(m_tree, ownerOf(m_tree)->made.emplace_back(xmlNewDocText(m_node->doc, bytes(utf8(text)))));
+    return XmlNode(m_tree,
+                   ownerOf(m_tree)->made.emplace_back(xmlNewDocText(m_node->doc, bytes(storableText(text)))));
 }
 
 XmlNode XmlDocument::createProcessingInstruction(const TCHAR* target, const TCHAR* data) {
@@ -232,6 +302,11 @@ bool XmlDocument::take(const std::string& text, const char* encoding, Blanks bla
         if (reason) *reason = wide(reinterpret_cast<const xmlChar*>(parser->lastError.message));
         return false;
     }
+    if (Int64 budget = 10'000'000 + 20 * std::ssize(text);
+        !chargeAttributes(reinterpret_cast<const xmlNode*>(parsed.get()), budget)) {
+        if (reason) *reason = u"The entities of the document expand too far.";
+        return false;
+    }
     if (!relaxed && !conformsToItsDefinition(parsed.get())) {
         if (reason) *reason = u"The document does not conform to its definition.";
         return false;
@@ -248,11 +323,13 @@ bool XmlDocument::take(const std::string& text, const char* encoding, Blanks bla
 
 bool XmlDocument::load(const TCHAR* path, bool relaxed, CString* reason) {
     std::ifstream file(toNative(path), std::ios::binary);
-    if (!file) {
+    std::string text;
+    for (char block[16384]; file.read(block, sizeof block).gcount() > 0;) text.append(block, file.gcount());
+    if (!file.eof()) {
         if (reason) *reason = u"The file cannot be read.";
         return false;
     }
-    return take({std::istreambuf_iterator<char>(file), {}}, nullptr, Blanks::Drop, relaxed, reason);
+    return take(text, nullptr, Blanks::Drop, relaxed, reason);
 }
 
 bool XmlDocument::parse(const TCHAR* text, CString* reason) {
@@ -274,6 +351,7 @@ bool XmlDocument::save(const TCHAR* path) const {
 }
 
 std::unique_ptr<XmlDocument> XmlDocument::transform(const XmlDocument& styleSheet) const {
+    if (m_node->doc->intSubset && holdsEntityReference(m_node)) return nullptr; // it would vanish
     xsltSetGenericErrorFunc(nullptr, ignoreMessage);
     // The sheet takes the document over, so it gets a copy.
     Holder<xmlDoc, xmlFreeDoc> sheetTree(xmlCopyDoc(styleSheet.m_node->doc, 1));

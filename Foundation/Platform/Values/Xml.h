@@ -42,9 +42,11 @@ public:
     // a node that holds this one, and for a second root element.
     bool append(const XmlNode& child);
 
+    // A name includes its prefix. Here and in `createText`, a character that XML cannot hold becomes U+FFFD.
     bool attribute(const TCHAR* name, CString& value) const;
     void setAttribute(const TCHAR* name, const TCHAR* value);
 
+    // Prefixes are those declared at this node, or for a document at its root element.
     // `isValid`, if given, receives whether the expression could be evaluated to a set of nodes.
     std::vector<XmlNode> select(const TCHAR* xpath, bool* isValid = nullptr) const;
 
@@ -76,7 +78,8 @@ public:
     CString text() const;
     bool save(const TCHAR* path) const; // in UTF-8
 
-    // Runs the XSLT style sheet over this document; the result is a new one, or empty.
+    // Runs the XSLT style sheet over this document; the result is a new one. It is null on failure, and for a
+    // document whose content refers to entities.
     std::unique_ptr<XmlDocument> transform(const XmlDocument& styleSheet) const;
 
 private:

@@ -41,8 +41,9 @@ std::string inIcuForm(std::string_view pattern) {
         const std::size_t close = c == '{' ? rest.find('}') : rest.npos;
         if (c == '\\' && !rest.empty()) {
             result += escapeInIcuForm(pattern[++i]);
-        } else if (close != rest.npos && (result.ends_with("\\p") || result.ends_with("\\P") ||
-                                          (!inSet && close > 0 && rest.find_first_not_of("0123456789,") == close))) {
+        } else if (close != rest.npos &&
+                   (result.ends_with("\\p") || result.ends_with("\\P") ||
+                    (!inSet && close > 0 && rest.find_first_not_of("0123456789,") == close))) {
             result += pattern.substr(i, close + 2); // a count, or the name of a property
             i += close + 1;
         } else if (c == '{' || c == '}' || (inSet && (c == '[' || c == '&' || c == ':' || c == '$')) ||

@@ -77,7 +77,8 @@ Check makeMultipleOfCheck(const Adapter& keyword) {
     return [=](const Adapter& value, const Context& context, ValidationResults* results) {
         if (!value.isNumber()) return true;
         const long double number = std::abs(exactNumber(value));
-        if (std::abs(std::remainder(number, divisor)) <= std::min(number * tolerance, divisor / 1000)) return true;
+        if (std::abs(std::remainder(number, divisor)) <= std::min(number * tolerance, divisor / 1000))
+            return true;
         if (results) results->pushError(context, "Value should be a multiple of " + std::to_string(divisor));
         return false;
     };

@@ -59,7 +59,8 @@ void checkKeywords(const RapidValue& schema) {
 class SchemaGraph {
 public:
     explicit SchemaGraph(const RapidValue& root) : m_root(root) {
-        if (const RapidValue* const id = root.IsObject() ? memberOf(root, "id") : nullptr; id && id->IsString())
+        if (const RapidValue* const id = root.IsObject() ? memberOf(root, "id") : nullptr;
+            id && id->IsString())
             m_ownId = textOf(*id).substr(0, textOf(*id).find('#'));
         indexOf(root);
         for (std::size_t next = 0; next < m_nodes.size(); ++next) expand(next);

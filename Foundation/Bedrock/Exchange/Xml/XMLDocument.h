@@ -1,6 +1,7 @@
 // XML documents that can be built, loaded, saved, searched with XPath and re-indented. A wrapper keeps its node, and
 // that node's document, alive; copies refer to the same node. A failure is Err::Failure, a null owner or an empty
 // string. Loading reads no external entity or definition, and drops text that is only white space between elements.
+// A control character that XML cannot hold is stored as U+FFFD.
 // One thread at a time uses a document and its nodes.
 //
 //     XMLDocument document;
@@ -77,7 +78,7 @@ public:
     Owner<XMLNodeList> getElementsByTagName(const AString& name) const; // "*" finds all
 
     AString getXML() const { return m_document.text(); }
-    Owner<XMLDocument> format() const; // returns an indented copy
+    Owner<XMLDocument> format() const; // returns an indented copy; null if the content refers to entities
 
     // On failure the content is unchanged. Unless `relaxed`, a file with a DTD of its own must conform to it. `error`,
     // if not null, receives the reason.

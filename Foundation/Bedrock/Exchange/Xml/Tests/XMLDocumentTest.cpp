@@ -80,4 +80,42 @@ TEST(XMLDocument, ANodeOutlivesTheDocumentThatItWasMovedFrom) {
     EXPECT_EQ(child->selectSingleNode("/*")->getNodeName(), u"target");
 }
 
+TEST(XMLDocument, CharactersThatXmlCannotHoldDoNotSpoilTheText) {
+    XMLDocument document, copy;
+    const Owner<XMLElement> root = document.createElement("r");
+    document.appendChild(root.get());
+    root->setAttribute(u"a", u"1\u0001");
+    root->addText(u"2\uFFFF");
+    ASSERT_EQ(copy.loadXML(document.getXML()), Err::Success);
+    EXPECT_EQ(copy.selectNodes(u"/r[@a='1\uFFFD' and .='2\uFFFD']")->getLength(), 1);
+}
+
+TEST(XMLDocument, NamesIncludeTheirPrefix) {
+    XMLDocument document;
+    ASSERT_EQ(document.loadXML("<x:r xmlns='u:old' xmlns:x='u:x' x:a='1'/>"), Err::Success);
+    const Owner<XMLNode> found = document.selectSingleNode("/x:r");
+    ASSERT_TRUE(found);
+    auto& root = static_cast<XMLElement&>(*found);
+    EXPECT_EQ(root.getAttribute(u"x:a"), u"1");
+    EXPECT_EQ(root.getAttribute(u"a"), u"");
+    root.setAttribute(u"xmlns", u"u:new");
+    EXPECT_EQ(root.getAttribute(u"xmlns"), u"u:new");
+    EXPECT_EQ(XMLDocument().loadXML(document.getXML()), Err::Success);
+}
+
+TEST(XMLDocument, EntitiesNeitherExplodeNorVanish) {
+    const AString head =
+        "<!DOCTYPE r [<!ELEMENT r ANY><!ATTLIST r a CDATA 'd'><!ENTITY e '" + AString(u'x', 50000) + "'>]>";
+    AString references;
+    for (int i = 0; i < 2000; ++i) references += "&e;";
+    XMLDocument document;
+    EXPECT_EQ(document.loadXML(head + "<r a='" + references + "'/>"), Err::Failure);
+    ASSERT_EQ(document.loadXML(head + "<r a='&e;'>&e;</r>"), Err::Success);
+    EXPECT_FALSE(document.format());
+}
+
+TEST(XMLDocument, AFolderIsNoDocument) {
+    EXPECT_EQ(XMLDocument().load("/", /*relaxed=*/false, nullptr), Err::Failure);
+}
+
 } // namespace
