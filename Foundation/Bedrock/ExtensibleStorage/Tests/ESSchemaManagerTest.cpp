@@ -1,0 +1,147 @@
+#include "SampleSchemas.h"
+
+#include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
+#include "Testing/ReportRecorder.h"
+
+namespace {
+
+using Schemas = Arr<ESSchema*>;
+
+const GUIDvalue guid = guidNumber(1);
+ADocument* const first = documentNumber(1);
+ADocument* const second = documentNumber(2);
+
+Owner<LookupSource> installSource(std::function<ESSchema*(GUIDvalue)> lookup,
+                                  std::function<ESSchema*(Owner<ESSchema>&)>* store = nullptr) {
+    auto source = makeOwner<LookupSource>();
+    source->lookup = std::move(lookup);
+    installESSchemaLookupSource(source.get(), store);
+    return source;
+}
+
+TEST(ESSchemaManager, KeepsTheSchemaThatWasStoredFirst) {
+    ESSchema* const registered = leafSchema(1);
+    EXPECT_EQ(ESSchema::listSchemas(), Schemas{registered});
+    Owner<ESSchema> other = documentSchema(1, noFields);
+    const WeakPointer<ESSchema> link = other.get();
+    EXPECT_EQ(ESSchema::store(&other), registered);
+    EXPECT_FALSE(link);
+}
+
+TEST(ESSchemaManager, AsksLiveSourcesInOrderForWhatIsNotRegistered) {
+    Owner<ESSchema> supplied = documentSchema(1, noFields);
+    const ESSchema* const expected = supplied.get();
+    std::string asked;
+    std::function<ESSchema*(Owner<ESSchema>&)> store;
+    const auto unhelpful = [&](char name) {
+        return installSource([&asked, name](GUIDvalue) -> ESSchema* {
+            asked += name;
+            return nullptr;
+        });
+    };
+    unhelpful('x');
+    const auto before = unhelpful('a');
+    const auto supplier = installSource([&](GUIDvalue) { return store(supplied); }, &store);
+    const auto after = unhelpful('b');
+
+    EXPECT_EQ(ESSchema::lookup(guid), expected);
+    EXPECT_EQ(ESSchema::lookup(guid), expected);
+    EXPECT_EQ(asked, "a");
+}
+
+TEST(ESSchemaManager, ResolvesAConflictPerDocumentUntilTheLastIsReleased) {
+    ESSchema* const registered = leafSchema(1);
+    EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), nullptr);
+    const WeakPointer<ESSchema> replaced = deposit(documentSchema(1, noFields), first);
+    ESSchema* const ofFirst = deposit(documentSchema(1, noFields), first);
+    EXPECT_TRUE(replaced);
+    EXPECT_EQ(ESSchema::lookup(guid), nullptr);
+    EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), ofFirst);
+    EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, second), registered);
+    EXPECT_EQ(ESSchema::lookupConflictingSchemas(first), Schemas{ofFirst});
+    EXPECT_EQ(ESSchema::lookupConflictingSchemas(second), Schemas());
+
+    Owner<ESSchema> refused = documentSchema(1, noFields);
+    EXPECT_EQ(ESSchema::store(&refused), nullptr);
+    deposit(std::move(refused), second);
+    ESSchema::releaseConflictingSchemas(first);
+    EXPECT_FALSE(replaced);
+    EXPECT_EQ(ESSchema::lookup(guid), nullptr);
+    ESSchema::releaseConflictingSchemas(second);
+    EXPECT_EQ(ESSchema::lookup(guid), registered);
+}
+
+TEST(ESSchemaManager, AGuidThatWasNeverRegisteredIsFreeAfterItsDocuments) {
+    deposit(documentSchema(1, noFields), first);
+    ESSchema* const ofSecond = deposit(documentSchema(1, noFields), second);
+    ESSchema::releaseConflictingSchemas(first);
+    EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, second), ofSecond);
+    EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), nullptr);
+    ESSchema::releaseConflictingSchemas(second);
+    EXPECT_NE(leafSchema(1), nullptr);
+}
+
+TEST(ESSchemaManager, ADocumentIsLoadedWithItsOwnDefinitionWhateverASourceSupplies) {
+    ESSchema* const registered = leafSchema(1);
+    ESSchema* const own = deposit(
+        documentSchema(1, [](ESSchemaBuilder& builder) { builder.addSimpleField("Other", esClassOf<short>()); }), first);
+    const auto source = installSource([&](GUIDvalue) { return registered; });
+    SampleModel model;
+    model.m_entity = ESEntity(registered);
+    EXPECT_TRUE(storedAndLoaded(model)->m_entity == model.m_entity); // no hook, so no document
+
+    ESSchema::s_lookupDocument = [](const DataAccessTokenBase&) { return first; };
+    model.m_entity = ESEntity(own);
+    model.m_entity.set<short>("Other", 7);
+    EXPECT_TRUE(storedAndLoaded(model)->m_entity == model.m_entity);
+}
+
+TEST(ESSchemaManager, AnEntityOfASchemaWithoutAClassStopsTheLoad) {
+    const Owner<ESSchema> schema = documentSchema(1, noFields);
+    SampleModel model;
+    model.m_entity = ESEntity(schema.get());
+    auto notSetUp = makeOwner<ESSchema>(*schema);
+    ESSchema::store(&notSetUp);
+    const ReportRecorder reports;
+    EXPECT_EQ(TestReader(stored(model)).loadFailure(), Archive::CorruptData);
+}
+
+TEST(ESSchemaManager, FindsEachSuperSchemaOnceAlsoInARing) {
+    ESSchema* const top = parentSchema(1, 3);
+    ESSchema* const ringEnd = parentSchema(2, 4);
+    ESSchema* const middle = parentSchema(3, 2);
+    ESSchema* const ringStart = parentSchema(4, 2);
+    EXPECT_EQ(ESSchema::computeSuperSchemas(ringEnd, nullptr), (Schemas{top, middle, ringStart}));
+    EXPECT_EQ(ESSchema::computeSuperSchemas(top, nullptr), Schemas());
+}
+
+TEST(ESSchemaManager, ErasureReachesSubEntitiesOfSchemasInConflict) {
+    ESSchema* const leaf = leafSchema(1);
+    buildSchema(2, noFields);
+    ESSchema* const parent = deposit(documentSchema(2, [](ESSchemaBuilder& builder) {
+        builder.addSimpleField("Child", esClassOf<ESEntity>()).setSubSchemaGUID(guid);
+    }), first);
+    ESSchema* const top = parentSchema(3, 2);
+    EXPECT_EQ(ESSchema::computeSuperSchemas(leaf, second).find([&](auto* found) { return found == top; }), -1);
+
+    static ESEntity entity;
+    ESEntity child(parent);
+    child.set("Child", ESEntity(leaf));
+    entity = ESEntity(top);
+    entity.set("Children", Arr<ESEntity>{child});
+    const ESEntity untouched = entity;
+
+    EXPECT_FALSE(refusalOf([&] { ESSchema::eraseSchemaAndAllEntities(leaf, /*skipWriteCheck=*/false); }).summary.isEmpty());
+    EXPECT_EQ(ESSchema::lookup(guid), leaf); // there is no hook yet
+    ESSchema::s_eraseSchema = [](ESSchema* schema, Schemas& superSchemas) { entity.eraseSubEntities(schema, superSchemas); };
+    ESSchema::eraseSchemaAndAllEntities(leaf, /*skipWriteCheck=*/false);
+
+    EXPECT_FALSE(entity.get<Arr<ESEntity>>("Children")[0].get<ESEntity>("Child").isValid());
+    EXPECT_EQ(untouched.get<Arr<ESEntity>>("Children")[0].get<ESEntity>("Child").get<int>("Number"), 0);
+    EXPECT_EQ(ESSchema::lookup(guid), nullptr);
+    EXPECT_EQ(parent->getField("Child")->getSubSchema(), nullptr);
+    ESSchema* const successor = leafSchema(1);
+    EXPECT_EQ(parent->getField("Child")->getSubSchema(), successor);
+}
+
+} // namespace
