@@ -1,6 +1,7 @@
 #include "Bedrock/Archive/Walks/StructureCopier.h"
 
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Archive/Graph/A3PartyObject.h"
 #include "Bedrock/Archive/Graph/DynamicObject.h"
@@ -167,9 +168,12 @@ bool StructureCopier::visitPointer(bool, const ADDEntry* entry, const ARuntimeCl
         return true;
     }
 
+    // An entity is known as the sole owner of its block, but may share it.
+    if (pointer &&
+        (Archive::isShared(*entry) || Archive::SchemaClasses::s_hooks.isBlobClass(entry->GetRefClass())))
+        Archive::releaseOwned(&pointer, *entry);
     if (pointer && entry->getPointerType() == APointerType::Owner)
         refuse("the constructor has filled " + entry->getName());
-    if (pointer && Archive::isShared(*entry)) Archive::releaseOwned(&pointer, *entry);
     if (source->tag == s_nullTag) return true;
 
     if (!recordOf(source->tag).object) {
@@ -215,9 +219,8 @@ void StructureCopier::copyOwned(const ADDEntry& entry, const void* source, void*
     const ARuntimeClass* const declared = entry.GetRefClass();
     const ARuntimeClass* const cls = Archive::actualClassOf(source, declared);
     if (pointer) {
-        // The object of a schema may have other holders.
-        const bool canBeFilled = Archive::actualClassOf(pointer, declared) == cls &&
-                                 !cls->hasFlag(ClassFlag::KindOfA3PartyObject) && !cls->getESSchema();
+        const bool canBeFilled =
+            Archive::actualClassOf(pointer, declared) == cls && !cls->hasFlag(ClassFlag::KindOfA3PartyObject);
         if (canBeFilled) return;
         Archive::releaseOwned(&pointer, entry);
     }

@@ -11,7 +11,8 @@ const AString noWriting =
 DefineSchema restricted(ESAccessLevel::Enum read, ESAccessLevel::Enum write) {
     return [=](ESSchemaBuilder& builder) {
         builder.setVendorId("acme").setApplicationGUID(guidNumber(99));
-        builder.setReadAccessLevel(read).setWriteAccessLevel(write).addSimpleField("Number", esClassOf<int>());
+        builder.setReadAccessLevel(read).setWriteAccessLevel(write).addSimpleField("Number",
+                                                                                   esClassOf<int>());
     };
 }
 
@@ -26,7 +27,8 @@ template <class Call> AString failureOf(const Call& call) { return refusalOf(cal
 TEST(Access, TheHostIsAskedWithTheSchemasOwnerEvenForPublic) {
     ESSchema* const schema = buildSchema(1, restricted(ESAccessLevel::Public, ESAccessLevel::Application));
     EXPECT_TRUE(schema->writeAccessGranted());
-    ESSchema::s_checkAccess = [](ESAccessLevel::Enum level, const AString& vendorId, const GUIDvalue& application) {
+    ESSchema::s_checkAccess = [](ESAccessLevel::Enum level, const AString& vendorId,
+                                 const GUIDvalue& application) {
         return level == ESAccessLevel::Application && vendorId == u"ACME" && application == guidNumber(99);
     };
     EXPECT_TRUE(schema->writeAccessGranted());
@@ -93,7 +95,8 @@ TEST(Access, ASubSchemaProtectsItsFieldAlsoInAConflict) {
         EXPECT_EQ(failureOf([&] { parent.clear("Child"); }), ""); // the sub-schema is unknown
         arrange(++guid);
         const AString prevented = "This field's subschema prevents writing.";
-        EXPECT_EQ(failureOf([&] { parent.set("Child", ESEntity()); }), "ArgumentException(field): " + prevented);
+        EXPECT_EQ(failureOf([&] { parent.set("Child", ESEntity()); }),
+                  "ArgumentException(field): " + prevented);
         EXPECT_EQ(failureOf([&] { parent.clear("Children"); }), "ArgumentException(fieldName): " + prevented);
         EXPECT_EQ(failureOf([&] { parent.clear(parent.getSchema()->getField("Child")); }),
                   "ArgumentException(field): " + prevented);

@@ -26,7 +26,8 @@ int sharersOf(const ESEntity& entity) { return entity.getBlob()->getRefCt().get(
 // Past all checks, as a file or an in-place change gets there.
 template <class T> T& storageOf(const ESEntity& entity, const char* name) {
     const unsigned offset = entity.getSchema()->getField(name)->getEntry()->getFieldOffset();
-    return *reinterpret_cast<T*>(reinterpret_cast<std::byte*>(const_cast<ESBlob*>(entity.getBlob())) + offset);
+    return *reinterpret_cast<T*>(reinterpret_cast<std::byte*>(const_cast<ESBlob*>(entity.getBlob())) +
+                                 offset);
 }
 
 ESSchema* measureSchema() {
@@ -86,10 +87,11 @@ TEST(ESEntity, RefusesWrongCallsUnderTheNameOfTheOperation) {
     ESEntity entity(measureSchema());
     const ESEntity sharer = entity;
     ESField* const foreign = leafSchema(1)->getField("Number");
-    const char* const foreignField =
-        "ArgumentException(field): The Field belongs to a different Schema from this Entity, or this Entity is invalid.";
+    const char* const foreignField = "ArgumentException(field): The Field belongs to a different Schema from "
+                                     "this Entity, or this Entity is invalid.";
     const char* const wrongType = "ArgumentException(field): Requested type does not match the field type.";
-    const char* const unknownName = "ArgumentException(fieldName): The name matches no field in this Entity's Schema.";
+    const char* const unknownName =
+        "ArgumentException(fieldName): The name matches no field in this Entity's Schema.";
     const char* const invalid = "InvalidOperationException: This Entity is invalid.";
     const struct {
         std::function<void()> call;
@@ -101,7 +103,8 @@ TEST(ESEntity, RefusesWrongCallsUnderTheNameOfTheOperation) {
         {[] { ESEntity{guidNumber(77)}; },
          "ArgumentException(schemaGUID): The GUID does not correspond to any Schema in memory.",
          "void __cdecl ESEntity::constructor_(const class GUIDvalue &)"},
-        {[&] { entity.clear("length"); }, unknownName, "void __cdecl ESEntity::clear_(const class AString &)"},
+        {[&] { entity.clear("length"); }, unknownName,
+         "void __cdecl ESEntity::clear_(const class AString &)"},
         {[&] { entity.clear(foreign); }, foreignField, "void __cdecl ESEntity::clear(class ESField *)"},
         {[&] { entity.get<int>("Width"); }, unknownName},
         {[&] { entity.get<int>(foreign); }, foreignField},
@@ -109,9 +112,10 @@ TEST(ESEntity, RefusesWrongCallsUnderTheNameOfTheOperation) {
         {[&] { ESEntity().get<int>(foreign); }, foreignField},
         {[&] { entity.get<float>("Length", DUT_METERS); }, wrongType},
         {[&] { entity.set("Length", Arr<double>(), DUT_METERS); }, wrongType},
-        {[&] { entity.set("Length", 1.0); },
-         "ArgumentException(displayUnits): The displayUnits value is not compatible with the field description."},
-        {[&] { entity.set("Length", std::nan(""), DUT_METERS); }, "ArgumentException(value): Invalid floating-point value."},
+        {[&] { entity.set("Length", 1.0); }, "ArgumentException(displayUnits): The displayUnits value is not "
+                                             "compatible with the field description."},
+        {[&] { entity.set("Length", std::nan(""), DUT_METERS); },
+         "ArgumentException(value): Invalid floating-point value."},
         {[] { ESEntity().set("Number", 1); }, invalid},
         {[] { ESEntity().clear("Number"); }, invalid},
         {[] { ESEntity().readAccessGranted(); }, invalid},
@@ -119,7 +123,8 @@ TEST(ESEntity, RefusesWrongCallsUnderTheNameOfTheOperation) {
     for (const auto& [call, summary, signature] : cases) {
         const Refusal refusal = refusalOf(call);
         EXPECT_EQ(refusal.summary, summary);
-        EXPECT_TRUE(!signature || refusal.id.getFunction() == AString(signature)) << testing::PrintToString(refusal.id.getFunction());
+        EXPECT_TRUE(!signature || refusal.id.getFunction() == AString(signature))
+            << testing::PrintToString(refusal.id.getFunction());
     }
     EXPECT_EQ(entity.getBlob(), sharer.getBlob());
 }
@@ -179,8 +184,9 @@ TEST(ESEntity, RemappingLeavesTheOtherSharersAlone) {
     model.m_entity = ESEntity(parentSchema(2, 1));
     model.m_entity.set("Child", leafWith(5));
     const ESEntity sharer = model.m_entity;
-    remapIdentifiers(&model, SampleModel::s_GetARunTimeClass(),
-                     vmk::closure<vmk::Closure1<Identifier, Identifier>>([](Identifier id) { return id.after(2); }));
+    remapIdentifiers(
+        &model, SampleModel::s_GetARunTimeClass(),
+        vmk::closure<vmk::Closure1<Identifier, Identifier>>([](Identifier id) { return id.after(2); }));
     EXPECT_EQ(model.m_entity.get<ESEntity>("Child").get<ElementId>("Id"), ElementId(7));
     EXPECT_EQ(sharer.get<ESEntity>("Child").get<ElementId>("Id"), ElementId(5));
 }

@@ -8,8 +8,10 @@
 
 namespace {
 
-const AString finished = "InvalidOperationException: The SchemaBuilder has already finished building the Schema.";
-const AString identityTaken = "InvalidOperationException: A different Schema with the same identity already exists.";
+const AString finished =
+    "InvalidOperationException: The SchemaBuilder has already finished building the Schema.";
+const AString identityTaken =
+    "InvalidOperationException: A different Schema with the same identity already exists.";
 
 AString letters(int count) { return CString(u'a', count); }
 
@@ -36,22 +38,25 @@ TEST(ESSchemaBuilder, RefusesWrongArgumentsInOrderAndAddsNothing) {
         const char* refusal;
     } cases[] = {
         {[] { ESSchemaBuilder{GUIDvalue()}; }, "ArgumentException(guid): The guid value is invalid."},
-        {[&] { builder.setSchemaName(""); },
-         "ArgumentException(schemaName): The parameter schemaName is not acceptable for naming Extensible Storage objects."},
+        {[&] { builder.setSchemaName(""); }, "ArgumentException(schemaName): The parameter schemaName is not "
+                                             "acceptable for naming Extensible Storage objects."},
         {[&] { builder.setVendorId("abc"); }, "ArgumentException(vendorId): The vendorId is invalid."},
         {[&] { builder.setReadAccessLevel(ESAccessLevel::Enum(0)); },
          "ArgumentOutOfRangeException(readAccessLevel): Please refer to ESAccessLevel."},
         {[&] { builder.addSimpleField("1", nullptr); }, "ArgumentNullException(fieldType): Null argument"},
         {[&] { builder.addArrayField("1", esClassOf<int>()); },
-         "ArgumentException(fieldName): The parameter fieldName is not acceptable for naming Extensible Storage objects."},
+         "ArgumentException(fieldName): The parameter fieldName is not acceptable for naming Extensible "
+         "Storage objects."},
         {[&] { builder.addSimpleField("a", ESSchema::s_GetARunTimeClass()); },
          "ArgumentException(fieldType): Unsupported field type: ESSchema"},
         {[&] { builder.addArrayField("a", ESField::s_GetARunTimeClass()); },
          "ArgumentException(fieldType): Unsupported field type: ESField"},
-        {[&] { builder.addMapField("a", nullptr, nullptr); }, "ArgumentNullException(keyType): Null argument"},
+        {[&] { builder.addMapField("a", nullptr, nullptr); },
+         "ArgumentNullException(keyType): Null argument"},
         {[&] { builder.addMapField("a", esClassOf<double>(), esClassOf<int>()); },
          "ArgumentsInconsistentException(keyType): Unsupported map type: double, int"},
-        {[&] { count.setUnitType(UnitType::Enum(130)); }, "ArgumentOutOfRangeException(units): Please refer to UnitType."},
+        {[&] { count.setUnitType(UnitType::Enum(130)); },
+         "ArgumentOutOfRangeException(units): Please refer to UnitType."},
         {[&] { count.setUnitType(UnitType::UT_Length); },
          "InvalidOperationException: The field type does not utilize unit conversions."},
         {[&] { count.setSubSchemaGUID(guidNumber(2)); },
@@ -93,7 +98,8 @@ TEST(ESSchemaBuilder, ReportsWhatIsMissingOneByOneUntilItCanFinish) {
 TEST(ESSchemaBuilder, TakesAtMost256Fields) {
     const auto withFields = [](int count) {
         return buildSchema(count, [&](ESSchemaBuilder& builder) {
-            for (int i = 0; i < count; ++i) builder.addSimpleField(AString().format("F%d", i), esClassOf<int>());
+            for (int i = 0; i < count; ++i)
+                builder.addSimpleField(AString().format("F%d", i), esClassOf<int>());
         });
     };
     EXPECT_EQ(withFields(256)->getTable()->getBlob(0).size, 256 * sizeof(int));
@@ -112,7 +118,9 @@ TEST(ESSchemaBuilder, TellsNamesApartByCaseInAnyOrderOfAddition) {
     EXPECT_EQ(schema->getField("Width"), schema->listFields()[1]);
     EXPECT_EQ(schema->getField("width"), schema->listFields()[2]);
     EXPECT_EQ(schema->getField("WIDTH"), nullptr);
-    EXPECT_EQ(refusalOf([&] { withFields(2, {"x", "X", "x"}); }).summary,
+    EXPECT_EQ(refusalOf([&] {
+                  withFields(2, {"x", "X", "x"});
+              }).summary,
               "InvalidOperationException: Multiple fields with name x detected.");
 }
 
@@ -129,7 +137,8 @@ TEST(ESSchemaBuilder, LaysOutHandlesFirstAndValuesByFallingAlignment) {
     const std::pair<AString, unsigned> offsets[] = {{letters(247), 0}, {"f", 8},  {"D", 16},
                                                     {"C", 24},         {"B", 28}, {"A", 30}};
     for (const auto& [name, offset] : offsets)
-        EXPECT_EQ(schema->getField(name)->getEntry()->getFieldOffset(), sizeof(ESBlob) + offset) << testing::PrintToString(name);
+        EXPECT_EQ(schema->getField(name)->getEntry()->getFieldOffset(), sizeof(ESBlob) + offset)
+            << testing::PrintToString(name);
     EXPECT_EQ(schema->getImpl()->getSize(), sizeof(ESBlob) + 31);
     EXPECT_EQ(buildSchema(2, noFields)->getImpl()->getSize(), sizeof(ESBlob));
 }

@@ -83,8 +83,10 @@ TEST(ESSchemaManager, AGuidThatWasNeverRegisteredIsFreeAfterItsDocuments) {
 
 TEST(ESSchemaManager, ADocumentIsLoadedWithItsOwnDefinitionWhateverASourceSupplies) {
     ESSchema* const registered = leafSchema(1);
-    ESSchema* const own = deposit(
-        documentSchema(1, [](ESSchemaBuilder& builder) { builder.addSimpleField("Other", esClassOf<short>()); }), first);
+    ESSchema* const own =
+        deposit(documentSchema(
+                    1, [](ESSchemaBuilder& builder) { builder.addSimpleField("Other", esClassOf<short>()); }),
+                first);
     const auto source = installSource([&](GUIDvalue) { return registered; });
     SampleModel model;
     model.m_entity = ESEntity(registered);
@@ -118,11 +120,15 @@ TEST(ESSchemaManager, FindsEachSuperSchemaOnceAlsoInARing) {
 TEST(ESSchemaManager, ErasureReachesSubEntitiesOfSchemasInConflict) {
     ESSchema* const leaf = leafSchema(1);
     buildSchema(2, noFields);
-    ESSchema* const parent = deposit(documentSchema(2, [](ESSchemaBuilder& builder) {
-        builder.addSimpleField("Child", esClassOf<ESEntity>()).setSubSchemaGUID(guid);
-    }), first);
+    ESSchema* const parent = deposit(
+        documentSchema(2,
+                       [](ESSchemaBuilder& builder) {
+                           builder.addSimpleField("Child", esClassOf<ESEntity>()).setSubSchemaGUID(guid);
+                       }),
+        first);
     ESSchema* const top = parentSchema(3, 2);
-    EXPECT_EQ(ESSchema::computeSuperSchemas(leaf, second).find([&](auto* found) { return found == top; }), -1);
+    EXPECT_EQ(ESSchema::computeSuperSchemas(leaf, second).find([&](auto* found) { return found == top; }),
+              -1);
 
     static ESEntity entity;
     ESEntity child(parent);
@@ -131,9 +137,13 @@ TEST(ESSchemaManager, ErasureReachesSubEntitiesOfSchemasInConflict) {
     entity.set("Children", Arr<ESEntity>{child});
     const ESEntity untouched = entity;
 
-    EXPECT_FALSE(refusalOf([&] { ESSchema::eraseSchemaAndAllEntities(leaf, /*skipWriteCheck=*/false); }).summary.isEmpty());
+    EXPECT_FALSE(refusalOf([&] {
+                     ESSchema::eraseSchemaAndAllEntities(leaf, /*skipWriteCheck=*/false);
+                 }).summary.isEmpty());
     EXPECT_EQ(ESSchema::lookup(guid), leaf); // there is no hook yet
-    ESSchema::s_eraseSchema = [](ESSchema* schema, Schemas& superSchemas) { entity.eraseSubEntities(schema, superSchemas); };
+    ESSchema::s_eraseSchema = [](ESSchema* schema, Schemas& superSchemas) {
+        entity.eraseSubEntities(schema, superSchemas);
+    };
     ESSchema::eraseSchemaAndAllEntities(leaf, /*skipWriteCheck=*/false);
 
     EXPECT_FALSE(entity.get<Arr<ESEntity>>("Children")[0].get<ESEntity>("Child").isValid());

@@ -68,7 +68,8 @@ TEST(ESSchema, ADamagedDefinitionWarnsAndGetsNoClass) {
     } cases[] = {
         {[](auto& fields) { storedMember<int>(fields[0], "m_entryIndex") = 7; }, damaged},
         {[](auto& fields) { storedMember<int>(fields[0], "m_entryIndex") = -1; }, damaged},
-        {[](auto& fields) { storedMember<int>(fields[0], "m_entryIndex") = fields[1].getEntryIndex(); }, damaged},
+        {[](auto& fields) { storedMember<int>(fields[0], "m_entryIndex") = fields[1].getEntryIndex(); },
+         damaged},
         {[](auto& fields) {
              while (fields.size() < 300) {
                  fields.appendOne(fields[0]);
@@ -76,7 +77,8 @@ TEST(ESSchema, ADamagedDefinitionWarnsAndGetsNoClass) {
              }
          },
          damaged},
-        {[](auto& fields) { storedMember<AString>(fields[2], "m_fieldTypeName") = "Spline"; }, noTraits("Spline")},
+        {[](auto& fields) { storedMember<AString>(fields[2], "m_fieldTypeName") = "Spline"; },
+         noTraits("Spline")},
         {[](auto& fields) { storedMember<int>(fields[1], "m_containerType") = 3; }, noTraits("int")},
         {[](auto& fields) { storedMember<int>(fields[1], "m_containerType") = -9; }, noTraits("int")},
     };
@@ -124,10 +126,10 @@ TEST(ESField, TakesTheUnitsOfItsDimension) {
         DisplayUnitType::Enum units;
         bool isCompatible;
     } cases[] = {
-        {UnitType::UT_Undefined, DUT_UNDEFINED, true},    {UnitType::UT_Undefined, DUT_CUSTOM, false},
-        {UnitType::UT_Custom, DUT_CUSTOM, true},          {UnitType::UT_Custom, DUT_METERS, false},
-        {UnitType::UT_Length, DUT_DECIMAL_FEET, true},    {UnitType::UT_Length, DUT_SQUARE_METERS, false},
-        {UnitType::UT_Length, DUT_UNDEFINED, false},      {/*from a newer release*/ 130, DUT_METERS, true},
+        {UnitType::UT_Undefined, DUT_UNDEFINED, true}, {UnitType::UT_Undefined, DUT_CUSTOM, false},
+        {UnitType::UT_Custom, DUT_CUSTOM, true},       {UnitType::UT_Custom, DUT_METERS, false},
+        {UnitType::UT_Length, DUT_DECIMAL_FEET, true}, {UnitType::UT_Length, DUT_SQUARE_METERS, false},
+        {UnitType::UT_Length, DUT_UNDEFINED, false},   {/*from a newer release*/ 130, DUT_METERS, true},
     };
     for (const auto& [unitType, units, isCompatible] : cases) {
         ESField field;
