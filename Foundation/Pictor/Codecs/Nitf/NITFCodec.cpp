@@ -81,7 +81,10 @@ FrameDescription describeFrame(const NITFDataSet& dataSet, int index) {
 
 NITFReadFileFrame::NITFReadFileFrame(const ReadSource& source, const NITFDataSet& dataSet, int index)
     : SearchingAllProperties(source, describeFrame(dataSet, index)), m_dataSet(dataSet),
-      m_image(*dataSet.getFrameImageHeader(index)) {}
+      m_image(*dataSet.getFrameImageHeader(index)),
+      m_jpeg2000(m_image.isJpeg2000Readable()
+                     ? NITFJ2K::openSegment(dataSet.file(), m_image, dataSet.getFrameBand(index))
+                     : std::nullopt) {}
 
 bool NITFReadFileFrame::supportsAccess(FrameAccess access) const {
     switch (access) {
@@ -97,7 +100,8 @@ bool NITFReadFileFrame::supportsAccess(FrameAccess access) const {
 }
 
 std::unique_ptr<RowIteratorInterface> NITFReadFileFrame::createRowIterator() {
-    return NITFRowIterator::create(m_description, m_image, createReader());
+    if (!m_image.isJpeg2000Readable()) return NITFRowIterator::create(m_description, m_image, createReader());
+    return m_jpeg2000 ? std::make_unique<NITFJ2KRowIterator>(m_description, *m_jpeg2000) : nullptr;
 }
 
 bool NITFReadFileFrame::readTile(int tileRow, int tileColumn, unsigned char* buffer) {
@@ -106,9 +110,22 @@ bool NITFReadFileFrame::readTile(int tileRow, int tileColumn, unsigned char* buf
         return false;
     const int width = m_image.blockWidth, height = m_image.blockHeight;
     fillMissingPixels(m_description, buffer, width * height);
+    if (m_image.isJpeg2000Readable()) return readJpeg2000Tile(tileColumn * width, tileRow * height, buffer);
     if (!m_tileReader) m_tileReader = createReader();
     return m_tileReader->read(
         {tileColumn * width, tileRow * height, width, height, buffer, std::size_t(width)});
+}
+
+// The codestream ends with the image, not with its last blocks.
+bool NITFReadFileFrame::readJpeg2000Tile(int x, int y, std::uint8_t* pixels) {
+    const Size2i size{std::min(m_image.blockWidth, m_image.columns - x),
+                      std::min(m_image.blockHeight, m_image.rows - y)};
+    if (!m_jpeg2000 || size.width < 1 || size.height < 1 || !m_jpeg2000->setWindow({{x, y}, size}))
+        return false;
+    bool isWhole = true;
+    for (int row = 0; row < size.height; ++row)
+        isWhole &= m_jpeg2000->readLine(pixels + row * m_description.rowBytes(m_image.blockWidth));
+    return isWhole;
 }
 
 void NITFReadFileFrame::addProperties(FormatCodecPropertySetIterator& list) const {

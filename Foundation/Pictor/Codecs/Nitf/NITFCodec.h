@@ -7,6 +7,7 @@
 #include "Pictor/Codecs/Framework/CodecBase.h"
 #include "Pictor/Codecs/Framework/ReadFileBase.h"
 #include "Pictor/Codecs/Nitf/NITFBlockReader.h"
+#include "Pictor/Codecs/Nitf/NITFJ2K.h"
 
 namespace Pictor {
 
@@ -29,10 +30,12 @@ public:
 private:
     void addProperties(FormatCodecPropertySetIterator& list) const override;
     std::unique_ptr<NITFBlockReader> createReader() const;
+    bool readJpeg2000Tile(int x, int y, std::uint8_t* pixels);
 
     const NITFDataSet& m_dataSet;
     const NITFImageHeader& m_image;
     std::unique_ptr<NITFBlockReader> m_tileReader;
+    std::optional<NITFJ2K> m_jpeg2000;
 };
 
 class NITFReadFile : public ReadFileBase {
@@ -58,6 +61,8 @@ public:
 
 private:
     FileTest testContent(const BoundedReader& file, const ReadSource& source) const override;
+
+    WaveletKit m_kit;
 };
 
 } // namespace Pictor

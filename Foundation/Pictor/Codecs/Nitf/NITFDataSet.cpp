@@ -1,5 +1,6 @@
 #include "Pictor/Codecs/Nitf/NITFDataSet.h"
 
+#include "Pictor/Codecs/Nitf/NITFJ2K.h"
 #include "Pictor/Codecs/Streams/FieldText.h"
 
 namespace Pictor {
@@ -37,7 +38,7 @@ NITFDataSet::NITFDataSet(BoundedReader file)
 void NITFDataSet::addImage(int segmentIndex) {
     auto image = NITFImageHeader::read(*m_fileHeader, m_file, segmentIndex);
     if (!image || !image->isSupported(*m_fileHeader)) return;
-    if (image->isJpeg2000Readable()) return;
+    if (image->isJpeg2000Readable() && !NITFJ2K::openSegment(m_file, *image, /*band=*/0)) return;
     if (image->isThreeBandColor()) {
         m_frames.push_back({m_images.size(), compositeBand});
     } else {

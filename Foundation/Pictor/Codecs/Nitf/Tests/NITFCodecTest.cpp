@@ -1,5 +1,6 @@
 #include "Pictor/Codecs/Jfif/JpegDecompressor.h"
 #include "Pictor/Codecs/Nitf/Tests/NITFFiles.h"
+#include "Pictor/Codecs/Wavelet/Tests/Codestreams.h"
 
 #include <numeric>
 
@@ -342,6 +343,57 @@ TEST_F(NITFCodec, ReadsVectorQuantizedBlocks) {
     EXPECT_EQ(testAs(CodecKind::Nitf, vqFile("C40.75", 64).bytes()), FileOfOtherFormat);
 }
 
+NitfImage jpeg2000Image(int bands) {
+    return {.columns = 70,
+            .rows = 50,
+            .representation = "RGB",
+            .compression = "C8N001",
+            .bands = bands,
+            .across = 3,
+            .down = 2,
+            .blockWidth = 32,
+            .blockHeight = 32,
+            .data = TestCodestream{.components = bands, .tileSide = 32}.bytes()};
+}
+
+TEST_F(NITFCodec, ReadsRegionsOfJpeg2000OneAfterTheOther) {
+    const auto file = codecByKind(CodecKind::Nitf)->openRead(fileOf("bands.ntf", fileWith(jpeg2000Image(2))));
+    const auto frame = file->frame(1);
+    const auto iterator = frame->createRowIterator();
+    auto& rows = dynamic_cast<SubRegionRowIteratorInterface&>(*iterator);
+    DataBuffer row(2);
+    for (const int corner : {31, 3}) {
+        rows.setRegionStart(corner, corner);
+        rows.setRegionEnd(corner + 2, corner + 1);
+        rows.begin();
+        for (const int y : {corner, corner + 2}) { // one row is passed over, the others are read twice
+            rows.copyRow(row);
+            rows.copyRow(row);
+            EXPECT_EQ(row.as<std::uint8_t>()[1], TestCodestream::pattern(1, corner + 1, y));
+            rows.nextRow();
+            rows.nextRow();
+        }
+        EXPECT_FALSE(rows.isDamaged());
+    }
+}
+
+TEST_F(NITFCodec, ClipsTheEdgeTilesOfJpeg2000) {
+    const FileReadDescriptor file(fileOf("color.ntf", fileWith(jpeg2000Image(3))));
+    Bytes tile(32 * 32 * 4, 1);
+    ASSERT_TRUE(file.tileReader()->readTile(1, 2, tile.data()));
+    const auto last = tile.begin() + (17 * 32 + 5) * 4;
+    const auto sample = [](int band) { return TestCodestream::pattern(band, 69, 49); };
+    EXPECT_THAT(Bytes(last, last + 8),
+                testing::ElementsAre(sample(0), sample(1), sample(2), 255, 0, 0, 0, 255));
+}
+
+TEST_F(NITFCodec, RefusesACodestreamWithLessThanTheImage) {
+    NitfImage wider = jpeg2000Image(1), deeper = wider;
+    wider.columns = 71;
+    deeper.bands = 2;
+    EXPECT_EQ(testAs(CodecKind::Nitf, NitfFile{.images = {wider, deeper}}.bytes()), FileOfOtherFormat);
+}
+
 TEST_F(NITFCodec, SurvivesDamage) {
     Bytes samples(200);
     std::iota(samples.begin(), samples.end(), 0);
@@ -375,6 +427,7 @@ TEST_F(NITFCodec, SurvivesDamage) {
     expectNoHarmFromDamage(NitfFile{.images = {color, bits}, .texts = {"Note"}}.bytes(), CodecKind::Nitf);
     expectNoHarmFromDamage(NitfFile{.images = {jpeg, deep}, .version = "NITF02.00"}.bytes(), CodecKind::Nitf);
     expectNoHarmFromDamage(vqFile().bytes(), CodecKind::Nitf, {.rounds = 100});
+    expectNoHarmFromDamage(fileWith(jpeg2000Image(3)), CodecKind::Nitf, {.rounds = 100});
 }
 
 } // namespace
