@@ -167,7 +167,11 @@ bool CompactMemoryLocator::canAccomodateBlock(UInt64 fileOffset) const {
 }
 
 CompactMemoryBlock CompactMemoryLocator::blockAt(BYTE* address) const {
-    const CompactBlockLayout layout = CompactBlockLayout::of(address);
+    return blockAt(address, CompactBlockLayout::of(address).payloadSize);
+}
+
+CompactMemoryBlock CompactMemoryLocator::blockAt(BYTE* address, UINT payloadSize) const {
+    const CompactBlockLayout layout{payloadSize};
     return {address + layout.payloadOffset(), layout.payloadSize,
             reinterpret_cast<UINT*>(address + CompactBlockLayout::LengthSize), m_view};
 }
@@ -227,12 +231,27 @@ bool CompactMemoryLocator::isBlockBoundary(UInt64 fileOffset) const {
     return m_model->isReadOnly(); // the end of a foreign file's data is not known
 }
 
+// Whether the block would be intact if one bit of its length were different.
+bool CompactMemoryLocator::hasFlippedLength(UInt64 fileOffset, UINT storedLength) const {
+    CompactMemoryLocator probe;
+    probe.attach(m_model);
+    for (UINT bit = 1; bit != 0; bit <<= 1) {
+        const CompactBlockLayout layout{storedLength ^ bit};
+        if (layout.payloadSize == 0) continue; // has no checksum that could confirm it
+        BYTE* const address = probe.findRange(fileOffset, layout.length());
+        if (address && isIntact(probe.blockAt(address, layout.payloadSize))) return true;
+    }
+    return false;
+}
+
 void CompactMemoryLocator::repair(const CompactMemoryBlock& block, UInt64 fileOffset) {
     std::vector<Adler32::Correction> corrections(chunkCount(block));
     {
         const auto lock = m_model->lockForRepair();
         // With a wrong length or pointer, the checksums fail too, and "repairs" would damage other blocks.
-        if (!isRepairable(block) && !isBlockBoundary(fileOffset + CompactBlockLayout{block.size()}.extent()))
+        // A repair takes precedence: Adler-32 is weak enough for another length to fit a repairable block by chance.
+        const UInt64 end = fileOffset + CompactBlockLayout{block.size()}.extent();
+        if (!isRepairable(block) && (!isBlockBoundary(end) || hasFlippedLength(fileOffset, block.size())))
             throwBadBlock(fileOffset);
         for (UINT i = 0; i < corrections.size(); ++i) {
             const Chunk chunk = chunkOf(block, i);

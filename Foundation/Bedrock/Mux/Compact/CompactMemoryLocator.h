@@ -68,6 +68,8 @@ private:
     BYTE* findRange(UInt64 fileOffset, UInt64 count);
     BYTE* findBlock(UInt64 fileOffset);
     CompactMemoryBlock blockAt(BYTE* address) const;
+    CompactMemoryBlock blockAt(BYTE* address, UINT payloadSize) const;
+    bool hasFlippedLength(UInt64 fileOffset, UINT storedLength) const;
     bool isBlockBoundary(UInt64 fileOffset) const;
     void repair(const CompactMemoryBlock& block, UInt64 fileOffset);
     [[noreturn]] void throwBadBlock(UInt64 fileOffset) const;

@@ -88,6 +88,15 @@ TEST_F(CompactMemoryLocatorTest, ADamagedLengthOrPointerIsCorruptDataAndHarmsNoO
     EXPECT_TRUE(contentOf(model->path()) == before);
 }
 
+TEST_F(CompactMemoryLocatorTest, AFlippedLengthIsCorruptDataEvenIfItEndsOnABlockBoundary) {
+    constexpr UINT Length = 1014; // with two bytes of padding, 1,024 bytes a block
+    for (int i = 0; i < 4; ++i) store(locator, randomBytes(Length));
+    for (const UINT length : {Length ^ 1, Length ^ 1024, Length ^ 2048}) {
+        std::memcpy(locator.addressInView(4, 4), &length, 4);
+        EXPECT_EQ(causeOfReading(4), Archive::CorruptData) << length;
+    }
+}
+
 TEST_F(CompactMemoryLocatorTest, RefusesWhatItCannotStoreWhole) {
     struct Liar : TestFile {
         UInt64 GetLength() const override { return length; }
