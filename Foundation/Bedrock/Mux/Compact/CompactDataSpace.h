@@ -36,6 +36,9 @@ public:
     // Null for an index without a model; for the checked form that is a fatal diagnostic.
     std::shared_ptr<CompactMemoryModel> getModel(BYTE accumulatorIndex) const;
     std::shared_ptr<CompactMemoryModel> getModelChecked(BYTE accumulatorIndex) const;
+    bool hasModel(BYTE accumulatorIndex, const CompactMemoryModel* model) const {
+        return accumulatorIndex < m_modelCount && m_models[accumulatorIndex].get() == model;
+    }
     // Both go by index.
     void visitModels(const std::function<void(std::shared_ptr<CompactMemoryModel>)>& visit) const;
     void visitDataSpacePaths(const std::function<void(AString)>& visit) const;

@@ -81,10 +81,8 @@ std::unique_ptr<VisitBucket> PipelineContext::fillBucket() {
     const UINT limit = std::min(m_nextIndex + MostEntriesInBucket, entryCount());
     while (m_nextIndex < limit && bucket->payloadBytes <= BucketPayloadLimit) {
         const UInt64 offset = nextOffset();
-        if (bucket->itemCount > 0 && !locator.canAccomodateBlock(offset)) {
-            if (bucket->viewChanges >= MostViewsInBucket) break;
-            locator.dropView();
-        }
+        if (bucket->viewChanges >= MostViewsInBucket && !locator.canAccomodateBlock(offset)) break;
+        // A window that a batch holds is not moved: the locator takes a new one.
         const UINT payloadSize = CompactBlockLayout::of(locator.locateBlock(offset)).payloadSize;
         bucket->add(m_toVisit[m_nextIndex++], locator.view(), payloadSize);
     }

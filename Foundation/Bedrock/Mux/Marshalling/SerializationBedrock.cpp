@@ -22,12 +22,11 @@ namespace {
 
 constexpr int BufferSize = 4096;
 
-std::shared_ptr<ArchiveClassMaps> orSystem(const std::shared_ptr<ArchiveClassMaps>& classMaps) {
-    return classMaps ? classMaps : dictionaryAnalysis().systemClassMaps();
-}
-
-std::shared_ptr<AArchiveHeader> orSystem(const std::shared_ptr<AArchiveHeader>& header) {
-    return header ? header : AArchiveHeader::GetSysHdrInfo();
+// Returns a pointer to the same object with a reference count of its own. An archive copies its class maps and its
+// header several times for each element; on one shared count, threads would queue for its cache line.
+template <class T> std::shared_ptr<T> withOwnCount(const std::shared_ptr<T>& shared) {
+    if (!shared) return nullptr;
+    return {std::make_shared<std::shared_ptr<T>>(shared), shared.get()};
 }
 
 [[noreturn]] void throwWrongLength(const CompactMemoryBlock& block) {
@@ -38,17 +37,33 @@ std::shared_ptr<AArchiveHeader> orSystem(const std::shared_ptr<AArchiveHeader>& 
 
 } // namespace
 
+const std::shared_ptr<ArchiveClassMaps>&
+SerializationBedrock::orSystem(const std::shared_ptr<ArchiveClassMaps>& classMaps) const {
+    if (classMaps) return classMaps;
+    if (!m_systemClassMaps) m_systemClassMaps = withOwnCount(dictionaryAnalysis().systemClassMaps());
+    return m_systemClassMaps;
+}
+
+const std::shared_ptr<AArchiveHeader>&
+SerializationBedrock::orSystem(const std::shared_ptr<AArchiveHeader>& header) const {
+    if (header) return header;
+    if (!m_systemHeader) m_systemHeader = withOwnCount(AArchiveHeader::GetSysHdrInfo());
+    return m_systemHeader;
+}
+
 void SerializationBedrock::selectCoPart(RuntimeCoPart& coPart) {
     ChannelAccess access;
     m_roster = dynamic_cast<SerializationRoster*>(coPart.getRoster(access));
     if (!m_roster) return;
     m_dataSpace = m_roster->compactDataSpace(access);
-    m_classMaps = m_roster->classMaps();
-    m_header = m_roster->header();
+    m_classMaps = withOwnCount(m_roster->classMaps());
+    m_header = withOwnCount(m_roster->header());
+    m_systemClassMaps.reset();
 }
 
 void SerializationBedrock::selectLocator(CompactMemoryLocator* locator) {
     m_locator = locator;
+    m_locatorThread = std::this_thread::get_id();
     m_accumulatorIndex.reset();
     if (locator && locator->model()) m_accumulatorIndex = locator->model()->accumulatorIndex();
 }
@@ -97,10 +112,11 @@ SerializationBedrock::referenceLocator(const CompactMemoryGenericPointer& pointe
 }
 
 CompactMemoryLocator& SerializationBedrock::currentLocator() {
-    if (m_accumulatorIndex && isCachingEngaged() &&
-        !(m_locator && m_locator->model() == m_dataSpace->getModel(*m_accumulatorIndex)))
-        m_locator = &referenceLocator(*m_accumulatorIndex);
-    return required(m_locator);
+    if (!m_accumulatorIndex || !isCachingEngaged()) return required(m_locator);
+    const bool isUsable = m_locator && m_locatorThread == std::this_thread::get_id() &&
+                          m_dataSpace->hasModel(*m_accumulatorIndex, m_locator->model().get());
+    if (!isUsable) selectLocatorByAccumulatorIndex(*m_accumulatorIndex);
+    return *m_locator;
 }
 
 CompactMemoryLocator& SerializationBedrock::demandLocator(const CompactMemoryGenericPointer& pointer) {
@@ -144,7 +160,8 @@ SerializationBedrock::storeObjectIntoCompactDataSpace(const AObject* object,
 
 Owner<AArchive> SerializationBedrock::createAArchive(MyArchive* stream) const {
     const SerializationRoster& roster = required(m_roster);
-    return makeOwner<AArchive>(orSystem(roster.classMaps()), stream, orSystem(roster.header()));
+    return makeOwner<AArchive>(withOwnCount(orSystem(roster.classMaps())), stream,
+                               withOwnCount(orSystem(roster.header())));
 }
 
 GenericOwner SerializationBedrock::expandFromFile(const ARuntimeClass* cls, bool exact, MyArchive& stream,

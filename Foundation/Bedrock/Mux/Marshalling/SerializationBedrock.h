@@ -7,8 +7,9 @@
 //     CompactMemoryGenericPointer stored = serializer.storeObjectIntoCompactDataSpace(&wall, *serializer.locator());
 //     Owner<Wall> copy = serializer.expand<Wall>(stored);
 //
-// Each thread needs a serializer of its own, and the selected co-part must outlive its use. Failures of archives,
-// files and the compact store are thrown by pointer. Using what has not been selected is a fatal diagnostic.
+// Each thread needs a serializer of its own, which may be a copy, and the selected co-part must outlive its use.
+// Failures of archives, files and the compact store are thrown by pointer. Using what has not been selected is a
+// fatal diagnostic.
 #pragma once
 
 #include "Bedrock/Archive/Graph/AArchive.h"
@@ -17,6 +18,7 @@
 #include "Bedrock/Mux/Compact/CompactMemoryBlock.h"
 
 #include <optional>
+#include <thread>
 
 class CFile;
 class MemFileHandle;
@@ -99,7 +101,7 @@ protected:
     // The calling thread's, for a model of the selected data space.
     CompactMemoryLocator& referenceLocator(const CompactMemoryGenericPointer& pointer) const;
     CompactMemoryLocator& referenceLocator(BYTE index) const;
-    // The selected one, or its successor if it was reset or given to another model since.
+    // The selected one, or its successor if it was reset, given to another model, or selected on another thread.
     CompactMemoryLocator& currentLocator();
 
 private:
@@ -108,6 +110,10 @@ private:
     void* expandBlock(const ARuntimeClass* cls, const CompactMemoryBlock& block,
                       CompactMemoryLocator& locator) const;
     std::shared_ptr<AArchive> expansionArchiveOf(CompactMemoryLocator& locator) const;
+    // These return their argument, or for null the system's.
+    const std::shared_ptr<ArchiveClassMaps>&
+    orSystem(const std::shared_ptr<ArchiveClassMaps>& classMaps) const;
+    const std::shared_ptr<AArchiveHeader>& orSystem(const std::shared_ptr<AArchiveHeader>& header) const;
     void _doFree(CompactMemoryGenericPointer* pointer);
 
     SerializationRoster* m_roster = nullptr;
@@ -115,8 +121,12 @@ private:
     Arr<const void*> m_externals;
     CompactMemoryLocator* m_locator = nullptr;
     std::optional<BYTE> m_accumulatorIndex; // that m_locator was selected for
+    std::thread::id m_locatorThread;
     std::shared_ptr<ArchiveClassMaps> m_classMaps;
     std::shared_ptr<AArchiveHeader> m_header;
+    // Kept from first use, because asking for the system's maps takes a lock that all threads share.
+    mutable std::shared_ptr<ArchiveClassMaps> m_systemClassMaps;
+    mutable std::shared_ptr<AArchiveHeader> m_systemHeader;
 };
 
 } // namespace Mux

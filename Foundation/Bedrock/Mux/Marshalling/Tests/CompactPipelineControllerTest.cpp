@@ -1,6 +1,7 @@
 #include "Bedrock/Mux/Marshalling/CompactPipelineController.h"
 
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Mux/Marshalling/Tests/CachedDocument.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
@@ -69,6 +70,25 @@ TEST_P(CompactPipeline, LimitsTheSizeOfBatches) {
     EXPECT_EQ(run(), Err::Success);
     using Sizes = std::map<int, int>;
     EXPECT_EQ(batchesBySize, GetParam() == 1 ? (Sizes{{1024, 1}, {1, 1}}) : (Sizes{{128, 8}, {1, 1}}));
+}
+
+TEST_P(CompactPipeline, WritesItsFiguresToAVerboseJournal) {
+    engage([](CompactMemoryLocator&, Batch& batch) { return batch.size(); });
+    serializer.selectLocatorByAccumulatorIndex(3);
+    for (int i = 0; i < 20; ++i) {
+        serializer.allocateBuffer(100);
+        pipeline.enlist(serializer.finishBuffer());
+    }
+    DebugModes::DebugModeManager::getInstance().setMode(u"VerboseJournal", true);
+    const CommentRecorder journal;
+    EXPECT_EQ(run(), Err::Success);
+    EXPECT_THAT(journal.comments,
+                testing::IsSupersetOf(
+                    {"/verbose/data/Enlistment accum=#3/item-count=       20",
+                     "CompactPipelineController 20=m_nEnlistmentCount 20=m_nItemsProcessedInAllModels"}));
+    const AString bucket =
+        "/verbose/data/VisitBucket accum=#3/item-count=  20/view-count= 1/data-size=    2000";
+    EXPECT_EQ(std::ranges::count(journal.comments, bucket), GetParam() == 2 ? 1 : 0);
 }
 
 TEST_P(CompactPipeline, GoesOnAfterAFailedBatchAndReportsIt) {

@@ -4,6 +4,8 @@
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 #include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Mux/Marshalling/SerializationUtility.h"
 #include "Bedrock/Mux/Marshalling/Tests/CachedDocument.h"
 #include "Bedrock/Storage/MemoryFiles/MemFileHandle.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
@@ -137,6 +139,41 @@ TEST_F(Serialization, MarshalsStoredBytesIntoABlockThoughTasksRunInBetween) {
     serializer.freeCompactGenericPointer(&stored);
     EXPECT_TRUE(stored.isNull());
     EXPECT_THAT(reports.warnings, testing::IsEmpty());
+}
+
+TEST_F(Serialization, CopiesAWholeFileThatAStdSerializerWroteIntoABlock) {
+    Beam beam;
+    beam.m_number = 9;
+    const MemFileHandle handle;
+    MyArchive stream(handle.getFile(), MyArchive::store);
+    StdSerializer writer(stream, nullptr, nullptr);
+    writer.storePrimitive(&beam);
+    stream.Close();
+
+    Mux::SerializationUtility utility;
+    utility.selectStdSerializer(writer);
+    serializer.setRosterClassMapsAndHeader(utility.classMaps(), utility.header());
+    EXPECT_EQ(serializer.roster()->classMaps(), writer.getClassMaps());
+    serializer.selectLocatorByAccumulatorIndex(2);
+    EXPECT_EQ(numberAt(serializer.copyBlock(*serializer.locator(), handle.getFile()).pointer), 9);
+}
+
+TEST_F(Serialization, BalancesOnlyInTheDebugMode) {
+    storeBeam(0, 7);
+    EXPECT_EQ(serializer.getBalancer().order.front(), 0);
+    DebugModes::DebugModeManager::getInstance().setMode(u"UseBalancerWhenCacheMarshalling", true);
+    EXPECT_EQ(serializer.getBalancer().order.back(), 0);
+    EXPECT_EQ(Mux::SerializationBedrock().getBalancer().order.front(), 0);
+}
+
+TEST_F(Serialization, ACopyOnAnotherThreadUsesTheLocatorsOfThatThread) {
+    const auto stored = storeBeam(0, 7);
+    const CompactMemoryLocator* const ofThisThread = serializer.locator();
+    std::jthread([&] {
+        Mux::SerializationBedrock copy = serializer;
+        EXPECT_EQ(copy.expand<Beam>(stored)->m_number, 7);
+        EXPECT_NE(copy.locator(), ofThisThread);
+    });
 }
 
 TEST_F(Serialization, LetsEightThreadsStoreAndExpandInMixedOrder) {
