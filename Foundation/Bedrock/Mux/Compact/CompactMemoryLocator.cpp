@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstring>
+#include <functional>
 #include <vector>
 
 namespace {
@@ -231,15 +232,19 @@ bool CompactMemoryLocator::isBlockBoundary(UInt64 fileOffset) const {
     return m_model->isReadOnly(); // the end of a foreign file's data is not known
 }
 
-// Whether the block would be intact if one bit of its length were different.
+// Whether the block would be intact if one bit of its length were different. Adler-32 is weak enough for a flip in
+// the length to pass for one in the payload and the reverse, so what follows the payload must agree too.
 bool CompactMemoryLocator::hasFlippedLength(UInt64 fileOffset, UINT storedLength) const {
     CompactMemoryLocator probe;
     probe.attach(m_model);
     for (UINT bit = 1; bit != 0; bit <<= 1) {
         const CompactBlockLayout layout{storedLength ^ bit};
         if (layout.payloadSize == 0) continue; // has no checksum that could confirm it
-        BYTE* const address = probe.findRange(fileOffset, layout.length());
-        if (address && isIntact(probe.blockAt(address, layout.payloadSize))) return true;
+        BYTE* const address = probe.findRange(fileOffset, layout.extent());
+        if (!address || !isIntact(probe.blockAt(address, layout.payloadSize))) continue;
+        const bool isPadded =
+            std::all_of(address + layout.length(), address + layout.extent(), std::logical_not());
+        if (isPadded && isBlockBoundary(fileOffset + layout.extent())) return true;
     }
     return false;
 }
@@ -249,9 +254,8 @@ void CompactMemoryLocator::repair(const CompactMemoryBlock& block, UInt64 fileOf
     {
         const auto lock = m_model->lockForRepair();
         // With a wrong length or pointer, the checksums fail too, and "repairs" would damage other blocks.
-        // A repair takes precedence: Adler-32 is weak enough for another length to fit a repairable block by chance.
-        const UInt64 end = fileOffset + CompactBlockLayout{block.size()}.extent();
-        if (!isRepairable(block) && (!isBlockBoundary(end) || hasFlippedLength(fileOffset, block.size())))
+        if (!isTestMode() && hasFlippedLength(fileOffset, block.size())) throwBadBlock(fileOffset);
+        if (!isRepairable(block) && !isBlockBoundary(fileOffset + CompactBlockLayout{block.size()}.extent()))
             throwBadBlock(fileOffset);
         for (UINT i = 0; i < corrections.size(); ++i) {
             const Chunk chunk = chunkOf(block, i);

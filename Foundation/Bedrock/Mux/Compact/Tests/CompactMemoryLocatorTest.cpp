@@ -97,6 +97,19 @@ TEST_F(CompactMemoryLocatorTest, AFlippedLengthIsCorruptDataEvenIfItEndsOnABlock
     }
 }
 
+TEST_F(CompactMemoryLocatorTest, TellsAFlipInTheLengthFromOneInThePayloadThatExplainsTheChecksumToo) {
+    const std::string payload = "\0\0\1"s; // has the Adler-32 of "\1\0"
+    const CompactMemoryGenericPointer pointer = store(locator, payload);
+    BYTE* const block = locator.locateBlock(pointer.getFileOffset());
+    block[0] ^= 1;
+    EXPECT_EQ(causeOfReading(pointer.getFileOffset()), Archive::CorruptData);
+    block[0] ^= 1;
+    EXPECT_THAT(reports.warnings, testing::IsEmpty());
+
+    block[8] ^= 1; // the first byte of the payload
+    EXPECT_EQ(fetch(locator, pointer), payload);
+}
+
 TEST_F(CompactMemoryLocatorTest, RefusesWhatItCannotStoreWhole) {
     struct Liar : TestFile {
         UInt64 GetLength() const override { return length; }
