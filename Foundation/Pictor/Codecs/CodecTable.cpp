@@ -59,7 +59,7 @@ constexpr Entry entries[codecKindCount] = {
     // DTED
     {CodecKind::Dted, createDtedCodec},
     // ECW
-    {CodecKind::Ecw, nullptr},
+    {CodecKind::Ecw, createEcwCodec},
     // OpenEXR
     {CodecKind::Exr, createExrCodec},
     // FAST-L7A
@@ -67,7 +67,7 @@ constexpr Entry entries[codecKindCount] = {
     // Radiance HDR
     {CodecKind::Hdr, createHdrCodec},
     // JPEG 2000
-    {CodecKind::Jpeg2000, nullptr},
+    {CodecKind::Jpeg2000, createJpeg2000Codec},
     // NITF
     {CodecKind::Nitf, createNitfCodec},
     // PSD
