@@ -57,6 +57,7 @@ struct RegistryEntry {
 
 std::optional<RegistryEntry> lookUp(GeoKey kind, std::uint16_t system) {
     const LockedLibrary library;
+    if (!library->context) return {};
     char* name = nullptr;
     short unit = 0;
     const bool isFound =
@@ -113,6 +114,14 @@ void GeoKeys::set(GeoKey key, const std::string& text) {
 }
 
 bool GeoKeys::write() { return LockedLibrary()->GTIFWriteKeys(m_keys); }
+
+std::optional<GeoKey> GeoKeys::kindOf(std::uint32_t system) {
+    if (system < 2000 || system >= Epsg::UserDefined) return {};
+    if (system < 4000 || system >= 20000) return GeoKey::ProjectedSystem;
+    if (lookUp(GeoKey::ProjectedSystem, std::uint16_t(system))) return GeoKey::ProjectedSystem;
+    if (system < 5000 || lookUp(GeoKey::GeographicSystem, std::uint16_t(system))) return GeoKey::GeographicSystem;
+    return {};
+}
 
 std::string GeoKeys::registeredName(GeoKey kind, std::uint16_t system) const {
     const std::optional<RegistryEntry> entry = lookUp(kind, system);

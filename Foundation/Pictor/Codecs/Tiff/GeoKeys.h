@@ -74,6 +74,10 @@ public:
     // Sets the tags of the handle from the keys.
     bool write();
 
+    // GeoKey::ProjectedSystem or GeoKey::GeographicSystem. The registry decides, because newer codes do not keep to
+    // the ranges of the GeoTIFF standard. Returns nothing for a code that neither knows.
+    static std::optional<GeoKey> kindOf(std::uint32_t system);
+
     // --- About a coordinate system; `kind` is GeoKey::ProjectedSystem or GeoKey::GeographicSystem.
 
     // "WGS 84 / UTM zone 15N"; empty when the registry has no such system.

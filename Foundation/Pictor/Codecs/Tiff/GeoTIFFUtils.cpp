@@ -13,11 +13,6 @@ struct TiePoint {
 };
 constexpr std::size_t tiePointValues = 6;
 
-bool isGeographic(std::uint32_t system) { return system >= 4000 && system <= 4999; }
-bool isProjected(std::uint32_t system) {
-    return (system >= 2000 && system <= 3999) || (system >= 20000 && system < Epsg::UserDefined);
-}
-
 // The first row with the units is the one that is written.
 constexpr struct UnitCodes {
     std::uint16_t epsg;
@@ -73,16 +68,17 @@ void setKeys(GeoKeys& keys, const FormatCodecGeoCorrelation& placement) {
 
     std::uint32_t system;
     placement.coordinateSystemCode(system);
-    if (isGeographic(system)) {
+    const std::optional<GeoKey> systemKind = GeoKeys::kindOf(system);
+    if (systemKind == GeoKey::GeographicSystem) {
         keys.set(GeoKey::ModelType, std::uint16_t(GeoModelType::Geographic));
         keys.set(GeoKey::GeographicSystem, std::uint16_t(system));
-    } else if (isProjected(system)) {
+    } else if (systemKind == GeoKey::ProjectedSystem) {
         keys.set(GeoKey::ModelType, std::uint16_t(GeoModelType::Projected));
         keys.set(GeoKey::ProjectedSystem, std::uint16_t(system));
     }
     GroundUnits units;
     placement.units(units);
-    keys.set(isGeographic(system) ? GeoKey::AngularUnits : GeoKey::LinearUnits, epsgFromUnits(units));
+    keys.set(systemKind == GeoKey::GeographicSystem ? GeoKey::AngularUnits : GeoKey::LinearUnits, epsgFromUnits(units));
 
     placement.verticalSystemCode(system);
     if (placement.hasVerticalSystemCode()) keys.set(GeoKey::VerticalSystem, std::uint16_t(system));
@@ -191,9 +187,10 @@ GroundUnits GeoTIFFUtils::units() const {
         if (const auto stated = code(unitKey)) return unitsFromEpsg(*stated);
         return unitsFromEpsg(m_usesRegistry ? definedUnit : m_keys->usualUnit(kind, system));
     };
-    if (isGeographic(system))
+    const std::optional<GeoKey> systemKind = GeoKeys::kindOf(system);
+    if (systemKind == GeoKey::GeographicSystem)
         return unitsOf(GeoKey::GeographicSystem, GeoKey::AngularUnits, definition().angleUnit);
-    if (isProjected(system))
+    if (systemKind == GeoKey::ProjectedSystem)
         return unitsOf(GeoKey::ProjectedSystem, GeoKey::LinearUnits, definition().lengthUnit);
     if (systemKey() && system != Epsg::UserDefined) return GroundUnits::Unknown;
     return unitsFromEpsg(definition().lengthUnit);

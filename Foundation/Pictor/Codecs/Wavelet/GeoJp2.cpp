@@ -23,7 +23,7 @@ constexpr std::string_view geodetic = "GEODETIC", northernUtm = "NUTM", southern
                            epsgPrefix = "EPSG:";
 constexpr std::string_view datumLabel = "Datum = ", projectionLabel = "|Projection = ";
 
-bool isGeographic(std::uint32_t code) { return code >= 4000 && code <= 4999; }
+bool isGeographic(std::uint32_t code) { return GeoKeys::kindOf(code) == GeoKey::GeographicSystem; }
 
 void nameSystem(WaveletPlacement& placement) {
     const std::uint32_t code = placement.epsgCode;

@@ -72,6 +72,8 @@ TEST_F(Jpeg2000CodecTest, APlacementSurvivesSavingAndCopying) {
         {{.units = GroundUnits::Degree, .system = 4326, .name = "WGS84 / GEODETIC"}},
         {{.units = GroundUnits::Metre, .system = 25832, .name = "EPSG:25832 / EPSG:25832"}, 0.5},
         {{.units = GroundUnits::Metre, .system = 5070, .name = "EPSG:5070 / EPSG:5070"}},
+        // Projected, although its code lies among the geographic ones.
+        {{.units = GroundUnits::Metre, .system = 4647, .name = "EPSG:4647 / EPSG:4647"}},
         {{.units = GroundUnits::UsSurveyFoot, .system = 2263, .name = "EPSG:2263 / EPSG:2263"}},
         {{.units = GroundUnits::Foot}},
     };
