@@ -1,7 +1,8 @@
-// Reading an image file into a tiled image, beside what its bytes cost alone: for PNG, JPEG, TIFF and OpenEXR the
+// Reading an image file into a tiled image, beside what its bytes cost alone: for PNG, JPEG, JPEG 2000, TIFF and OpenEXR the
 // library of the system, for BMP, NITF and band-interleaved rasters reading the file into fresh memory.
 #include "Pictor/Codecs/CodecTable.h"
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"
+#include "Pictor/Codecs/Jpeg2000/Jpeg2000Properties.h"
 #include "Pictor/Codecs/Tiff/TiffProperties.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Files/FileWriteDescriptor.h"
@@ -19,6 +20,7 @@
 #include <ImfRgbaFile.h>
 #include <jpeglib.h>
 #include <memory>
+#include <openjpeg.h>
 #include <png.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -87,6 +89,9 @@ public:
               tiffLayout(TiffCompressionCode::Lzw, TiffDataOrganization::Strips));
         write(CodecKind::Tiff, "tiles.tif",
               tiffLayout(TiffCompressionCode::Deflate, TiffDataOrganization::Tiles));
+        write(CodecKind::Jpeg2000, "photo.jp2", [](FileWriteDescriptor& writer) {
+            writer.setProperty(Jpeg2000Compression(Jpeg2000CompressionCode::OneTo10));
+        });
         writeExr("photo.exr");
         writeBands("color", "NBANDS 3\nNBITS 8\n", 3);
         writeBands("heights", "NBANDS 1\nNBITS 32\nPIXELTYPE FLOAT\n", 4);
@@ -223,6 +228,25 @@ void readIntoFreshMemoryByLibtiff(benchmark::State& state, const char* name) {
 void TiffLzwStripsByLibtiff(benchmark::State& state) { readIntoFreshMemoryByLibtiff(state, "strips.tif"); }
 void TiffDeflateTilesByLibtiff(benchmark::State& state) { readIntoFreshMemoryByLibtiff(state, "tiles.tif"); }
 
+void Jpeg2000IntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.jp2"); }
+
+// On one thread, while the codec uses several: compare the processor time of the whole process.
+void Jpeg2000IntoFreshMemoryByOpenJpeg(benchmark::State& state) {
+    const std::string path = files().path("photo.jp2");
+    for (auto _ : state) {
+        opj_stream_t* const stream = opj_stream_create_default_file_stream(path.c_str(), /*p_is_read_stream=*/OPJ_TRUE);
+        opj_codec_t* const codec = opj_create_decompress(OPJ_CODEC_JP2);
+        opj_dparameters_t parameters;
+        opj_set_default_decoder_parameters(&parameters);
+        opj_image_t* image = nullptr;
+        if (!opj_setup_decoder(codec, &parameters) || !opj_read_header(stream, codec, &image) || !opj_decode(codec, stream, image))
+            std::abort();
+        opj_image_destroy(image);
+        opj_destroy_codec(codec);
+        opj_stream_destroy(stream);
+    }
+}
+
 void ExrIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.exr"); }
 
 void ExrIntoFreshMemoryByOpenExr(benchmark::State& state) {
@@ -281,6 +305,8 @@ BENCHMARK(PngIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(PngRowsByLibpng)->Unit(benchmark::kMillisecond);
 BENCHMARK(JpegIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(JpegIntoFreshMemoryByLibjpeg)->Unit(benchmark::kMillisecond);
+BENCHMARK(Jpeg2000IntoTiledImage)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+BENCHMARK(Jpeg2000IntoFreshMemoryByOpenJpeg)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 BENCHMARK(TiffLzwStripsIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffLzwStripsByLibtiff)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffDeflateTilesIntoTiledImage)->Unit(benchmark::kMillisecond);
