@@ -234,12 +234,14 @@ void Jpeg2000IntoTiledImage(benchmark::State& state) { readIntoTiledImage(state,
 void Jpeg2000IntoFreshMemoryByOpenJpeg(benchmark::State& state) {
     const std::string path = files().path("photo.jp2");
     for (auto _ : state) {
-        opj_stream_t* const stream = opj_stream_create_default_file_stream(path.c_str(), /*p_is_read_stream=*/OPJ_TRUE);
+        opj_stream_t* const stream =
+            opj_stream_create_default_file_stream(path.c_str(), /*p_is_read_stream=*/OPJ_TRUE);
         opj_codec_t* const codec = opj_create_decompress(OPJ_CODEC_JP2);
         opj_dparameters_t parameters;
         opj_set_default_decoder_parameters(&parameters);
         opj_image_t* image = nullptr;
-        if (!opj_setup_decoder(codec, &parameters) || !opj_read_header(stream, codec, &image) || !opj_decode(codec, stream, image))
+        if (!opj_setup_decoder(codec, &parameters) || !opj_read_header(stream, codec, &image) ||
+            !opj_decode(codec, stream, image))
             std::abort();
         opj_image_destroy(image);
         opj_destroy_codec(codec);

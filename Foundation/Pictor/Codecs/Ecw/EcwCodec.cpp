@@ -38,7 +38,8 @@ public:
         placement.copyGeometryTo(*this, height);
         if (placement.units != CellSizeUnits::Degrees) m_units = groundUnitsOf(placement.units);
         const auto shown = [](const std::string& text) { return text.empty() ? "Unknown" : text; };
-        setCoordinateSystemName(AsciiStringBuffer((shown(placement.datum) + " " + shown(placement.projection)).c_str()));
+        setCoordinateSystemName(
+            AsciiStringBuffer((shown(placement.datum) + " " + shown(placement.projection)).c_str()));
         validate();
     }
 };
@@ -46,14 +47,17 @@ public:
 class EcwReadFileFrame : public WaveletFrame {
 public:
     // The view may be null, and is not kept.
-    EcwReadFileFrame(const ReadSource& source, const WaveletView* view) : WaveletFrame(source, view, FourthBand::Alpha) {
+    EcwReadFileFrame(const ReadSource& source, const WaveletView* view)
+        : WaveletFrame(source, view, FourthBand::Alpha) {
         if (!view) return;
         m_correlation.emplace(view->placement(), view->size().height);
         m_file = source.open();
     }
 
     using WaveletFrame::property;
-    std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer&) const override { return nullptr; }
+    std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer&) const override {
+        return nullptr;
+    }
 
 private:
     std::unique_ptr<WaveletView> openView() const override { return openViewOn(m_source); }

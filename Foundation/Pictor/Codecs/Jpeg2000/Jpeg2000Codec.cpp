@@ -29,8 +29,10 @@ public:
     Jpeg2000FormatCodec() : FileCodec(facts) { WaveletKit::setJpeg2000OpenSetting(openSetting); }
 
     bool canWrite(const DataModel& model, const Size2i& size) const override {
-        if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) == INT32_MAX) return false;
-        if (model.kind() == ModelKind::Gray) return model.pixelSizeCode() == PixelSize::Bits8 && model.bitsUsed() == 8;
+        if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) == INT32_MAX)
+            return false;
+        if (model.kind() == ModelKind::Gray)
+            return model.pixelSizeCode() == PixelSize::Bits8 && model.bitsUsed() == 8;
         return model.kind() == ModelKind::Rgb && model.pixelSizeCode() == PixelSize::Bits32 &&
                (model.bitsUsed() == 24 || model.bitsUsed() == 32);
     }

@@ -25,7 +25,8 @@ Jpeg2000Correlation::Jpeg2000Correlation(const WaveletPlacement& placement, cons
     m_units = groundUnitsOf(placement.units);
     setCoordinateSystemCode(placement.epsgCode);
     if (placement.hasDatum()) {
-        const std::string name = placement.datum + (placement.hasProjection() ? " / " + placement.projection : "");
+        const std::string name =
+            placement.datum + (placement.hasProjection() ? " / " + placement.projection : "");
         if (!name.empty()) setCoordinateSystemName(StringBuffer(AsciiStringBuffer(name.c_str()).wide()));
     }
     validate();
@@ -33,10 +34,12 @@ Jpeg2000Correlation::Jpeg2000Correlation(const WaveletPlacement& placement, cons
 
 Jpeg2000StringProperty::Jpeg2000StringProperty(Subject subject, const StringBuffer& text, int id)
     : ClonedProperty(text, text.byteLength(), id), m_subject(subject) {
-    describe(localizedText(subject == Subject::Datum ? datumText : projectionText), {}, PropertyUsage::Ordinary);
+    describe(localizedText(subject == Subject::Datum ? datumText : projectionText), {},
+             PropertyUsage::Ordinary);
 }
 
-Jpeg2000Compression::Jpeg2000Compression(Jpeg2000CompressionCode code) : ClonedProperty(PropertyId::Compression) {
+Jpeg2000Compression::Jpeg2000Compression(Jpeg2000CompressionCode code)
+    : ClonedProperty(PropertyId::Compression) {
     giveName(*this, {.name = compressionText, .usage = PropertyUsage::Encoding, .flagA = 1});
     for (const auto& compression : compressions)
         add(Jpeg2000CompressionType(Jpeg2000CompressionCode(count()),

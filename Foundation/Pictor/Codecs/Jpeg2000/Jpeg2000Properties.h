@@ -33,7 +33,8 @@ enum class Jpeg2000CompressionCode { Lossless, OneTo4, OneTo10, OneTo25 };
 using Jpeg2000CompressionType = CodedProperty<ValuelessProperty, PropertyCode<Jpeg2000CompressionCode>>;
 
 // A choice of one Jpeg2000CompressionType for each code.
-class Jpeg2000Compression : public ClonedProperty<Jpeg2000Compression, FormatCodecExclusivePropertySetInterface> {
+class Jpeg2000Compression
+    : public ClonedProperty<Jpeg2000Compression, FormatCodecExclusivePropertySetInterface> {
 public:
     explicit Jpeg2000Compression(Jpeg2000CompressionCode code = Jpeg2000CompressionCode::Lossless);
 

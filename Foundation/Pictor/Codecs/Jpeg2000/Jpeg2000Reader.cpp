@@ -22,7 +22,8 @@ std::unique_ptr<ReadImageFileFrameInterface> Jpeg2000ReadFile::frame(int index) 
     return std::make_unique<Jpeg2000ReadFileFrame>(m_source, file);
 }
 
-std::unique_ptr<FormatCodecPropertyInterface> Jpeg2000ReadFileFrame::property(const StringBuffer& name) const {
+std::unique_ptr<FormatCodecPropertyInterface>
+Jpeg2000ReadFileFrame::property(const StringBuffer& name) const {
     FormatCodecPropertySetIterator list;
     for (int i = 0; i < sideCars().count(); ++i) list.add(sideCars().at(i));
     return copyOf(list.findByName(name));
@@ -34,7 +35,8 @@ void Jpeg2000ReadFileFrame::addProperties(FormatCodecPropertySetIterator& list) 
     if (!placement.isGeoreferenced()) return;
     const Jpeg2000Correlation correlation(placement, m_file.size());
     list.add(validCorrelation(&correlation));
-    if (placement.hasDatum()) list.add(Jpeg2000StringProperty(Datum, textOr(placement.datum, unnamedDatumText)));
+    if (placement.hasDatum())
+        list.add(Jpeg2000StringProperty(Datum, textOr(placement.datum, unnamedDatumText)));
     if (placement.hasProjection())
         list.add(Jpeg2000StringProperty(Projection, textOr(placement.projection, unnamedProjectionText)));
 }

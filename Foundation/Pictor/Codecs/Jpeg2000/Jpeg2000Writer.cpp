@@ -11,11 +11,14 @@ namespace {
 // Feeds the kit with the caller's rows.
 class CJp2Compressor : public CNCSJP2FileView {
 public:
-    explicit CJp2Compressor(RowIteratorInterface& rows) : m_rows(rows), m_row(rows.rowBytes()) { rows.begin(); }
+    explicit CJp2Compressor(RowIteratorInterface& rows) : m_rows(rows), m_row(rows.rowBytes()) {
+        rows.begin();
+    }
     ~CJp2Compressor() override { m_rows.end(); }
 
     bool compress(const WaveletCompression& info, const FileSpecifier& file) {
-        return setFileInfo(info) == CNCSError::Success && open(file) == CNCSError::Success && write() == CNCSError::Success;
+        return setFileInfo(info) == CNCSError::Success && open(file) == CNCSError::Success &&
+               write() == CNCSError::Success;
     }
 
 private:
@@ -40,7 +43,9 @@ private:
     throw new FormatCodecException("Invalid bits used per pixel", CodecFailure::InvalidBitsPerPixel);
 }
 
-[[noreturn]] void refusePalette() { throw new FormatCodecException("Invalid parameter", CodecFailure::InvalidParameter); }
+[[noreturn]] void refusePalette() {
+    throw new FormatCodecException("Invalid parameter", CodecFailure::InvalidParameter);
+}
 
 void takePlacement(WaveletPlacement& placement, const FormatCodecCorrelation& correlation, int height) {
     placement.copyGeometryFrom(correlation, height);
@@ -88,12 +93,14 @@ void Jpeg2000WriteFileFrame::addProperties(FormatCodecPropertySetIterator& list)
 
 bool Jpeg2000WriteFileFrame::accepts(const FormatCodecPropertyInterface& property) const {
     if (validCorrelation(&property)) return !dynamic_cast<const FormatCodecExternalCorrelation*>(&property);
-    return dynamic_cast<const Jpeg2000Compression*>(&property) || dynamic_cast<const Jpeg2000StringProperty*>(&property);
+    return dynamic_cast<const Jpeg2000Compression*>(&property) ||
+           dynamic_cast<const Jpeg2000StringProperty*>(&property);
 }
 
 WaveletCompression Jpeg2000WriteFileFrame::compression() const {
     WaveletCompression info{.size = {m_width, m_height},
-                            .colorSpace = m_modelKind == ModelKind::Rgb ? WaveletColorSpace::Rgb : WaveletColorSpace::Gray};
+                            .colorSpace = m_modelKind == ModelKind::Rgb ? WaveletColorSpace::Rgb
+                                                                        : WaveletColorSpace::Gray};
     for (int i = 0; i < acceptedProperties().count(); ++i) {
         const FormatCodecPropertyInterface* const property = acceptedProperties().at(i);
         if (const auto* const choice = dynamic_cast<const Jpeg2000Compression*>(property)) {

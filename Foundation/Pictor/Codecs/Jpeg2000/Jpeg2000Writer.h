@@ -17,7 +17,9 @@ public:
     void setPalette(const unsigned char* colors) override;
     using WriteFrameBase::property;
     // Finds nothing.
-    std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer&) const override { return nullptr; }
+    std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer&) const override {
+        return nullptr;
+    }
     // Returns true also for what it ignores.
     bool setProperty(const FormatCodecPropertyInterface& property) override;
 
@@ -26,7 +28,9 @@ public:
 private:
     void addProperties(FormatCodecPropertySetIterator& list) const override;
     bool accepts(const FormatCodecPropertyInterface& property) const override;
-    bool isConsistent() const override { return m_modelKind == ModelKind::Gray || m_modelKind == ModelKind::Rgb; }
+    bool isConsistent() const override {
+        return m_modelKind == ModelKind::Gray || m_modelKind == ModelKind::Rgb;
+    }
 };
 
 class Jpeg2000WriteFile : public WriteFileBase {
@@ -38,7 +42,9 @@ public:
     int writeFrame(WriteImageFileFrameInterface* frame, RowIteratorInterface* rows) override;
 
 private:
-    std::unique_ptr<WriteFrameBase> makeFrame() override { return std::make_unique<Jpeg2000WriteFileFrame>(); }
+    std::unique_ptr<WriteFrameBase> makeFrame() override {
+        return std::make_unique<Jpeg2000WriteFileFrame>();
+    }
 };
 
 } // namespace Pictor

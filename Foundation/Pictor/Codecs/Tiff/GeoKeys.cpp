@@ -119,7 +119,8 @@ std::optional<GeoKey> GeoKeys::kindOf(std::uint32_t system) {
     if (system < 2000 || system >= Epsg::UserDefined) return {};
     if (system < 4000 || system >= 20000) return GeoKey::ProjectedSystem;
     if (lookUp(GeoKey::ProjectedSystem, std::uint16_t(system))) return GeoKey::ProjectedSystem;
-    if (system < 5000 || lookUp(GeoKey::GeographicSystem, std::uint16_t(system))) return GeoKey::GeographicSystem;
+    if (system < 5000 || lookUp(GeoKey::GeographicSystem, std::uint16_t(system)))
+        return GeoKey::GeographicSystem;
     return {};
 }
 

@@ -78,7 +78,8 @@ void setKeys(GeoKeys& keys, const FormatCodecGeoCorrelation& placement) {
     }
     GroundUnits units;
     placement.units(units);
-    keys.set(systemKind == GeoKey::GeographicSystem ? GeoKey::AngularUnits : GeoKey::LinearUnits, epsgFromUnits(units));
+    keys.set(systemKind == GeoKey::GeographicSystem ? GeoKey::AngularUnits : GeoKey::LinearUnits,
+             epsgFromUnits(units));
 
     placement.verticalSystemCode(system);
     if (placement.hasVerticalSystemCode()) keys.set(GeoKey::VerticalSystem, std::uint16_t(system));

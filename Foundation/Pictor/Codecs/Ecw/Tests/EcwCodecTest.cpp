@@ -22,7 +22,11 @@ public:
     Size2i size() const override { return {m_file[3], m_file[4]}; }
     int bandCount() const override { return m_file[5]; }
     WaveletPlacement placement() const override {
-        return {.units = CellSizeUnits::Feet, .cellIncrement = {2, -0.5}, .origin = {7, 100}, .datum = "", .projection = "GEODETIC"};
+        return {.units = CellSizeUnits::Feet,
+                .cellIncrement = {2, -0.5},
+                .origin = {7, 100},
+                .datum = "",
+                .projection = "GEODETIC"};
     }
 
 private:
@@ -32,7 +36,8 @@ private:
     }
     CNCSError decodeLine(int y, std::span<const std::uint8_t*> bands) override {
         m_lines.clear();
-        for (const int band : m_request.bands) m_lines.emplace_back(m_request.outputSize.width, 10 * band + y);
+        for (const int band : m_request.bands)
+            m_lines.emplace_back(m_request.outputSize.width, 10 * band + y);
         std::ranges::transform(m_lines, bands.begin(), [](const Bytes& line) { return line.data(); });
         return CNCSError::Success;
     }
@@ -62,7 +67,8 @@ TEST_F(EcwCodecTest, RecognisesNothingWithoutADecoder) {
 }
 
 TEST_F(EcwCodecTest, DeliversOneThreeAndFourBands) {
-    for (const auto& [bands, pixel] : {std::pair<int, Bytes>(1, {2}), {3, {2, 12, 22, 255}}, {4, {2, 12, 22, 32}}}) {
+    for (const auto& [bands, pixel] :
+         {std::pair<int, Bytes>(1, {2}), {3, {2, 12, 22, 255}}, {4, {2, 12, 22, 32}}}) {
         const FileReadDescriptor file(fileOf("a.ecw", ecwOf(std::uint8_t(bands))));
         EXPECT_EQ(file.dataModel()->bitsUsed(), 8u * unsigned(bands));
         EXPECT_EQ(rowsOf(file.regionRowProvider({1, 3}, {0, 0})).at(2), pixel);

@@ -18,7 +18,8 @@ Rows noise(const Size2i& size, int pixelBytes) {
     std::mt19937 random;
     Rows rows(std::size_t(size.height), Bytes(std::size_t(size.width * pixelBytes)));
     for (Bytes& row : rows)
-        for (std::size_t i = 0; i < row.size(); ++i) row[i] = pixelBytes == 4 && i % 4 == 3 ? 255 : std::uint8_t(random());
+        for (std::size_t i = 0; i < row.size(); ++i)
+            row[i] = pixelBytes == 4 && i % 4 == 3 ? 255 : std::uint8_t(random());
     return rows;
 }
 
@@ -26,7 +27,8 @@ class Jpeg2000CodecTest : public CodecTest {
 protected:
     static FileSpecifier saved() { return specifierOf(testPath("saved.jp2")); }
 
-    int save(const DataModel& model, const Rows& rows, const Properties& properties = {}, const FileSpecifier& file = saved()) {
+    int save(const DataModel& model, const Rows& rows, const Properties& properties = {},
+             const FileSpecifier& file = saved()) {
         std::filesystem::remove(testPath("saved.jp2"));
         const int width = int(rows[0].size()) * 8 / model.bitsPerPixel();
         FileWriteDescriptor writer(&codec);
@@ -127,7 +129,8 @@ TEST_F(Jpeg2000CodecTest, TagsThatPlacePixelCentresGiveTheOuterCorner) {
     const auto rasterTypeKey = std::ranges::search(bytes, bytesOf<std::uint16_t>({1025, 0, 1, 1}));
     ASSERT_FALSE(rasterTypeKey.empty());
     rasterTypeKey[6] = std::uint8_t(RasterType::PixelIsPoint);
-    EXPECT_EQ(numbersOf(placementOf(FileReadDescriptor(fileOf("point.jp2", bytes))).value()), (std::vector<double>{95, 202, 10, 4, 0}));
+    EXPECT_EQ(numbersOf(placementOf(FileReadDescriptor(fileOf("point.jp2", bytes))).value()),
+              (std::vector<double>{95, 202, 10, 4, 0}));
 }
 
 TEST_F(Jpeg2000CodecTest, ASideCarIsWrittenBesideTheImageAndNotIntoIt) {
@@ -136,7 +139,8 @@ TEST_F(Jpeg2000CodecTest, ASideCarIsWrittenBesideTheImageAndNotIntoIt) {
     ASSERT_EQ(saveGray({&world}), 1);
     const FileReadDescriptor file(saved());
     EXPECT_EQ(file.properties()->count(), 1);
-    EXPECT_NE(dynamic_cast<FormatCodecWorldCorrelation*>(file.property(PropertyId::Correlation).get()), nullptr);
+    EXPECT_NE(dynamic_cast<FormatCodecWorldCorrelation*>(file.property(PropertyId::Correlation).get()),
+              nullptr);
     EXPECT_THAT(numbersOf(placementOf(file).value()), Pointwise(DoubleNear(1e-9), numbersOf(world)));
 }
 
@@ -175,7 +179,8 @@ TEST_F(Jpeg2000CodecTest, FourBandsLoseTheLastAndTwoHaveNoRows) {
 }
 
 TEST_F(Jpeg2000CodecTest, ReducesOnlyWhenBothSidesShrink) {
-    const FileReadDescriptor file(fileOf("a.jp2", TestCodestream{.sample = [](int, int, int) { return 9; }}.bytes()));
+    const FileReadDescriptor file(
+        fileOf("a.jp2", TestCodestream{.sample = [](int, int, int) { return 9; }}.bytes()));
     Size2i lower, upper;
     ASSERT_TRUE(file.chooseSubSampling({70, 50}, {70, 20}, lower, upper));
     EXPECT_EQ(lower, Size2i(70, 50));
@@ -197,7 +202,8 @@ TEST_F(Jpeg2000CodecTest, DamageDoesNoHarm) {
     ASSERT_EQ(saveGray({&placement}), 1);
     expectNoHarmFromDamage(bytesOf("saved.jp2"), CodecKind::Jpeg2000, {.rounds = 200});
     const TestCodestream tiled{.width = 24, .height = 20, .components = 3, .tileSide = 16, .chromaStep = 2};
-    expectNoHarmFromDamage(tiled.inJp2(TestCodestream::box("colr", {1, 0, 0, 0, 0, 0, 18})), CodecKind::Jpeg2000, {.rounds = 300});
+    expectNoHarmFromDamage(tiled.inJp2(TestCodestream::box("colr", {1, 0, 0, 0, 0, 0, 18})),
+                           CodecKind::Jpeg2000, {.rounds = 300});
 }
 
 } // namespace
