@@ -90,6 +90,8 @@ ESEntity::Conversion ESEntity::checkRead(const ESField* field, const ARuntimeCla
     CHECK_STATE(readAccessGranted(), ESSchema::s_noReadAccess);
     CHECK_ARGUMENT(field->subEntityReadAccessGranted(), field, "This field's subschema prevents reading.");
     CHECK_ARGUMENT(field->typeCompatible(requestedClass, requestedContainerType), field, wrongType);
+    if (DisplayUnitType::Enum stored; field->findStorageUnits(displayUnits, &stored))
+        return {stored, displayUnits};
     Conversion conversion;
     field->checkAndComputeUnitTypes(displayUnits, ESCopyDirection::Read, &conversion.from, &conversion.to);
     return conversion;
@@ -104,6 +106,8 @@ ESEntity::Conversion ESEntity::checkWrite(const ESField* field, const ARuntimeCl
     CHECK_STATE(writeAccessGranted(), noWriteAccess);
     CHECK_ARGUMENT(field->subEntityWriteAccessGranted(), field, noSubEntityWriteAccess);
     CHECK_ARGUMENT(field->typeCompatible(requestedClass, requestedContainerType), field, wrongType);
+    if (DisplayUnitType::Enum stored; field->findStorageUnits(displayUnits, &stored))
+        return {displayUnits, stored};
     Conversion conversion;
     field->checkAndComputeUnitTypes(displayUnits, ESCopyDirection::Write, &conversion.from, &conversion.to);
     return conversion;

@@ -132,6 +132,26 @@ void ESField::checkAndComputeUnitTypes_(DisplayUnitType::Enum displayUnits, ESCo
     *to = direction == ESCopyDirection::Read ? displayUnits : storageUnits;
 }
 
+void ESField::rememberStorageUnits() {
+    const UnitTypeInfo* const unitType =
+        m_unitType >= 0 ? UnitTypeInfo::getUnitTypeInfo_(m_unitType) : nullptr;
+    m_storageUnits =
+        unitType ? DisplayUnitTypeInfo::getDisplayUnitTypeInfo(storageUnitsOf(*unitType)) : nullptr;
+}
+
+bool ESField::findStorageUnits(DisplayUnitType::Enum displayUnits,
+                               DisplayUnitType::Enum* storageUnits) const {
+    if (!m_storageUnits) {
+        *storageUnits = displayUnits;
+        return (m_unitType == UnitType::UT_Undefined && displayUnits == DisplayUnitType::DUT_UNDEFINED) ||
+               (m_unitType == UnitType::UT_Custom && displayUnits == DisplayUnitType::DUT_CUSTOM);
+    }
+    *storageUnits = m_storageUnits->getDisplayUnitType();
+    if (displayUnits == *storageUnits) return true;
+    const DisplayUnitTypeInfo* const requested = DisplayUnitTypeInfo::getDisplayUnitTypeInfo(displayUnits);
+    return requested && requested->getUnitDimension() == m_storageUnits->getUnitDimension();
+}
+
 bool ESField::operator==(const ESField& other) const {
     // A loaded field that is not set up knows its type only by name.
     const bool haveSameType = m_traits && other.m_traits ? getFieldType() == other.getFieldType()

@@ -8,6 +8,7 @@
 #include "Bedrock/Units/UnitEnums.h"
 
 class ADDEntry;
+class DisplayUnitTypeInfo;
 class ESFieldTraitsBase;
 class ESSchema;
 
@@ -78,12 +79,19 @@ private:
     void checkAndComputeUnitTypes_(DisplayUnitType::Enum displayUnits, ESCopyDirection::Enum direction,
                                    DisplayUnitType::Enum* from, DisplayUnitType::Enum* to) const;
 
+    // Once the unit type is final, as it is for every field of an entity.
+    void rememberStorageUnits();
+    // Returns true, and the units in which values are kept, if `displayUnits` plainly suit the field. Otherwise the
+    // slower `checkAndComputeUnitTypes` decides.
+    bool findStorageUnits(DisplayUnitType::Enum displayUnits, DisplayUnitType::Enum* storageUnits) const;
+
     AString m_documentation;
     const ADDEntry* m_entry = nullptr;
     AString m_fieldName;
     AString m_fieldTypeName;
     ESSchema* m_schema = nullptr;
     const ESFieldTraitsBase* m_traits = nullptr;
+    const DisplayUnitTypeInfo* m_storageUnits = nullptr;
     ESContainerType::Enum m_containerType = ESContainerType::Simple;
     int m_entryIndex = -1;
     GUIDvalue m_subSchemaGUID;

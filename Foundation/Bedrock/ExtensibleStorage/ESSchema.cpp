@@ -155,6 +155,7 @@ void ESSchema::setupDataDictionary() {
     m_class = makeOwner<ESSchemaClass>(this, std::move(entries));
     for (ESField& field : m_fields) {
         field.setTraits(traits[field.getEntryIndex()]);
+        field.rememberStorageUnits();
         field.setEntry(&m_class->table().fields()[field.getEntryIndex()]);
     }
 }

@@ -29,7 +29,7 @@ public:
     // The unit's key in type catalogs; the same in every language.
     AString getDatabaseString() const { return m_databaseString; }
     DisplayUnitTypeInfo& setDatabaseString(const AString& databaseString);
-    UnitDimension getUnitDimension() const { return m_dimension; }
+    const UnitDimension& getUnitDimension() const { return m_dimension; }
     DisplayUnitTypeInfo& setUnitDimension(const UnitDimension& unitDimension);
 
     // A value in this unit is (value + offset) * factor in the coherent metric unit of its dimension.

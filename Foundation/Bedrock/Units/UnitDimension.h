@@ -39,6 +39,13 @@ public:
 
     // Orders by the exponents, length first; then a difference comes before its absolute quantity.
     friend auto operator<=>(const UnitDimension&, const UnitDimension&) = default;
+    // Every conversion asks this; the default would call memcmp.
+    friend bool operator==(const UnitDimension& a, const UnitDimension& b) {
+        int differences = a.m_isAbsolute != b.m_isAbsolute;
+        for (std::size_t i = 0; i < a.m_exponents.size(); ++i)
+            differences |= a.m_exponents[i] ^ b.m_exponents[i];
+        return differences == 0;
+    }
 
 private:
     static bool isBase(BaseUnit base) { return unsigned(base) < unsigned(baseUnitCount); }
