@@ -12,9 +12,9 @@ namespace {
 
 void recordCommand(const TCHAR* tab, const TCHAR* command) {
     const SafeArchiveScope journal; // no other thread writes in between
-    JournalEntryWrapper entry(journal(), InvolvementWaypoints::Command, true, true);
-    entry.addStringAttribute(InvolvementStringAttributes::StringValue1, tab, true, true, true, false);
-    entry.addStringAttribute(InvolvementStringAttributes::StringValue2, command, true, false, true, false);
+    JournalEntryWrapper entry(journal(), InvolvementWaypoints::Command, /*spaceAfter=*/true, /*usage=*/true);
+    entry.addStringAttribute(InvolvementStringAttributes::StringValue1, tab, /*quote=*/true, /*separator=*/true, /*respectMute=*/true, /*silent=*/false);
+    entry.addStringAttribute(InvolvementStringAttributes::StringValue2, command, /*quote=*/true, /*separator=*/false, /*respectMute=*/true, /*silent=*/false);
 }
 
 // Puts the values of records between commas, as the script language of this host wants them.
@@ -37,9 +37,8 @@ void recordAnswer(const TCHAR* question, JournalDataAnswerBox::AnswerType answer
     box.messageText(question);
     box.answer(answer);
     ScriptArchive journal;
-    JournalEntryWrapper entry(journal, InvolvementWaypoints::GenericHint, u"Data", true, true);
-    entry.addStringAttribute(InvolvementStringAttributes::JournalTypeName, box.getExternalName(), true, false,
-                             true, false);
+    JournalEntryWrapper entry(journal, InvolvementWaypoints::GenericHint, u"Data", /*spaceAfter=*/true, /*usage=*/true);
+    entry.addStringAttribute(InvolvementStringAttributes::JournalTypeName, box.getExternalName(), /*quote=*/true, /*separator=*/false, /*respectMute=*/true, /*silent=*/false);
     box.serialize(entry);
 }
 

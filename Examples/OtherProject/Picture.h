@@ -1,4 +1,6 @@
 #pragma once
 
-// Saves a picture as PNG in the current folder and opens it again. Returns whether that worked.
-bool pictureComesBack();
+#include "Platform/Base/Types.h"
+
+// Writes a PNG file of one color with the imaging library, whose session must have been started.
+bool writePicture(const TCHAR* path, std::uint32_t argb);
