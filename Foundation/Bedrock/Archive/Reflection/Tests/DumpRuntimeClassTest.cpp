@@ -102,8 +102,11 @@ TEST(VerifyFieldProperties, DeclarationsReachTheTablesAndWrongOnesAreReported) {
     dictionaryAnalysis().initialize();
     EXPECT_TRUE(beam->getDDTable()->getAllowMultipleBlobs());
 
+    // The library's own classes come first, with one finding: FormatOptions.
     const auto advice = [](int expectedFindings) {
-        return dumpedText([&](ADumpContext& dc) { EXPECT_EQ(optimizeDD(dc), expectedFindings); });
+        const std::string text =
+            dumpedText([&](ADumpContext& dc) { EXPECT_EQ(optimizeDD(dc), 1 + expectedFindings); });
+        return text.substr(text.find("Beam"));
     };
     EXPECT_TRUE(advice(1).starts_with(
         "Beam appears pointer-free to RIDL, but is not blobbable.\n   beam\n   class Beam\n"));

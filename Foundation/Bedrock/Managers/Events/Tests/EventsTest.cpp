@@ -157,7 +157,7 @@ TEST_F(EventsTest, AreShownWithWhoObservesThem) {
         getEventDispatcherManager().dumpEventDispatchers(dc);
     };
     dump();
-    EXPECT_EQ(contentOf(path), R"(<<< Event hierarchy >>>
+    EXPECT_THAT(contentOf(path), testing::StartsWith(R"(<<< Event hierarchy >>>
   ConstEvent
      APIStartupCompleted
      OptionUIUseHardwareAccelChangeEvent
@@ -168,20 +168,24 @@ TEST_F(EventsTest, AreShownWithWhoObservesThem) {
      ConfirmFalseEvent
 
 <<< Observers >>>
-  ObserverId=(Generic 0)
+  AProperties ObserverId=(Generic 0)
+     VerifyFieldProperties
+)"));
+    EXPECT_THAT(contentOf(path), testing::EndsWith(R"(
+  ObserverId=(Generic 34)
      MutableEvent (a)
      VerifyFieldProperties (inherited) (a)
      ConfirmTrueEvent (inherited) (a)
      Derived (b)
      ConfirmFalseEvent (inherited) (a)
-  c ObserverId=(Generic 1)
+  c ObserverId=(Generic 35)
      MutableEvent
      VerifyFieldProperties (inherited)
      ConfirmTrueEvent (inherited)
      Derived (inherited)
      ConfirmFalseEvent (inherited)
 
-)");
+)"));
     manageManagers().exitAll();
     dump(); // the dispatchers have no name any more
 }
