@@ -55,7 +55,7 @@ bool startModule(ADynamicLinkLibrary& module) {
 
 bool save() {
     std::remove("photo.png");
-    if (!check(writePicture(u"photo.png", 0xFFC83C28), "the photo is written")) return false;
+    if (!check(writePicture(u"photo.png", brick), "the photo is written")) return false;
     const Owner<Facade> facade = makeFacade("photo.png");
     std::remove("photo.png"); // the model keeps the picture
 

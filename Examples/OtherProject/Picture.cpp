@@ -9,10 +9,10 @@
 
 using namespace Pictor;
 
-bool writePicture(const TCHAR* path, std::uint32_t argb) {
+bool writePicture(const TCHAR* path, std::uint32_t rgb) {
     const Size2i size = {320, 200};
     ImagePixel color;
-    color.set(PixelType::Rgba, argb);
+    color.set(PixelType::Rgba, 0xFF000000 | rgb);
     const Image picture(size, RgbModel(24), color);
 
     FileWriteDescriptor writer(codecByKind(CodecKind::Png));

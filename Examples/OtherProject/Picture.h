@@ -2,5 +2,5 @@
 
 #include "Platform/Base/Types.h"
 
-// Writes a PNG file of one color with the imaging library, whose session must have been started.
-bool writePicture(const TCHAR* path, std::uint32_t argb);
+// Writes a PNG file of one color, whose lowest byte is red, with the imaging library, whose session must have been started.
+bool writePicture(const TCHAR* path, std::uint32_t rgb);
