@@ -13,8 +13,10 @@ namespace {
 void recordCommand(const TCHAR* tab, const TCHAR* command) {
     const SafeArchiveScope journal; // no other thread writes in between
     JournalEntryWrapper entry(journal(), InvolvementWaypoints::Command, /*spaceAfter=*/true, /*usage=*/true);
-    entry.addStringAttribute(InvolvementStringAttributes::StringValue1, tab, /*quote=*/true, /*separator=*/true, /*respectMute=*/true, /*silent=*/false);
-    entry.addStringAttribute(InvolvementStringAttributes::StringValue2, command, /*quote=*/true, /*separator=*/false, /*respectMute=*/true, /*silent=*/false);
+    entry.addStringAttribute(InvolvementStringAttributes::StringValue1, tab, /*quote=*/true,
+                             /*separator=*/true, /*respectMute=*/true, /*silent=*/false);
+    entry.addStringAttribute(InvolvementStringAttributes::StringValue2, command, /*quote=*/true,
+                             /*separator=*/false, /*respectMute=*/true, /*silent=*/false);
 }
 
 // Puts the values of records between commas, as the script language of this host wants them.
@@ -37,8 +39,10 @@ void recordAnswer(const TCHAR* question, JournalDataAnswerBox::AnswerType answer
     box.messageText(question);
     box.answer(answer);
     ScriptArchive journal;
-    JournalEntryWrapper entry(journal, InvolvementWaypoints::GenericHint, u"Data", /*spaceAfter=*/true, /*usage=*/true);
-    entry.addStringAttribute(InvolvementStringAttributes::JournalTypeName, box.getExternalName(), /*quote=*/true, /*separator=*/false, /*respectMute=*/true, /*silent=*/false);
+    JournalEntryWrapper entry(journal, InvolvementWaypoints::GenericHint, u"Data", /*spaceAfter=*/true,
+                              /*usage=*/true);
+    entry.addStringAttribute(InvolvementStringAttributes::JournalTypeName, box.getExternalName(),
+                             /*quote=*/true, /*separator=*/false, /*respectMute=*/true, /*silent=*/false);
     box.serialize(entry);
 }
 

@@ -44,7 +44,8 @@ std::string openJournal() {
 void recordCommand(const TCHAR* command) {
     const SafeArchiveScope journal;
     JournalEntryWrapper entry(journal(), InvolvementWaypoints::Command, /*spaceAfter=*/true, /*usage=*/true);
-    entry.addStringAttribute(InvolvementStringAttributes::StringValue1, command, /*quote=*/true, /*separator=*/false, /*respectMute=*/true, /*silent=*/false);
+    entry.addStringAttribute(InvolvementStringAttributes::StringValue1, command, /*quote=*/true,
+                             /*separator=*/false, /*respectMute=*/true, /*silent=*/false);
 }
 
 bool startModule(ADynamicLinkLibrary& module) {
@@ -79,7 +80,8 @@ bool load(const char* journalOfTheSave) {
     std::ifstream file(journalOfTheSave);
     const std::string journal{std::istreambuf_iterator<char>(file), {}};
 
-    return check(question.m_description == u"a sound rail, 1.1 m high, to (3, 4)", "the part and its entity") &&
+    return check(question.m_description == u"a sound rail, 1.1 m high, to (3, 4)",
+                 "the part and its entity") &&
            check(facade->m_units->getDisplayUnitType() == DisplayUnitType::DUT_METERS, "the units") &&
            check(facade->m_bounds.getMaximumPoint()[2] == 8, "the bounds") &&
            check(drawnColorOf(*facade) == brick, "the loaded photo is drawn") &&
@@ -92,7 +94,8 @@ bool loadInASecondProcess(char* program, std::string journal) {
     pid_t child = 0;
     int status = -1;
     std::fflush(stdout);
-    if (posix_spawn(&child, "/proc/self/exe", nullptr, nullptr, arguments, environ) == 0) waitpid(child, &status, 0);
+    if (posix_spawn(&child, "/proc/self/exe", nullptr, nullptr, arguments, environ) == 0)
+        waitpid(child, &status, 0);
     return status == 0;
 }
 

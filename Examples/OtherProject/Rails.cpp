@@ -53,8 +53,8 @@ private:
         if (!rail) return;
         const ESEntity& inspection = rail->m_inspection;
         event.m_description.format("a %s rail, %g m high, to (%g, %g)", inspection.get<AString>("Finding"),
-                                   inspection.get<double>("Height", DisplayUnitType::DUT_METERS), rail->m_end[0],
-                                   rail->m_end[1]);
+                                   inspection.get<double>("Height", DisplayUnitType::DUT_METERS),
+                                   rail->m_end[0], rail->m_end[1]);
     }
 
     ESSchema* const m_inspection = defineInspection();

@@ -66,8 +66,8 @@ private:
     Declaration m_declaration;
 };
 
-constexpr Declaration guidValue =
-    declare<GUIDvalue>("foundation/bedrock/bedrockhandwritten", {.isDeclared = true, .size = 16, .alignment = 4});
+constexpr Declaration guidValue = declare<GUIDvalue>("foundation/bedrock/bedrockhandwritten",
+                                                     {.isDeclared = true, .size = 16, .alignment = 4});
 
 DeclarationObserver g_observers[] = {
     declare<AProperties>("foundation/bedrock/aproperties"),
@@ -85,14 +85,17 @@ DeclarationObserver g_observers[] = {
     declare<APropertyTime>("foundation/bedrock/apropertytime"),
     declare<AProperty>("foundation/bedrock/aproperty"),
     declare<AUnits>("foundation/bedrock/aunits"),
-    declare<AddInId>("foundation/bedrock/api/addinid", {.isDeclared = true, .size = 16, .alignment = 4, .blobs = Blobs::Several}),
+    declare<AddInId>("foundation/bedrock/api/addinid",
+                     {.isDeclared = true, .size = 16, .alignment = 4, .blobs = Blobs::Several}),
     declare<DDGraphSerializable>("foundation/bedrock/archive/ddgraph", {.blobs = Blobs::Several}),
-    declare<DocumentVersion>("foundation/bedrock/uniquedocumentversionidentifier", {.isDeclared = true, .size = 20, .alignment = 4, .blobs = Blobs::Several}),
+    declare<DocumentVersion>("foundation/bedrock/uniquedocumentversionidentifier",
+                             {.isDeclared = true, .size = 20, .alignment = 4, .blobs = Blobs::Several}),
     declare<ESBlob>("foundation/bedrock/extensiblestorage/esblob"),
     declare<ESEntity>("foundation/bedrock/extensiblestorage/esentity", {.blobs = Blobs::Several}),
     declare<ESField>("foundation/bedrock/extensiblestorage/esfield", {.blobs = Blobs::Several}),
     declare<ESSchema>("foundation/bedrock/extensiblestorage/esschema", {.blobs = Blobs::Several}),
-    declare<FormatOptions>("foundation/bedrock/formatoptions", {.size = 26, .alignment = 8, .blobs = Blobs::Several}),
+    declare<FormatOptions>("foundation/bedrock/formatoptions",
+                           {.size = 26, .alignment = 8, .blobs = Blobs::Several}),
     guidValue, // as a field of AddInId
     guidValue, // as a field of ESField
     guidValue, // as a field of ESSchema
@@ -103,7 +106,8 @@ DeclarationObserver g_observers[] = {
     declare<Outline>("foundation/bedrock/outline", {.isDeclared = true, .size = 48, .alignment = 8}),
     declare<ProjectIdentity>("foundation/bedrock/projectidentity", {.blobs = Blobs::Several}),
     declare<RenderingAsset>("foundation/bedrock/renderingasset"),
-    declare<UpdaterId>("foundation/bedrock/api/updaterid", {.isDeclared = true, .size = 32, .alignment = 4, .blobs = Blobs::Several}),
+    declare<UpdaterId>("foundation/bedrock/api/updaterid",
+                       {.isDeclared = true, .size = 32, .alignment = 4, .blobs = Blobs::Several}),
 };
 
 } // namespace

@@ -7,6 +7,9 @@ bool IQuennetClient::IsEnabled(AString text1, AString text2, AString text3, bool
 }
 
 void IQuennetClient::logAnalyticsRequest(vmk::Map<AString, AString> analytics) const {
+    PUBLIC_TEXT("void __cdecl IQuennetClient::logAnalyticsRequest("
+                "class vmk::Map<class AString,class AString,struct std::less<class AString>,"
+                "class tnallc<struct std::pair<class AString const ,class AString> > >) const");
     TRANSLATED(logAnalyticsRequest_(std::move(analytics)));
 }
 

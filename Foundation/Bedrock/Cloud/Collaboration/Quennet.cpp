@@ -83,6 +83,9 @@ bool Quennet::analyticsInProgress() { return !state().analyticsData.empty(); }
 void Quennet::clearAnalyticsData() { state().analyticsData.clear(); }
 
 void Quennet::logAnalyticsRequest(vmk::Map<AString, AString> analytics, bool clear) {
+    PUBLIC_TEXT("void __cdecl Quennet::logAnalyticsRequest("
+                "class vmk::Map<class AString,class AString,struct std::less<class AString>,"
+                "class tnallc<struct std::pair<class AString const ,class AString> > >,bool)");
     comment("logAnalyticsRequest_");
     comment(AString().format("Keys Count: %d", analytics.size()));
     const auto request = [&](IQuennetClient& client) { client.logAnalyticsRequest(std::move(analytics)); };

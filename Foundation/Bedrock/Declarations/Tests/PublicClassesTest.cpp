@@ -35,14 +35,15 @@ TEST(PublicClasses, DeclareTheirLayoutWhileTheManagersLive) {
     std::vector<std::string> withSeveralBlobs;
     for (const auto& record : records) {
         const ADDTable* const table = record.m_runtimeClass->getDDTable();
-        if (table && table->getAllowMultipleBlobs()) withSeveralBlobs.push_back(nameOf(record.m_runtimeClass));
+        if (table && table->getAllowMultipleBlobs())
+            withSeveralBlobs.push_back(nameOf(record.m_runtimeClass));
         if (!record.m_declaresSizeAndAlignment) continue;
         EXPECT_EQ(record.m_size, record.m_declaredSize) << record.m_interfaceFile;
         EXPECT_EQ(record.m_alignment, record.m_declaredAlignment) << record.m_interfaceFile;
     }
     EXPECT_THAT(withSeveralBlobs,
-                ElementsAre("AddInId", "DDGraphSerializable", "DocumentVersion", "ESEntity", "ESField", "ESSchema",
-                            "FormatOptions", "LongPair", "ProjectIdentity", "UpdaterId"));
+                ElementsAre("AddInId", "DDGraphSerializable", "DocumentVersion", "ESEntity", "ESField",
+                            "ESSchema", "FormatOptions", "LongPair", "ProjectIdentity", "UpdaterId"));
     EXPECT_THAT(reports.warnings, testing::IsEmpty());
     manageManagers().exitAll();
 }
