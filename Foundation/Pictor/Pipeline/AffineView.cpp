@@ -24,6 +24,11 @@ std::uint32_t scaledToByte(std::uint32_t sample, double largest) {
     return std::uint32_t(sample / largest * 255.0);
 }
 
+bool needsUnpacking(ModelKind kind, bool keepDataModel) {
+    if (isHighDynamicRange(kind)) return !keepDataModel;
+    return isRgbModelKind(kind) && kind != ModelKind::Rgb;
+}
+
 // Finds the pixel for a position along one axis of the image. An axis that runs against the target's is
 // counted from its far end, so that a mirrored view shows the same pixels as the plain one.
 class SampledAxis {
@@ -54,11 +59,11 @@ private:
 class Sampler final : public RowProviderInterface {
 public:
     Sampler(const ImageRep& image, std::unique_ptr<ImageContext> context, const Size2i& size,
-            const Matrix3x3& toImage)
+            const Matrix3x3& toImage, bool keepDataModel)
         : m_source(*image.dataModel()), m_context(std::move(context)), m_toImage(toImage),
           m_columns(image.size().width, toImage.m[0], toImage.m[1]),
           m_rows(image.size().height, toImage.m[3], toImage.m[4]),
-          m_isUnpacked(isRgbModelKind(m_source.kind()) && m_source.kind() != ModelKind::Rgb),
+          m_isUnpacked(needsUnpacking(m_source.kind(), keepDataModel)),
           m_model(m_isUnpacked ? RgbModel().clone() : m_source.clone()),
           m_size(checkedOutputSize(size.width, size.height, *m_model)), m_stride(rowBytes()),
           m_band(m_stride * std::size_t(std::min(blockSide, size.height))) {
@@ -147,7 +152,7 @@ bool spansArea(const Point2d& origin, const Vector2d& xAxis, const Vector2d& yAx
 }
 
 RowProviderPtr renderAffineView(const Image* image, const Size2i& targetSize, const Point2d& origin,
-                                const Vector2d& xAxis, const Vector2d& yAxis, bool /*keepDataModel*/) {
+                                const Vector2d& xAxis, const Vector2d& yAxis, bool keepDataModel) {
     if (!image || !image->rep()->isConstructed() || isEmpty(targetSize) || !spansArea(origin, xAxis, yAxis))
         return nullptr;
     const ImageRep& source = *image->rep();
@@ -156,7 +161,7 @@ RowProviderPtr renderAffineView(const Image* image, const Size2i& targetSize, co
     if (!context) return nullptr;
     const Matrix3x3 toImage = Matrix3x3::fromFrames(
         {origin, xAxis, yAxis}, {Point2d(0, 0), Vector2d(size.width, 0), Vector2d(0, size.height)});
-    RowProviderPtr samples = std::make_unique<Sampler>(source, std::move(context), targetSize, toImage);
+    RowProviderPtr samples = std::make_unique<Sampler>(source, std::move(context), targetSize, toImage, keepDataModel);
     return std::make_unique<DeadmanImageRowProvider>(std::make_unique<Image>(std::move(samples)));
 }
 
@@ -190,7 +195,7 @@ std::uint32_t unpackRgbHalf(const Quad<std::uint16_t>& pixel, ChannelOrder order
 
 std::uint32_t unpackRgbFloat(const Quad<float>& pixel, ChannelOrder order) {
     const auto byte = [](float sample) {
-        return std::uint8_t(std::abs(sample) < 0x1p23F ? int(sample * 255.0) : 0);
+        return std::uint8_t(sample > 0 ? std::min(sample, 1.0F) * 255.0 : 0);
     };
     return rgbaOf(byte(pixel.first), byte(pixel.second), byte(pixel.third), byte(pixel.fourth), order);
 }

@@ -149,7 +149,9 @@ bool ImageViewTransform::needsSampler(bool readsReducedSizes) const {
 }
 
 RowProviderPtr ImageViewTransform::sample() const {
-    return renderAffineView(m_image, m_targetSize, m_origin, m_xAxis, m_yAxis, m_keepDataModel);
+    // The filters leave tone mapping to the caller. So must the sampler, or the brightness would jump with the zoom.
+    const bool keepDataModel = m_keepDataModel || isHighDynamicRange(m_image->rep()->dataModel()->kind());
+    return renderAffineView(m_image, m_targetSize, m_origin, m_xAxis, m_yAxis, keepDataModel);
 }
 
 ImageViewTransform::Layout ImageViewTransform::layOut() const {

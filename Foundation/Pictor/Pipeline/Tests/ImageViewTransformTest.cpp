@@ -7,6 +7,7 @@
 #include "Pictor/Pipeline/Orient.h"
 #include "Pictor/Pipeline/Rounding.h"
 #include "Pictor/Pipeline/Tests/TestRows.h"
+#include "Pictor/Pixels/ConversionFilter.h"
 
 #include <cmath>
 
@@ -146,6 +147,18 @@ TEST_F(ViewTest, SkewedAxesAreSampled) {
               (Rows{{1, 2, 3, 4, 0, 0}, {0, 1, 2, 3, 4, 0}, {0, 0, 1, 2, 3, 4}}));
 }
 
+TEST_F(ViewTest, SampledPixelsAreDisplayedLikeStreamedOnes) {
+    const Size2i size{3, 3};
+    const auto displayed = [](RowProviderPtr rows) { return readRows(*withModel(std::move(rows), RgbModel())); };
+    for (const auto& model : everyModel()) {
+        if (!isHighDynamicRange(model->kind())) continue;
+        const Image image(noisyRows(*model, size));
+        EXPECT_EQ(displayed(ImageViewTransform(image, size).createRowProvider(Mitchell)),
+                  displayed(image.rep()->read(size, {0, 0})))
+            << describe(*model);
+    }
+}
+
 TEST_F(ViewTest, OnlyARotationThatIsSmallAlongTheWholeStripIsDropped) {
     const Image image(noisyRows(RgbGrayModel(), {300, 300}));
     const auto isDropped = [&](const Size2i& target, double angle) {
@@ -180,6 +193,7 @@ TEST(AffineView, UnpackersPutRedFirst) {
     EXPECT_EQ(unpackRgb16i({65535, 32768, 0, 65535}, BlueFirst), 0xFFFF7F00);
     EXPECT_EQ(unpackRgbHalf({0x3C00, 0x3800, 0, 0x3C00}, RedFirst), 0xFF007FFF);
     EXPECT_EQ(unpackRgbFloat({1, NAN, 0, 1}, RedFirst), 0xFF0000FF);
+    EXPECT_EQ(unpackRgbFloat({1.01F, -0.01F, INFINITY, 1}, RedFirst), 0xFFFF00FF);
 }
 
 TEST(Rounding, Saturates) {
