@@ -9,6 +9,8 @@
 #include <vector>
 
 inline constexpr DWORD BI_RGB = 0;
+inline constexpr DWORD BI_RLE8 = 1;
+inline constexpr DWORD BI_RLE4 = 2;
 inline constexpr DWORD BI_BITFIELDS = 3;
 inline constexpr UINT DIB_RGB_COLORS = 0;
 
@@ -92,7 +94,7 @@ HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bitCount);
 // Returns the size of the record, or 0 for a handle that is no bitmap.
 int GetObjectW(HGDIOBJ bitmap, int size, BITMAP* record);
 
-// A bitmap resource is a whole BMP file without compression. These return null when the module has no such
+// A bitmap resource is a whole BMP file, plain or run-length encoded. These return null when the module has no such
 // resource or it cannot be read. LoadBitmapW makes a device bitmap of 32 bits.
 HBITMAP LoadBitmapW(HINSTANCE module, UINT id);
 inline constexpr UINT IMAGE_BITMAP = 0;

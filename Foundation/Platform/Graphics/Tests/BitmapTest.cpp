@@ -2,12 +2,42 @@
 #include "Platform/Graphics/Tests/TestBitmaps.h"
 #include "Platform/System/Resources.h"
 
+#include <algorithm>
+#include <array>
 #include <gtest/gtest.h>
+
+namespace {
+
+// A file of 5 x 3 pixels whose palette holds the blues 0 to 3.
+template <class... Code> constexpr auto runLengthFile(BYTE bitCount, Code... codes) {
+    constexpr BYTE palette = 54, pixels = palette + 4 * 4;
+    std::array<BYTE, pixels + sizeof...(codes)> file{'B', 'M'};
+    file[10] = pixels;
+    file[14] = sizeof(BITMAPINFOHEADER);
+    file[18] = 5;
+    file[22] = 3;
+    file[28] = bitCount;
+    file[30] = bitCount == 8 ? BI_RLE8 : BI_RLE4;
+    file[46] = 4;
+    for (BYTE blue = 0; blue < 4; ++blue) file[palette + 4 * blue] = blue;
+    std::ranges::copy(std::array{BYTE(codes)...}, file.begin() + pixels);
+    return file;
+}
+
+// Single pixels and a run beyond the edge, the row's end, a skip, one more run.
+constexpr auto rle8File = runLengthFile(8, 0, 3, 1, 2, 3, 0, 9, 2, 0, 0, 0, 2, 1, 1, 2, 3, 0, 1);
+constexpr auto rle4File = runLengthFile(4, 0, 3, 0x12, 0x30, 9, 0x22, 0, 0, 0, 2, 1, 1, 2, 0x31, 0, 1);
+
+} // namespace
 
 extern "C" const Resource platformResources[] = {
     {RT_BITMAP, 1, checkerFile, sizeof checkerFile},
     {RT_BITMAP, 2, checkerFile, sizeof checkerFile - 1},
     {RT_BITMAP, 3, checkerFile, 20},
+    {RT_BITMAP, 10, rle8File.data(), rle8File.size()},
+    {RT_BITMAP, 11, rle4File.data(), rle4File.size()},
+    {RT_BITMAP, 12, rle8File.data(), rle8File.size() - 2},
+    {RT_BITMAP, 13, rle8File.data(), rle8File.size() - 14},
     {},
 };
 
@@ -66,6 +96,16 @@ TEST(Bitmap, LoadsFromResources) {
     section.GetBitmap(&record);
     EXPECT_TRUE(record.bmBitsPixel == 4 && record.bmBits);
     for (const UINT cutOffOrMissing : {2, 3, 4}) EXPECT_FALSE(LoadBitmapW(nullptr, cutOffOrMissing));
+}
+
+TEST(Bitmap, LoadsRunLengthEncodedResources) {
+    const CBitmap rle8(LoadBitmapW(nullptr, 10));
+    ASSERT_TRUE(rle8.GetSafeHandle());
+    EXPECT_EQ(pixelsOf(rle8.GetSafeHandle()), (Pixels{{0, 3, 3, 0, 0}, {0, 0, 0, 0, 0}, {1, 2, 3, 2, 2}}));
+    const CBitmap rle4(LoadImageW(nullptr, 11, IMAGE_BITMAP, 0, 0, LR_CREATEDIBSECTION));
+    ASSERT_TRUE(rle4.GetSafeHandle());
+    EXPECT_EQ(pixelsOf(rle4.GetSafeHandle()), (Pixels{{0, 3, 1, 0, 0}, {0, 0, 0, 0, 0}, {1, 2, 3, 2, 2}}));
+    for (const UINT cutOff : {12, 13}) EXPECT_FALSE(LoadBitmapW(nullptr, cutOff));
 }
 
 TEST(CImage, FindsTheEncodingOfAFileName) {
