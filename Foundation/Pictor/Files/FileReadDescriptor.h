@@ -49,6 +49,10 @@ public:
     // Sets `*codec` to the codec whose format the file has; to null with FileOfOtherFormat.
     static FileTest testFile(const FileSpecifier& file, ImageFormatCodec** codec);
 
+    // A descriptor is its own representation.
+    FileReadDescriptor* rep() { return this; }
+    const FileReadDescriptor* rep() const { return this; }
+
     const FileSpecifier& fileSpecifier() const { return m_file; }
     const ImageFormatCodec* codec() const { return m_codec; }
     bool isFromStream() const { return m_stream; }
@@ -119,5 +123,7 @@ private:
     mutable std::shared_ptr<ReadImageFileInterface> m_readFile;
     mutable std::shared_ptr<ReadImageFileFrameInterface> m_frame;
 };
+
+using FileReadDescriptorRep = FileReadDescriptor;
 
 } // namespace Pictor

@@ -169,6 +169,9 @@ private:
     std::vector<std::byte> m_heldPixels;
 };
 
+// A context is its own representation.
+using ImageContextRep = ImageContext;
+
 // Reads square neighbourhoods of pixels.
 class CellRequestor {
 public:

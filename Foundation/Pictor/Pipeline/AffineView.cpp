@@ -161,7 +161,8 @@ RowProviderPtr renderAffineView(const Image* image, const Size2i& targetSize, co
     if (!context) return nullptr;
     const Matrix3x3 toImage = Matrix3x3::fromFrames(
         {origin, xAxis, yAxis}, {Point2d(0, 0), Vector2d(size.width, 0), Vector2d(0, size.height)});
-    RowProviderPtr samples = std::make_unique<Sampler>(source, std::move(context), targetSize, toImage, keepDataModel);
+    RowProviderPtr samples =
+        std::make_unique<Sampler>(source, std::move(context), targetSize, toImage, keepDataModel);
     return std::make_unique<DeadmanImageRowProvider>(std::make_unique<Image>(std::move(samples)));
 }
 

@@ -19,7 +19,9 @@ RowProviderPtr renderAffineView(const Image* image, const Size2i& targetSize, co
                                 const Vector2d& xAxis, const Vector2d& yAxis, bool keepDataModel = false);
 
 // Whether the kind is half or float RGB, which is tone-mapped for display.
-inline bool isHighDynamicRange(ModelKind kind) { return kind == ModelKind::Rgb16f || kind == ModelKind::Rgb32f; }
+inline bool isHighDynamicRange(ModelKind kind) {
+    return kind == ModelKind::Rgb16f || kind == ModelKind::Rgb32f;
+}
 
 // Whether all numbers are finite and the axes are neither zero nor parallel.
 bool spansArea(const Point2d& origin, const Vector2d& xAxis, const Vector2d& yAxis);

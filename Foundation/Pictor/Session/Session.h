@@ -164,6 +164,9 @@ private:
     bool m_directReadDisabled = false;
 };
 
+// The session is the only object that holds settings.
+using PICTORSettingsInterface = PICTORSession;
+
 // Pixels are kept in a file of that path, which is made for them and never outlives the process. When it
 // cannot be made, that shows when a page is written. Returns the live session when there is one.
 PICTORSession* initializeSession(const FileSpecifier& pagingFile, std::int64_t initialPagingSize);

@@ -80,11 +80,13 @@ bool expandRuns(std::span<const BYTE> codes, const Surface& target) {
 }
 
 // Leaves `info` as that of the plain pixels, which `expanded` holds.
-std::optional<Surface> expandedSurface(std::span<const BYTE> codes, BITMAPINFO& info, std::vector<std::byte>& expanded) {
+std::optional<Surface> expandedSurface(std::span<const BYTE> codes, BITMAPINFO& info,
+                                       std::vector<std::byte>& expanded) {
     // A few codes can stand for a picture of any size, so the resource's size is no limit.
     constexpr std::int64_t mostBytes = 64 * 1024 * 1024;
     BITMAPINFOHEADER& header = info.bmiHeader;
-    if (header.biBitCount != (header.biCompression == BI_RLE8 ? 8 : 4) || header.biWidth < 1 || header.biHeight < 1)
+    if (header.biBitCount != (header.biCompression == BI_RLE8 ? 8 : 4) || header.biWidth < 1 ||
+        header.biHeight < 1)
         return std::nullopt;
     const std::int64_t bytes = bitmapStride(header.biWidth, header.biBitCount) * header.biHeight;
     if (bytes > mostBytes) return std::nullopt;
@@ -96,7 +98,8 @@ std::optional<Surface> expandedSurface(std::span<const BYTE> codes, BITMAPINFO& 
 
 std::optional<Surface> plainSurface(std::span<const BYTE> pixels, const BITMAPINFO& info) {
     const std::optional<Surface> surface = surfaceOver(pixels.data(), info);
-    return surface && std::size_t(std::abs(surface->pitch) * surface->height) <= pixels.size() ? surface : std::nullopt;
+    return surface && std::size_t(std::abs(surface->pitch) * surface->height) <= pixels.size() ? surface
+                                                                                               : std::nullopt;
 }
 
 // The surface borrows its palette from `info`, and its pixels from the file or from `expanded`.
@@ -116,7 +119,8 @@ std::optional<Surface> parse(const Resource& file, BITMAPINFO& info, std::vector
     }
     const std::span pixels(static_cast<const BYTE*>(file.data) + pixelOffset, file.size - pixelOffset);
     const bool hasRuns = header.biCompression == BI_RLE8 || header.biCompression == BI_RLE4;
-    std::optional<Surface> surface = hasRuns ? expandedSurface(pixels, info, expanded) : plainSurface(pixels, info);
+    std::optional<Surface> surface =
+        hasRuns ? expandedSurface(pixels, info, expanded) : plainSurface(pixels, info);
     if (!surface) return std::nullopt;
     if (!readAt(file, headerField + header.biSize, info.bmiColors, surface->palette.size_bytes()))
         return std::nullopt;

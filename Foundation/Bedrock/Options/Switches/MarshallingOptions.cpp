@@ -8,7 +8,7 @@
 
 MarshallingOptions& marshallingOptions() { return sharedInstance<MarshallingOptions>(); }
 
-unsigned MarshallingOptions::onInitManagers() {
+ResponseType MarshallingOptions::onInitManagers() {
     preloadFromProfile();
     computeOverallMask();
     computeModes();

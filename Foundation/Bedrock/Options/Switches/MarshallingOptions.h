@@ -19,8 +19,8 @@ public:
     bool shouldEngageCompactCaching() const { return m_engagesCompactCaching; }
     bool conserveSpace() const { return true; }
 
-    unsigned onInitManagers() override;
-    unsigned onExitManagers() override { return 1; }
+    ResponseType onInitManagers() override;
+    ResponseType onExitManagers() override { return 1; }
 
 private:
     enum Bits : unsigned {

@@ -4,11 +4,14 @@
 
 #include "Bedrock/Managers/Settings/PrivateConfiguration.h"
 
+// What the receiver of a broadcast returns: 1 if it acted on the broadcast, else 0.
+using ResponseType = unsigned;
+
 class TuningConfiguration : public PrivateConfiguration {
 public:
-    // Called when the managers start and when they end; 1 when the configuration acted on it.
-    virtual unsigned onInitManagers() { return 0; }
-    virtual unsigned onExitManagers() { return 0; }
+    // Called when the managers start and when they end.
+    virtual ResponseType onInitManagers() { return 0; }
+    virtual ResponseType onExitManagers() { return 0; }
 
     // A value with its name, such as "1 (ExpandOnly)". A value without a name reads as the first.
     static AString getValueString(unsigned index, const TCHAR* const names[], int count);

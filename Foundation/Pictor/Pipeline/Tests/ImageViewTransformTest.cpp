@@ -149,7 +149,9 @@ TEST_F(ViewTest, SkewedAxesAreSampled) {
 
 TEST_F(ViewTest, SampledPixelsAreDisplayedLikeStreamedOnes) {
     const Size2i size{3, 3};
-    const auto displayed = [](RowProviderPtr rows) { return readRows(*withModel(std::move(rows), RgbModel())); };
+    const auto displayed = [](RowProviderPtr rows) {
+        return readRows(*withModel(std::move(rows), RgbModel()));
+    };
     for (const auto& model : everyModel()) {
         if (!isHighDynamicRange(model->kind())) continue;
         const Image image(noisyRows(*model, size));
