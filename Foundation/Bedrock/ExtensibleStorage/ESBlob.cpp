@@ -7,6 +7,13 @@
 
 #include <cstring>
 
+// A file or a text may name this class itself. As with `createForDD`, the owner's reference must be counted.
+template <> void* DDImpl::ClassAccess<ESBlob>::create() {
+    ESBlob* const block = new ESBlob;
+    block->getRefCt().addReference();
+    return block;
+}
+
 BEDROCK_DEFINE_PERSISTENT(ESBlob) {}
 
 ESBlob::ESBlob(ESSchema* schema) : m_schema(schema) { CHECK_POINTER(schema); }

@@ -192,7 +192,10 @@ void ToJSON::writePointer(RapidValue& out, const void* slot, const Reflection::T
     const ARuntimeClass* const declared = referenced.getRuntimeClass();
     if (!object || isElementClass(declared) || isDocumentClass(declared)) return;
 
-    if (type.isReference() || m_writtenObjects.contains(object)) {
+    const bool isWritten = m_writtenObjects.contains(object);
+    // Copies of an entity share a block, though each counts as its owner, and no owner can be read from a reference.
+    if (isWritten && type.isOwner()) return write(out, object, referenced);
+    if (isWritten || type.isReference()) {
         m_references.emplace(object, ObjectPlace{m_current, declared});
         return;
     }

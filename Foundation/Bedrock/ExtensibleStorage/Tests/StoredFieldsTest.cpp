@@ -2,6 +2,8 @@
 #include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
 #include "Bedrock/Archive/Walks/CopyObject.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
+#include "Bedrock/Exchange/Json/JSONDocument.h"
+#include "Bedrock/Exchange/Objects/JSONReader.h"
 #include "Bedrock/ExtensibleStorage/ESSchemaBuilder.h"
 #include "Bedrock/ExtensibleStorage/Tests/EveryFieldType.h"
 #include "Testing/CommentRecorder.h"
@@ -104,6 +106,25 @@ TEST_F(StoredFields, AllTypesComeBackFullEmptyAndShared) {
     expectEverySample(loaded[0]);
     expectEverySample(loaded[3]);
     EXPECT_TRUE(reports.warnings.empty());
+}
+
+TEST_F(StoredFields, AllTypesComeBackFromJSONAlsoWhenShared) {
+    EntityShelf written, read;
+    const ESEntity full = entityWithEverySample();
+    written.m_entities = {full, ESEntity(), full};
+    JSON::Value json = JSON::toJSON(&written);
+    JSON::fromJSON(&read, json);
+    EXPECT_TRUE(read.m_entities == written.m_entities);
+}
+
+TEST_F(StoredFields, ABlockWithoutASchemaIsCountedLikeAnyOther) {
+    JSON::Document json;
+    ASSERT_EQ(json.parse(R"({"m_entities":[{"m_blob":{"type":"ESBlob"}}]})"), Err::Success);
+    EntityShelf read;
+    JSON::fromJSON(&read, json);
+    const ESEntity copy = read.m_entities[0];
+    EXPECT_FALSE(copy.isValid());
+    EXPECT_EQ(copy.getBlob()->getRefCt().get(), 2);
 }
 
 TEST_F(StoredFields, AllTypesAreReadThroughALoadedSchema) {
