@@ -96,7 +96,7 @@ public:
         writeBands("color", "NBANDS 3\nNBITS 8\n", 3);
         writeBands("heights", "NBANDS 1\nNBITS 32\nPIXELTYPE FLOAT\n", 4);
         writeNitf("color.ntf", "RGB     ", /*bands=*/3, /*bits=*/8, {256, 256});
-        writeNitf("gray.ntf", "MONO    ", /*bands=*/1, /*bits=*/16, {width, height});
+        writeNitf("gray.ntf", "MONO    ", /*bands=*/1, /*bits=*/32, {width, height});
     }
     ~Files() {
         destroySession();
