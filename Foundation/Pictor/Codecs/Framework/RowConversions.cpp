@@ -23,6 +23,14 @@ template <class Sample> void swapEach(void* samples, std::size_t count) {
         putLittleEndian<Sample>(bytes + i * sizeof(Sample), bigEndian<Sample>(bytes + i * sizeof(Sample)));
 }
 
+using ByteLanes = std::uint8_t __attribute__((vector_size(16)));
+
+// Takes a byte from each in turn.
+std::pair<ByteLanes, ByteLanes> interleaved(ByteLanes a, ByteLanes b) {
+    return {__builtin_shufflevector(a, b, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23),
+            __builtin_shufflevector(a, b, 8, 24, 9, 25, 10, 26, 11, 27, 12, 28, 13, 29, 14, 30, 15, 31)};
+}
+
 } // namespace
 
 void unpackSamples(const std::uint8_t* packed, int bits, std::size_t first, std::size_t count,
@@ -74,7 +82,17 @@ void swapRedAndBlue(std::uint8_t* pixels, std::size_t count) {
 
 void planesToRgba(const std::uint8_t* red, const std::uint8_t* green, const std::uint8_t* blue,
                   const std::uint8_t* alpha, std::size_t count, std::uint8_t* pixels) {
-    for (std::size_t i = 0; i < count; ++i) {
+    std::size_t i = 0;
+    for (; i + sizeof(ByteLanes) <= count; i += sizeof(ByteLanes)) {
+        const auto load = [i](const std::uint8_t* plane) { return littleEndian<ByteLanes>(plane + i); };
+        const auto redBlue = interleaved(load(red), load(blue));
+        const auto greenAlpha = interleaved(load(green), alpha ? load(alpha) : ~ByteLanes());
+        const auto [first, second] = interleaved(redBlue.first, greenAlpha.first);
+        const auto [third, fourth] = interleaved(redBlue.second, greenAlpha.second);
+        const ByteLanes sixteenPixels[] = {first, second, third, fourth};
+        std::memcpy(pixels + 4 * i, sixteenPixels, sizeof sixteenPixels);
+    }
+    for (; i < count; ++i) {
         const std::uint32_t top = alpha ? std::uint32_t(alpha[i]) << 24 : opaque;
         putLittleEndian<std::uint32_t>(pixels + 4 * i, red[i] | green[i] << 8 | blue[i] << 16 | top);
     }

@@ -31,6 +31,17 @@ TEST(RowConversions, PutChannelsInTheirPlaces) {
     EXPECT_EQ(pixels, (Bytes{1, 3, 5, 255, 2, 4, 6, 255}));
 }
 
+TEST(RowConversions, JoinPlanesOfAnyLength) {
+    constexpr std::size_t count = 35;
+    Bytes planes(4 * count), pixels(4 * count);
+    for (std::size_t i = 0; i < planes.size(); ++i) planes[i] = std::uint8_t(i % count * 4 + i / count);
+    for (const bool hasAlpha : {true, false}) {
+        planesToRgba(&planes[0], &planes[count], &planes[2 * count], hasAlpha ? &planes[3 * count] : nullptr,
+                     count, pixels.data());
+        for (std::size_t i = 0; i < pixels.size(); ++i) ASSERT_EQ(pixels[i], i % 4 < 3 || hasAlpha ? i : 255);
+    }
+}
+
 TEST(RowConversions, TakeEveryOtherSampleAndSwapIt) {
     const Bytes stored = {1, 2, 3, 4, 5, 6};
     Bytes samples(4);
