@@ -153,7 +153,7 @@ template <class T> struct DDImpl::ClassAccess {
         if constexpr (std::is_abstract_v<T>)
             return nullptr;
         else
-            return new (WithFill()) T;
+            return new (WithFill{}) T;
     }
     static void destroy(void* object) { delete static_cast<T*>(object); }
 

@@ -179,8 +179,7 @@ public:
     }
 
     T* insert(int position, const T* source, int n) {
-        static_assert(isCopyable(), "the elements of this Arr cannot be copied");
-        return static_cast<T*>(ArrImpl::insert(&m_data, elementType(), source, position, n, s_growBy));
+        return static_cast<T*>(ArrImpl::insert(&m_data, copyingElementType(), source, position, n, s_growBy));
     }
     void insertOne(int position, const T& value) { insert(position, &value, 1); }
     void inject(int position, const Arr& other) { insert(position, other.data(), other.size()); }
@@ -214,20 +213,28 @@ public:
         return true;
     }
 
+    // For the operations that copy no element.
     static const ArrElementType& elementType() {
         static_assert(sizeof(T) <= 65535 && alignof(T) <= 16, "too large for an Arr");
         static_assert(!isStdString<T>, "std::string points into itself: keep AString, or a std::vector");
-        static constexpr ArrElementType type = {
-            sizeof(T), std::is_trivially_default_constructible_v<T> ? nullptr : constructElements,
-            std::is_trivially_copyable_v<T> ? nullptr : copyElements,
-            std::is_trivially_destructible_v<T> ? nullptr : destroyElements};
+        static constexpr ArrElementType type = describeElements(/*copy=*/nullptr);
         return type;
     }
 
 private:
-    // Plain arrays, such as the points of an Arr<double[3]>, are copied as bytes.
-    static constexpr bool isCopyable() {
-        return std::is_copy_constructible_v<T> || (std::is_array_v<T> && std::is_trivially_copyable_v<T>);
+    // Only what copies instantiates this: a container of owners claims to be copyable, but its copy does not compile.
+    static const ArrElementType& copyingElementType() {
+        // Plain arrays, such as the points of an Arr<double[3]>, are copied as bytes.
+        static_assert(std::is_copy_constructible_v<T> ||
+                          (std::is_array_v<T> && std::is_trivially_copyable_v<T>),
+                      "the elements of this Arr cannot be copied");
+        static constexpr ArrElementType type =
+            describeElements(std::is_trivially_copyable_v<T> ? nullptr : copyElements);
+        return type;
+    }
+    static constexpr ArrElementType describeElements(decltype(ArrElementType::copy) copy) {
+        return {sizeof(T), std::is_trivially_default_constructible_v<T> ? nullptr : constructElements, copy,
+                std::is_trivially_destructible_v<T> ? nullptr : destroyElements};
     }
     static void constructElements(void* first, int n) {
         if constexpr (std::is_default_constructible_v<T>)
@@ -266,10 +273,7 @@ private:
         if (ArrImpl::insert(&m_data, elementType(), nullptr, ArrImpl::RoomOnly, 1, s_growBy))
             constructLast(std::move(value));
     }
-    void copy(const Arr& other) {
-        static_assert(isCopyable(), "the elements of this Arr cannot be copied");
-        ArrImpl::copy(&m_data, elementType(), other.m_data);
-    }
+    void copy(const Arr& other) { ArrImpl::copy(&m_data, copyingElementType(), other.m_data); }
 
     void* m_data = nullptr;
 };

@@ -28,6 +28,16 @@ private:
     mutable Function m_function;
 };
 
+// Whether a value is an element of a set, which must outlive the predicate.
+template <class Set> class IsMemberOf final : public Closure1<typename Set::value_type, bool> {
+public:
+    explicit IsMemberOf(const Set& set) : m_set(&set) {}
+    bool operator()(typename Set::value_type value) const override { return m_set->contains(value); }
+
+private:
+    const Set* m_set;
+};
+
 namespace detail {
 template <class Function, class Result, class... Args>
 FunctionClosure<Function, Result, Args...> wrap(Function function, const Closure<Result, Args...>*) {

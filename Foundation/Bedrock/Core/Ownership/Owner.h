@@ -2,6 +2,7 @@
 // very object it holds throws DualOwnership and keeps it, where a deletion would leave a dangling pointer.
 #pragma once
 
+#include <cstdint>
 #include <exception>
 #include <utility>
 
@@ -46,6 +47,10 @@ public:
     constexpr T& operator*() const { return *m_object; }
     explicit constexpr operator bool() const { return m_object != nullptr; }
     friend constexpr bool operator==(const Owner& owner, std::nullptr_t) { return !owner.m_object; }
+    // By address, for sets and maps.
+    friend bool operator<(const Owner& a, const Owner& b) {
+        return reinterpret_cast<std::uintptr_t>(a.m_object) < reinterpret_cast<std::uintptr_t>(b.m_object);
+    }
 
 private:
     static void dispose(T* object) {

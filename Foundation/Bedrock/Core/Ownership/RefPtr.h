@@ -56,6 +56,10 @@ public:
     constexpr T& operator*() const { return *m_object; }
     explicit constexpr operator bool() const { return m_object != nullptr; }
     friend constexpr bool operator==(const RefPtr& a, const RefPtr& b) { return a.m_object == b.m_object; }
+    // By address, for sets and maps.
+    friend bool operator<(const RefPtr& a, const RefPtr& b) {
+        return reinterpret_cast<std::uintptr_t>(a.m_object) < reinterpret_cast<std::uintptr_t>(b.m_object);
+    }
 
 private:
     T* m_object = nullptr;
@@ -71,6 +75,7 @@ public:
     const T& operator*() const { return *m_object; }
     explicit operator bool() const { return bool(m_object); }
     friend bool operator==(const COWPtr&, const COWPtr&) = default;
+    friend bool operator<(const COWPtr& a, const COWPtr& b) { return a.m_object < b.m_object; }
 
     // Returns the object for writing, copying it first if it is shared.
     T* unshare() {

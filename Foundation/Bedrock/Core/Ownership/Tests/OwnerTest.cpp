@@ -6,6 +6,7 @@
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -89,6 +90,14 @@ TEST(Closure, WrapsALambda) {
     EXPECT_TRUE(form(3));
     EXPECT_FALSE(form(-3));
     EXPECT_EQ(calls, 2);
+}
+
+TEST(Closure, IsMemberOfFollowsItsSet) {
+    std::set<int> set;
+    const vmk::IsMemberOf isMember(set);
+    EXPECT_FALSE(isMember(3));
+    set.insert(3);
+    EXPECT_TRUE(isMember(3));
 }
 
 } // namespace
