@@ -77,6 +77,13 @@ UINT CRCIO::Read(void* buffer, UINT count) {
     return done;
 }
 
+// A reader would repair a block that lacks only its last bytes, and take the failed stream for a complete one. It
+// would also do without a block that holds no more than a trailer, so the one before that goes too.
+void CRCIO::cutOffTornBlock(UInt64 start) {
+    constexpr UINT longestTrailer = 64;
+    file().SetLength(m_current <= longestTrailer && m_blocksBefore > 0 ? start - FullSize : start);
+}
+
 // A reader finds no block behind a partly filled one. So such a block stays in the buffer, and is written over
 // when it has grown.
 void CRCIO::writeBlock() {
@@ -84,7 +91,13 @@ void CRCIO::writeBlock() {
     if (m_blockBytesInFile > 0) file().Seek(-Int64(m_blockBytesInFile), CFile::current);
     const UINT size = CRCBlock::encode(m_block.get(), m_current);
     toggleTestDamage(m_block.get(), size, m_blocksBefore);
-    file().Write(m_block.get(), size);
+    const UInt64 start = file().GetPosition();
+    try {
+        file().Write(m_block.get(), size);
+    } catch (...) {
+        StreamFailure::ignore([&] { cutOffTornBlock(start); });
+        throw;
+    }
     toggleTestDamage(m_block.get(), size, m_blocksBefore);
     m_end = m_current;
     m_blockBytesInFile = size;
@@ -176,22 +189,10 @@ void CRCIO::Flush(bool actually) {
     file().Flush();
 }
 
-// A reader would repair a block that lacks only its last bytes, and take the failed stream for a complete one.
-void CRCIO::writeLastBlock() {
-    if (m_current == m_end) return;
-    const UInt64 lengthBefore = file().GetPosition();
-    try {
-        writeBlock();
-    } catch (...) {
-        StreamFailure::ignore([&] { file().SetLength(lengthBefore); });
-        throw;
-    }
-}
-
 void CRCIO::Close() {
     if (!m_file) return;
     if (m_mode == Mode::Writing) {
-        if (isChecking()) writeLastBlock();
+        if (isChecking()) writeBlock();
         m_file->Flush();
     }
     m_file->Close();

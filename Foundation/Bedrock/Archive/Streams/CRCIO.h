@@ -38,7 +38,7 @@ private:
     bool enter(Mode mode);
     bool readBlock();
     void writeBlock();
-    void writeLastBlock();
+    void cutOffTornBlock(UInt64 start);
     void seekForward(UInt64 distance);
     void seekBackward(UInt64 distance);
     [[noreturn]] void fail(int cause) const;

@@ -30,7 +30,9 @@ struct gzio_stream {
     UINT crc = 0;                    // of the uncompressed bytes so far
     bool havePostCRC = false;        // the trailer has a third word
     UINT postCRC = Adler32::Initial; // of the compressed bytes consumed so far
-    BYTE buffer[4096];               // compressed bytes on their way from or to the file
+    UInt64 start = 0;                // of the compressed bytes in the file, when writing
+    UInt64 unfinishedSize = 0; // of those that were produced before the last bytes written had left zlib
+    BYTE buffer[4096];         // compressed bytes on their way from or to the file
 };
 
 namespace {
@@ -115,6 +117,23 @@ void writeBuffer(gzio_stream& stream) {
     stream.zlib.avail_out = sizeof stream.buffer;
 }
 
+// Runs `write`, which flushes or finishes the stream. A reader needs neither the end mark nor the trailer to deliver
+// all data, so if it fails, the file is cut back until the last bytes written are missing.
+template <class Write> void writeTail(gzio_stream& stream, Write write) {
+    try {
+        write();
+    } catch (...) {
+        StreamFailure::ignore([&] {
+            CFile& file = *stream.file;
+            const UInt64 length = stream.start + stream.unfinishedSize;
+            if (!isAtEnd(file) || file.GetLength() <= length) return;
+            file.Seek(Int64(length), CFile::begin); // refused by a checksummed file, which cuts itself
+            file.SetLength(length);
+        });
+        throw;
+    }
+}
+
 void readBuffer(gzio_stream& stream) {
     const UINT count = stream.file->Read(stream.buffer, sizeof stream.buffer);
     const bool hasFailed = count > sizeof stream.buffer;
@@ -146,6 +165,7 @@ gzio_stream* GZIO::gz_open(const TCHAR* path, const TCHAR* mode, int, CFile* fil
         zlib.next_out = stream->buffer;
         zlib.avail_out = sizeof stream->buffer;
         stream->file->Write(Header, sizeof Header);
+        stream->start = stream->file->GetPosition();
     } else {
         if (inflateInit2(&zlib, RawDeflateWindow) != Z_OK) return nullptr;
         stream->z_err = readHeader(*stream);
@@ -183,6 +203,7 @@ unsigned GZIO::gzwrite(gzio_stream* stream, const void* bytes, unsigned length) 
         if (zlib.avail_out == 0) writeBuffer(*stream);
         stream->z_err = deflate(&zlib, Z_NO_FLUSH);
     } while (zlib.avail_in > 0 && stream->z_err == Ok);
+    stream->unfinishedSize = zlib.total_out;
     stream->crc = libdeflate_crc32(stream->crc, bytes, length);
     return length - zlib.avail_in;
 }
@@ -190,13 +211,15 @@ unsigned GZIO::gzwrite(gzio_stream* stream, const void* bytes, unsigned length) 
 int GZIO::gzflush(gzio_stream* stream, Flush flush) {
     if (!stream || !stream->isWriting) return StreamError;
     stream->zlib.avail_in = 0;
-    do {
+    writeTail(*stream, [&] {
+        do {
+            writeBuffer(*stream);
+            stream->z_err = deflate(&stream->zlib, int(flush));
+            if (stream->z_err == BufferError) stream->z_err = Ok; // nothing was left to flush
+        } while (stream->z_err == Ok && stream->zlib.avail_out == 0);
         writeBuffer(*stream);
-        stream->z_err = deflate(&stream->zlib, int(flush));
-        if (stream->z_err == BufferError) stream->z_err = Ok; // nothing was left to flush
-    } while (stream->z_err == Ok && stream->zlib.avail_out == 0);
-    writeBuffer(*stream);
-    stream->file->Flush();
+        stream->file->Flush();
+    });
     return stream->z_err == StreamEnd ? Ok : stream->z_err;
 }
 
@@ -204,8 +227,10 @@ int GZIO::gzclose(gzio_stream* stream) {
     if (!stream) return StreamError;
     try {
         if (stream->isWriting && gzflush(stream, Flush::Finish) == Ok) {
-            putLong(stream->file, stream->crc);
-            putLong(stream->file, UINT(stream->zlib.total_in));
+            writeTail(*stream, [&] {
+                putLong(stream->file, stream->crc);
+                putLong(stream->file, UINT(stream->zlib.total_in));
+            });
         }
         if (!stream->isWriting && stream->z_err == StreamEnd) checkTrailer(*stream);
     } catch (...) {

@@ -1,5 +1,6 @@
 // The whole stack, as a model is saved through it: MyArchive over CompressFile over CRCFile.
 #include "Bedrock/Archive/Streams/CompressFile.h"
+#include "Bedrock/Archive/Streams/CRCBlock.h"
 #include "Bedrock/Archive/Streams/CRCFile.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Archive/Streams/Tests/TestFile.h"
@@ -37,6 +38,22 @@ protected:
         if (isCancelled) AfxThrowArchiveException(CArchiveException::genericException);
         archive.Close();
         compressed.Close();
+    }
+
+    // Returns whether a reader that stops after `data`, as the load of a model does, finds all of it.
+    bool delivers(const std::string& bytes, const std::string& data) const {
+        const ReportRecorder reports;
+        TestFile file(bytes);
+        std::string read(data.size(), 0);
+        UINT count = 0;
+        StreamFailure::ignore([&] {
+            CRCFile checked(&file);
+            checked.startCheckingCRC(GetParam().isChecksummed);
+            CompressFile compressed(&checked);
+            compressed.OpenCompressStreamRead();
+            count = compressed.Read(read.data(), UINT(read.size()));
+        });
+        return count == data.size();
     }
 
     // Returns nothing if the stack throws or finds fault with the trailer.
@@ -81,7 +98,23 @@ TEST_P(StreamStack, AFullDiskAtAnyByteThrowsAndLeavesNoCompleteStream) {
                 << fullAt;
             ASSERT_LE(file.bytes.size(), fullAt);
             ASSERT_EQ(std::pair(file.closes, file.aborts), std::pair(0, 1)) << fullAt;
-            ASSERT_FALSE(load(file.bytes)) << fullAt;
+            ASSERT_FALSE(delivers(file.bytes, data)) << fullAt;
+        }
+    }
+}
+
+TEST_P(StreamStack, AFullDiskBehindTheDataLeavesNoCompleteStreamAtTheEndOfABlockEither) {
+    for (UINT size = CRCBlock::FullCapacity - 60; size < CRCBlock::FullCapacity; size += 3) {
+        const std::string data = randomBytes(size);
+        TestFile whole;
+        save(whole, data);
+        ASSERT_TRUE(delivers(whole.bytes, data));
+        for (const std::size_t fullAt :
+             {whole.bytes.size() - 1, whole.bytes.size() - 10, whole.bytes.size() - 30}) {
+            TestFile file;
+            file.fullAt = fullAt;
+            ASSERT_EQ(thrownCause<CFileException>([&] { save(file, data); }), CFileException::diskFull);
+            ASSERT_FALSE(delivers(file.bytes, data)) << size << " " << fullAt;
         }
     }
 }
@@ -110,7 +143,7 @@ TEST_P(StreamStack, ACloseAfterAFailedWriteFailsToo) {
     EXPECT_EQ(thrownCause<CFileException>([&] { writeAll(compressed, randomBytes(500000)); }),
               CFileException::diskFull);
     EXPECT_EQ(thrownCause<CFileException>([&] { compressed.Close(); }), CFileException::genericException);
-    EXPECT_EQ(file.bytes.size(), 1000u);
+    EXPECT_LE(file.bytes.size(), 1000u);
 }
 
 TEST_P(StreamStack, AChangedByteIsRepairedOrNoticed) {
