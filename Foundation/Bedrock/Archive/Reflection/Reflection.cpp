@@ -15,9 +15,45 @@ namespace {
 constexpr const char* notAPointer = "This type is not a pointer";
 constexpr const char* notACollection = "This type is not a collection";
 
+// How each operation names itself in its exception. Reports are matched by these, so they do not follow this file.
+namespace Operation {
+struct Id {
+    int line;
+    const char* signature;
+};
+constexpr Id refCount = {22, "class ThreadSafeReferenceCount &__cdecl Reflection::referenceCountOf(const "
+                             "class Reflection::Type &,void *)"};
+constexpr Id getRuntimeClass = {
+    80, "const class ARuntimeClass *__cdecl Reflection::Type::getRuntimeClass(void) const"};
+constexpr Id runUnconditionalUpgrades = {
+    115, "void __cdecl Reflection::Type::runUnconditionalUpgrades(void *) const"};
+constexpr Id begin = {145, "class Reflection::FieldIterator __cdecl Reflection::Type::begin(void) const"};
+constexpr Id getReferencedType = {
+    173, "class Reflection::Type __cdecl Reflection::Type::getReferencedType(void) const"};
+constexpr Id getPointer = {182,
+                           "class Reflection::Pointer __cdecl Reflection::Type::getPointer(void *) const"};
+constexpr Id asPointer = {189, "const void *__cdecl Reflection::Type::asPointer(const void *) const"};
+constexpr Id isOwner = {196, "bool __cdecl Reflection::Type::isOwner(void) const"};
+constexpr Id isReference = {204, "bool __cdecl Reflection::Type::isReference(void) const"};
+constexpr Id isShared = {211, "bool __cdecl Reflection::Type::isShared(void) const"};
+constexpr Id isConstructedOwner = {218, "bool __cdecl Reflection::Type::isConstructedOwner(void) const"};
+constexpr Id getContainedType = {
+    237, "class Reflection::Type __cdecl Reflection::Type::getContainedType(void) const"};
+constexpr Id getCollection = {
+    249, "class Reflection::Collection __cdecl Reflection::Type::getCollection(const void *) const"};
+constexpr Id nextField = {
+    344, "class Reflection::FieldIterator &__cdecl Reflection::FieldIterator::operator ++(void)"};
+} // namespace Operation
+
+void require(const Operation::Id& operation, bool condition, const char* message) {
+    if (!condition)
+        throw InvalidOperationException(FunctionId("Reflection", operation.line, operation.signature),
+                                        message);
+}
+
 ThreadSafeReferenceCount& referenceCountOf(const Type& type, void* object) {
     const int offset = type.isClass() ? type.getRuntimeClass()->getRefCountOffset() : -1;
-    CHECK_STATE(offset >= 0, "No ref count associated with this type");
+    require(Operation::refCount, offset >= 0, "No ref count associated with this type");
     return *reinterpret_cast<ThreadSafeReferenceCount*>(static_cast<std::byte*>(object) + offset);
 }
 
@@ -74,7 +110,8 @@ bool Type::mayIndirectlyOwn(const ARuntimeClass* target) const {
 }
 
 const ARuntimeClass* Type::getRuntimeClass() const {
-    CHECK_STATE(isBasicType() || isClass(), "No ARuntimeClass associated with this type");
+    require(Operation::getRuntimeClass, isBasicType() || isClass(),
+            "No ARuntimeClass associated with this type");
     if (m_type.getCollType() == ACollType::String) return AString::s_GetARunTimeClass();
     if (m_type.getDataType() == ADataType::Guid) return GUIDvalue::s_GetARunTimeClass();
     if (m_type.getDataType() == ADataType::ClassRef) return DDImpl::getPseudoClass(ADataType::ClassRef);
@@ -82,56 +119,56 @@ const ARuntimeClass* Type::getRuntimeClass() const {
 }
 
 FieldIterator Type::begin() const {
-    CHECK_STATE(isClass(), "No fields associated with this type");
+    require(Operation::begin, isClass(), "No fields associated with this type");
     return ++FieldIterator(m_class, -1);
 }
 
 FieldIterator Type::end() const { return FieldIterator(nullptr, 0); }
 
 void Type::runUnconditionalUpgrades(void* object) const {
-    CHECK_STATE(isClass(), "Not a Class");
+    require(Operation::runUnconditionalUpgrades, isClass(), "Not a Class");
     upgradeLevel(m_class, object, m_class);
 }
 
 bool Type::isOwner() const {
-    CHECK_STATE(isPointer(), notAPointer);
+    require(Operation::isOwner, isPointer(), notAPointer);
     return m_type.getPointerType() == APointerType::Owner || isConstructedOwner();
 }
 
 bool Type::isConstructedOwner() const {
-    CHECK_STATE(isPointer(), notAPointer);
+    require(Operation::isConstructedOwner, isPointer(), notAPointer);
     return m_type.getPointerType() == APointerType::ConstructedOwner;
 }
 
 bool Type::isReference() const {
-    CHECK_STATE(isPointer(), notAPointer);
+    require(Operation::isReference, isPointer(), notAPointer);
     return m_type.getPointerType() == APointerType::Plain;
 }
 
 bool Type::isShared() const {
-    CHECK_STATE(isPointer(), notAPointer);
+    require(Operation::isShared, isPointer(), notAPointer);
     return m_type.getPointerType() == APointerType::RefCounted;
 }
 
 Type Type::getReferencedType() const {
-    CHECK_STATE(isPointer(), notAPointer);
+    require(Operation::getReferencedType, isPointer(), notAPointer);
     Type referenced = *this;
     referenced.m_type.setPointerType(APointerType::None);
     return referenced;
 }
 
 Pointer Type::getPointer(void* slot) const {
-    CHECK_STATE(isPointer(), notAPointer);
+    require(Operation::getPointer, isPointer(), notAPointer);
     return Pointer(slot, *this);
 }
 
 const void* Type::asPointer(const void* slot) const {
-    CHECK_STATE(isPointer(), notAPointer);
+    require(Operation::asPointer, isPointer(), notAPointer);
     return *static_cast<const void* const*>(slot);
 }
 
 Type Type::getContainedType() const {
-    CHECK_STATE(isCollection(), notACollection);
+    require(Operation::getContainedType, isCollection(), notACollection);
     if (m_subEntry) return Type(m_subEntry);
     Type contained = *this;
     contained.m_type.setCollType(ACollType::None);
@@ -140,7 +177,7 @@ Type Type::getContainedType() const {
 }
 
 Collection Type::getCollection(const void* container) const {
-    CHECK_STATE(isCollection(), notACollection);
+    require(Operation::getCollection, isCollection(), notACollection);
     return Collection(container, m_manager);
 }
 
@@ -154,7 +191,7 @@ bool Field::operator==(const FullADDEntryLookup& lookup) const { return lookup.e
 Field FieldIterator::operator*() const { return Field(&m_class->getDDTable()->entries()[m_index]); }
 
 FieldIterator& FieldIterator::operator++() {
-    CHECK_STATE(m_class != nullptr, "Past the end");
+    require(Operation::nextField, m_class != nullptr, "Past the end");
     for (++m_index; m_class; m_class = m_class->getBaseClass()) {
         const std::span<const ADDEntry> fields = Archive::ownFieldsOf(m_class);
         for (; m_index < int(fields.size()); ++m_index)

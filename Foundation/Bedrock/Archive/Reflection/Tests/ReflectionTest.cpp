@@ -68,7 +68,15 @@ TEST(Reflection, ShowsTheFieldsOfTheActualClassAndItsBases) {
     EXPECT_EQ(names, "m_owned m_constructed m_plain m_set m_rows m_history m_shared ");
     EXPECT_TRUE(*type.begin() == FullADDEntryLookup("Assembly", "m_owned"));
     EXPECT_THROW(++type.end(), InvalidOperationException);
-    EXPECT_THROW(type.isOwner(), InvalidOperationException);
+    try {
+        type.isOwner();
+        ADD_FAILURE();
+    } catch (const InvalidOperationException& failure) {
+        EXPECT_EQ(failure.getFunctionId().getFile(), "Reflection");
+        EXPECT_EQ(failure.getFunctionId().getLine(), 196);
+        EXPECT_EQ(failure.getFunctionId().getFunction(),
+                  "bool __cdecl Reflection::Type::isOwner(void) const");
+    }
 
     EXPECT_EQ(fieldNamed("m_history").getType().getRuntimeClass(), AString::s_GetARunTimeClass());
     EXPECT_EQ(fieldNamed("m_rows").getType().getContainedType().getContainedType().getRuntimeClass(),
