@@ -28,3 +28,10 @@ public:
 
     using MapWrap::MapWrap;
 };
+
+namespace PairSerialization {
+
+// The class of the elements of a `vmk::Map<int, ElementId>`.
+const ARuntimeClass* getIntElementIdPairClass();
+
+} // namespace PairSerialization
