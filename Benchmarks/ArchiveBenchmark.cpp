@@ -153,7 +153,8 @@ void archiveFirstAnalysis(benchmark::State& state) {
 
 void sizes(benchmark::internal::Benchmark* benchmark) {
     benchmark->ArgNames({"objects", "random"})->ArgsProduct({{250'000, 1'000'000, 4'000'000}, {0, 1}});
-    benchmark->Unit(benchmark::kMillisecond);
+    // Long enough for several rounds of the largest size: only the first finds the heap without any pages.
+    benchmark->MinTime(4)->Unit(benchmark::kMillisecond);
 }
 BENCHMARK(archiveStoreAndLoad<ByHand>)->Apply(sizes);
 BENCHMARK(archiveStoreAndLoad<ByArchive>)->Apply(sizes);

@@ -103,6 +103,8 @@ void GraphLoader::loadContainer(const StoredField& field, void* address, const T
         readImage(element.address(), count * field.minElementSize);
     } else {
         const UInt64 elementSize = leastSizeOfElement(field);
+        if (field.kind == Kind::OwnerPointer && field.entry->GetRefClass()->hasFlag(ClassFlag::Referenceable))
+            m_linker.expectObjects(count);
         m_promisedBytes += count * elementSize;
         for (std::uint32_t i = 0; i < count; ++i) {
             if (i > 0) ++element;

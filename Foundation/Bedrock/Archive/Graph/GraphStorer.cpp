@@ -39,13 +39,16 @@ bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
 
     if (!options.m_rootClassImplied) rootClass = Archive::actualClassOf(root, rootClass);
     reserveTag(root);
-    if (!rootClass->hasFlag(ClassFlag::KindOfAObject)) m_valueClasses.emplace(root, rootClass);
+    if (!rootClass->hasFlag(ClassFlag::KindOfAObject))
+        noteValue(root, *rootClass, m_objects.GetStoredObject(root));
     m_queue.push({root, {rootClass}});
     storeRootClass(root, rootClass, options.m_rootClassImplied);
 
     while (!m_queue.empty()) {
         const auto [object, context] = m_queue.pop();
         m_schemaDepth = context.schemaDepth;
+        if (const auto coming = m_queue.peek(LookAhead::s_distance); coming.object)
+            m_lookAhead.announce(coming.object, coming.context.cls, m_objects);
         // Before the record, so that a cancelled store never leaves a whole graph in the stream.
         if (options.m_progress) showProgress(*options.m_progress, object, *context.cls);
         StoreObject(object, *context.cls);
@@ -82,13 +85,20 @@ void GraphStorer::showProgress(AProgressCtrl& progress, const void* object, cons
 }
 
 // A value shares its address with its first member. A pointer to that member has taken the tag of the whole,
-// which no load accepts.
+// which no load accepts. Pointers to AObjects are too many to be kept for this; the records tell about them.
 void GraphStorer::checkValuePointers() const {
     for (const auto& [target, entry] : m_valuePointers) {
         const auto found = m_valueClasses.find(target);
         if (found != m_valueClasses.end() && !found->second->isDerivedFrom(entry->GetRefClass()))
             m_archive.fail(Archive::BadReference, entry->getName() + " points into another object");
     }
+}
+
+void GraphStorer::noteValue(const void* object, const ARuntimeClass& cls, MemoryObjectRecord& record) {
+    if (record.isAwaitedAsAObject)
+        m_archive.fail(Archive::BadReference, "a pointer points into an object of class " + cls.getName());
+    record.isValue = true;
+    m_valueClasses.emplace(object, &cls);
 }
 
 void GraphStorer::reportUnresolved(const void* root, const ARuntimeClass* cls,
@@ -150,20 +160,20 @@ void GraphStorer::storeElements(const ADDEntry& entry, void* field) {
         return writeImage(element.address(), UInt64(entry.sizeOfElement()) * count);
     if (entry.IsOwner() && entry.GetRefClass()->hasFlag(ClassFlag::Referenceable))
         m_objects.reserveMore(count);
-    if (entry.IsOwner() && manager.contiguousStorage(field))
-        return storeOwners(entry, {static_cast<const void* const*>(element.address()), count});
+    if (entry.IsPtrType() && manager.contiguousStorage(field))
+        return storePointers(entry, {static_cast<const void* const*>(element.address()), count});
     for (std::size_t i = 0; i < count; ++i) {
         if (i > 0) ++element;
         storeElement(entry, element.address());
     }
 }
 
-// Each object is asked for its class, which would wait for memory every time.
-void GraphStorer::storeOwners(const ADDEntry& entry, std::span<const void* const> objects) {
+// Each object is looked up, and an owned one asked for its class, which would wait for memory every time.
+void GraphStorer::storePointers(const ADDEntry& entry, std::span<const void* const> objects) {
     constexpr std::size_t lookAhead = 16;
     for (std::size_t i = 0; i < objects.size(); ++i) {
         if (i + lookAhead < objects.size()) {
-            __builtin_prefetch(objects[i + lookAhead]);
+            if (entry.IsOwner()) __builtin_prefetch(objects[i + lookAhead]);
             m_objects.prefetch(objects[i + lookAhead]);
         }
         storeElement(entry, &objects[i]);
@@ -203,8 +213,12 @@ void GraphStorer::storeString(const AString& text) {
 }
 
 void GraphStorer::storePlainPointer(const ADDEntry& entry, const void* target) {
-    m_stream << m_objects.GetStoredObject(target).tag;
-    if (!entry.GetRefClass()->hasFlag(ClassFlag::KindOfAObject)) m_valuePointers.push_back({target, &entry});
+    MemoryObjectRecord& record = m_objects.GetStoredObject(target);
+    if (record.isValue || !entry.GetRefClass()->hasFlag(ClassFlag::KindOfAObject))
+        m_valuePointers.push_back({target, &entry});
+    else if (!record.isVisited)
+        record.isAwaitedAsAObject = true;
+    m_stream << record.tag;
 }
 
 void GraphStorer::storeOwner(const ADDEntry& entry, const void* object) {
@@ -222,7 +236,7 @@ void GraphStorer::storeOwner(const ADDEntry& entry, const void* object) {
                 m_archive.fail(Archive::InvalidDD, "the object in " + entry.getName() + " has two owners");
             return;
         }
-        if (!cls->hasFlag(ClassFlag::KindOfAObject)) m_valueClasses.emplace(object, cls);
+        if (!cls->hasFlag(ClassFlag::KindOfAObject)) noteValue(object, *cls, record);
     } else {
         m_stream << Archive::Tag::Unreferenceable;
     }

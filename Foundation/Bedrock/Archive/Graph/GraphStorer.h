@@ -3,6 +3,7 @@
 
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
+#include "Bedrock/Archive/Graph/LookAhead.h"
 #include "Bedrock/Archive/Graph/ObjectQueue.h"
 #include "Bedrock/Archive/Graph/StoredObjectTable.h"
 
@@ -38,13 +39,14 @@ private:
     void storeRootClass(const void* root, const ARuntimeClass* cls, bool isImplied);
     void showProgress(AProgressCtrl & progress, const void* object, const ARuntimeClass& cls);
     void checkValuePointers() const;
+    void noteValue(const void* object, const ARuntimeClass& cls, MemoryObjectRecord& record);
     void reportUnresolved(const void* root, const ARuntimeClass* cls, const Arr<const void*>* excluded) const;
 
     void StoreObject(const void* object, const ARuntimeClass& cls);
     void StoreFields(const BYTE* object, const ADDTable& table);
     void StoreField(const ADDEntry& entry, const void* field);
     void storeElements(const ADDEntry& entry, void* field);
-    void storeOwners(const ADDEntry& entry, std::span<const void* const> objects);
+    void storePointers(const ADDEntry& entry, std::span<const void* const> objects);
     void storeElement(const ADDEntry& entry, const void* element);
     void storeString(const AString& text);
     void storePlainPointer(const ADDEntry& entry, const void* target);
@@ -60,6 +62,7 @@ private:
     const AArchiveOptions m_options;
     StoredObjectTable m_objects;
     ObjectQueue<const void, RecordContext> m_queue;
+    LookAhead m_lookAhead;
     // Tagged objects that are no AObjects, and the plain pointers to such classes.
     std::unordered_map<const void*, const ARuntimeClass*> m_valueClasses;
     std::vector<ValuePointer> m_valuePointers;

@@ -8,6 +8,7 @@
 #pragma once
 
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
+#include "Bedrock/Archive/Graph/LargeVector.h"
 #include "Bedrock/Archive/Graph/NativeDeque.h"
 
 #include <vector>
@@ -51,9 +52,9 @@ public:
     ~ObjectLinker() { releaseOrphans(); }
 
     // Returns the record of a tag other than 0; the caller gives a new one its role. Tags must first appear in the
-    // order in which the store gave them out.
+    // order in which the store gave them out. The reference is valid until the next call.
     LoadedObject& GetLoadedObject(std::uint32_t tag) {
-        if (tag < m_nextTag) return tag == m_nextTag - 1 ? m_objects.back() : m_objects[tag];
+        if (tag < m_nextTag) return m_objects[tag];
         if (tag > m_nextTag) refuseTag(tag);
         ++m_nextTag;
         return m_objects.emplace_back();
@@ -65,9 +66,12 @@ public:
         m_forwardTags.push_back(tag);
     }
     std::uint32_t nextTag() const { return m_nextTag; }
+    void expectObjects(std::size_t count) { reserveMore(m_objects, count); }
     void SkipLoadedObjects(std::uint32_t count);
 
     void addReferrer(const Link& link) {
+        __builtin_prefetch(&m_objects[link.tag].object);
+        __builtin_prefetch(&m_objects[link.tag].role);
         m_recentLinks[m_recentLinkCount++] = link;
         if (m_recentLinkCount == std::size(m_recentLinks)) settleRecentLinks();
     }
@@ -96,10 +100,10 @@ private:
     void findSurvivingGroups();
 
     const AArchiveImpl& m_archive;
-    NativeDeque<LoadedObject> m_objects; // by tag
+    LargeVector<LoadedObject> m_objects; // by tag
     std::uint32_t m_nextTag = 1;
     std::vector<std::uint32_t> m_forwardTags; // that a plain pointer named before any owner
-    Link m_recentLinks[64]; // settled together, so that the cache misses of their targets overlap
+    Link m_recentLinks[64];                   // they wait while the records of their targets are fetched
     std::size_t m_recentLinkCount = 0;
     NativeDeque<Link> m_links; // that wait for the end
     std::vector<Orphan> m_orphans;

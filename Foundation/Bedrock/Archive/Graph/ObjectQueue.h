@@ -27,12 +27,20 @@ public:
         return item;
     }
 
+    // Returns the item that `distance` others precede; its object is null if there is none.
+    Item peek(std::size_t distance) const {
+        if (distance >= m_objects.size()) return {};
+        auto run = m_runs.begin();
+        for (std::size_t passed = run->length; passed <= distance; passed += run->length) ++run;
+        return {m_objects[distance], run->context};
+    }
+
 private:
     struct Run {
         Context context;
         std::size_t length;
     };
-    static constexpr std::size_t s_lookAhead = 8;
+    static constexpr std::size_t s_lookAhead = 16;
 
     NativeDeque<Object*> m_objects;
     NativeDeque<Run> m_runs;

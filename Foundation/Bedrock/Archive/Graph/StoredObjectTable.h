@@ -5,7 +5,9 @@
 
 struct MemoryObjectRecord {
     std::uint32_t tag = 0;
-    bool isVisited = false; // an owner has reached the object, or it is excluded from the store
+    bool isVisited = false;          // an owner has reached the object, or it is excluded from the store
+    bool isValue = false;            // what the owner holds is no AObject
+    bool isAwaitedAsAObject = false; // a plain pointer to an AObject has come before the owner
 };
 
 class StoredObjectTable {

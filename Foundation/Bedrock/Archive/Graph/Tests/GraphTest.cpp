@@ -139,6 +139,35 @@ TEST_F(Graph, APointerToTheFirstMemberOfAnOwnedValueFailsTheStore) {
     EXPECT_EQ(thrownCause<Archive::Exception>([&] { stored(sketch); }), Archive::BadReference);
 }
 
+struct Socket {
+    BEDROCK_PERSISTENT_VALUE(Socket)
+    Part m_part;
+};
+BEDROCK_DEFINE_PERSISTENT(Socket) { DD_ENTRY(m_part); }
+
+struct Board : AObject {
+    BEDROCK_PERSISTENT(Board, AObject)
+    Part* m_early = nullptr;
+    Owner<Socket> m_socket = makeOwner<Socket>();
+    Socket* m_selected = m_socket.get();
+    Part* m_late = nullptr;
+};
+BEDROCK_DEFINE_PERSISTENT(Board) {
+    DD_ENTRY(m_early);
+    DD_ENTRY(m_socket);
+    DD_ENTRY(m_selected);
+    DD_ENTRY(m_late);
+}
+
+TEST_F(Graph, APointerToAnAObjectThatBeginsAnOwnedValueFailsTheStore) {
+    for (Part* Board::*const pointer : {&Board::m_early, &Board::m_late}) {
+        Board board;
+        EXPECT_TRUE(storedAndLoaded(board));
+        board.*pointer = &board.m_socket->m_part;
+        EXPECT_EQ(thrownCause<Archive::Exception>([&] { stored(board); }), Archive::BadReference);
+    }
+}
+
 TEST_F(Graph, AnUnresolvedPointerFailsBothWaysAndCanBeNamed) {
     Part outside;
     const Owner<Model> model = makeModel();
