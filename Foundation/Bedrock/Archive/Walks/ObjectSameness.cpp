@@ -3,13 +3,14 @@
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Graph/DynamicObject.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
+#include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
 #include "Bedrock/Core/Containers/AddressMap.h"
-#include "Bedrock/Core/Containers/ContainerMemoryStats.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <cmath>
 #include <cstring>
+#include <list>
 
 namespace {
 
@@ -19,40 +20,25 @@ bool areClose(double a, double b, double tolerance) {
            std::abs(a - b) < std::abs(a) * tolerance + std::abs(b) * tolerance;
 }
 
-bool isSetOrMap(const ContainerManager& manager, void* field) {
-    ContainerMemoryStats stats;
-    manager.getMemoryStats(field, &stats);
-    return stats.kind == ContainerMemoryStats::Set || stats.kind == ContainerMemoryStats::Map;
-}
-
-// Whether the field is a set or map whose elements begin with a pointer, so that its order may depend on addresses.
-bool isKeyedByPointers(const ADDEntry& entry, void* field) {
-    const auto isPointerAtStart = [](const ADDEntry& member) {
-        return member.getFieldOffset() == 0 && member.IsPtrType() && !member.IsCollType();
-    };
-    const bool beginsWithPointer =
-        entry.IsPtrType() ||
-        (entry.IsEmbeddedObject() &&
-         std::ranges::any_of(Archive::ownFieldsOf(entry.GetRefClass()), isPointerAtStart));
-    return beginsWithPointer && Archive::isCollection(entry) &&
-           isSetOrMap(*entry.getContainerManager(), field);
-}
-
 // It needs no tags and no visitor: objects correspond if corresponding owners lead to them. Sole owners are not
 // looked up at all, so entities compare by value whether or not they share a block.
 class Comparison {
 public:
-    explicit Comparison(double tolerance) : m_tolerance(tolerance) {}
+    // With `pairedContainers` it passes over differences, and only records how it pairs keyed elements.
+    explicit Comparison(double tolerance, Archive::PairedContainersByLeftField* pairedContainers = nullptr)
+        : m_tolerance(tolerance), m_pairedContainers(pairedContainers) {}
 
     bool sameModels(void* left, void* right, const ARuntimeClass* cls) {
         m_root = {left, right, cls};
         if (!sameHeapObjects(m_root)) return false;
-        std::size_t nextOwned = 0;
-        for (std::size_t nextKeyed = 0;; ++nextKeyed) {
+        for (std::size_t nextOwned = 0;;) {
             for (; nextOwned < m_owned.size(); ++nextOwned)
                 if (!sameHeapObjects(m_owned[nextOwned])) return false;
-            if (nextKeyed == m_keyedByPointers.size()) return sameReferences();
-            if (!sameKeyedContainers(m_keyedByPointers[nextKeyed])) return false;
+            std::list<Containers>& waiting = m_keyedByOwners.empty() ? m_keyedByReferences : m_keyedByOwners;
+            if (waiting.empty()) return sameReferences();
+            const Containers next = waiting.front();
+            waiting.pop_front();
+            if (!sameKeyedContainers(next)) return false;
         }
     }
 
@@ -73,10 +59,8 @@ private:
         void* left;
         void* right;
     };
-    struct KeyedElement {
-        const void* key; // as an address of the right side
-        void* element;
-    };
+
+    bool passesOverDifferences() const { return m_pairedContainers != nullptr; }
 
     const ARuntimeClass* classOf(const void* object, const ARuntimeClass* declared) const {
         return m_isAnalysed ? Archive::actualClassOf(object, declared)
@@ -85,8 +69,8 @@ private:
 
     bool sameHeapObjects(Partners objects) {
         const ARuntimeClass* const cls = classOf(objects.left, objects.declared);
-        return cls == classOf(objects.right, objects.declared) &&
-               sameObjects(objects.left, objects.right, cls);
+        if (cls != classOf(objects.right, objects.declared)) return passesOverDifferences();
+        return sameObjects(objects.left, objects.right, cls);
     }
 
     bool sameObjects(void* left, void* right, const ARuntimeClass* cls) {
@@ -115,10 +99,13 @@ private:
     bool sameFields(const ADDEntry& entry, void* leftField, void* rightField) {
         if (!entry.IsCollType()) return sameElements(entry, leftField, rightField);
         const std::size_t count = Archive::countOf(entry, leftField);
-        if (count != Archive::countOf(entry, rightField)) return false;
+        if (count != Archive::countOf(entry, rightField)) return passesOverDifferences();
         if (count == 0) return true;
-        if (count > 1 && isKeyedByPointers(entry, leftField)) {
-            m_keyedByPointers.push_back({&entry, leftField, rightField});
+        if (const ADDEntry* const key = count > 1 && Archive::isCollection(entry)
+                                            ? Archive::pointerKeyOf(entry, leftField)
+                                            : nullptr) {
+            (key->IsOwner() ? m_keyedByOwners : m_keyedByReferences)
+                .push_back({&entry, leftField, rightField});
             return true;
         }
 
@@ -138,32 +125,15 @@ private:
         return true;
     }
 
-    // Matches the elements by the partners of their keys. If the keys do not match, which they cannot where only these
-    // containers own them, the elements are taken in their order.
-    bool sameKeyedContainers(Containers containers) {
+    bool sameKeyedContainers(const Containers& containers) {
         const ADDEntry& entry = *containers.entry;
-        std::vector<KeyedElement> left = elementsOf(entry, containers.left);
-        std::vector<KeyedElement> right = elementsOf(entry, containers.right);
-        for (KeyedElement& element : left) element.key = partnerOrSelf(element.key);
-        std::ranges::stable_sort(left, {}, &KeyedElement::key);
-        std::ranges::stable_sort(right, {}, &KeyedElement::key);
-        if (!std::ranges::equal(left, right, {}, &KeyedElement::key, &KeyedElement::key)) {
-            left = elementsOf(entry, containers.left);
-            right = elementsOf(entry, containers.right);
-        }
-        for (std::size_t i = 0; i < left.size(); ++i)
-            if (!sameElements(entry, left[i].element, right[i].element)) return false;
+        Archive::ElementPairs pairs = Archive::pairElements(
+            entry, containers.left, containers.right, [this](const void* key) { return partnerOrSelf(key); },
+            m_tolerance);
+        for (const auto& [left, right] : pairs)
+            if (!sameElements(entry, left, right)) return false;
+        if (m_pairedContainers) (*m_pairedContainers)[containers.left] = {containers.right, std::move(pairs)};
         return true;
-    }
-
-    static std::vector<KeyedElement> elementsOf(const ADDEntry& entry, void* field) {
-        std::vector<KeyedElement> elements(Archive::countOf(entry, field));
-        Archive::ElementCursor cursor(entry, field);
-        for (std::size_t i = 0; i < elements.size(); ++i) {
-            if (i > 0) ++cursor;
-            elements[i] = {Archive::pointerAt(cursor.address()), cursor.address()};
-        }
-        return elements;
     }
 
     const void* partnerOrSelf(const void* left) {
@@ -176,10 +146,11 @@ private:
 
     bool sameElements(const ADDEntry& entry, void* left, void* right) {
         if (entry.IsPtrType())
-            return samePointers(entry, Archive::pointerAt(left), Archive::pointerAt(right));
+            return samePointers(entry, Archive::pointerAt(left), Archive::pointerAt(right)) ||
+                   passesOverDifferences();
         if (entry.IsRecursive()) return sameFields(*entry.getSubEntry(), left, right);
         if (entry.IsEmbeddedObject()) return sameObjects(left, right, entry.GetRefClass());
-        return areBasicValuesSame(entry, left, right, m_tolerance);
+        return areBasicValuesSame(entry, left, right, m_tolerance) || passesOverDifferences();
     }
 
     bool samePointers(const ADDEntry& entry, void* left, void* right) {
@@ -220,10 +191,13 @@ private:
     }
 
     const double m_tolerance;
+    Archive::PairedContainersByLeftField* const m_pairedContainers;
     const bool m_isAnalysed = dictionaryAnalysis().isComplete();
     Partners m_root = {};
-    std::vector<Partners> m_owned;             // in the order in which they are compared
-    std::vector<Containers> m_keyedByPointers; // compared when the partners of their keys are known
+    std::vector<Partners> m_owned; // in the order in which they are compared
+    // These wait until all that can be paired without them is; the second also for the first, which may own its keys.
+    std::list<Containers> m_keyedByOwners;
+    std::list<Containers> m_keyedByReferences;
     AddressMap<const void*> m_partners; // of the first m_indexedCount of m_owned; filled only for such keys
     std::size_t m_indexedCount = 0;
     AddressMap<const void*> m_sharedPartners;
@@ -240,6 +214,13 @@ bool areObjectsSame(const void* left, const void* right, const ARuntimeClass* cl
         return false;
     }
     return Comparison(tolerance).sameModels(const_cast<void*>(left), const_cast<void*>(right), cls);
+}
+
+Archive::PairedContainersByLeftField Archive::pairKeyedContainers(void* left, void* right,
+                                                                  const ARuntimeClass* cls) {
+    PairedContainersByLeftField paired;
+    Comparison(ExactComparison, &paired).sameModels(left, right, cls);
+    return paired;
 }
 
 bool areBasicValuesSame(const ADDEntry& entry, const void* left, const void* right, double tolerance) {

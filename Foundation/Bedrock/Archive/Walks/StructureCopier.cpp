@@ -140,6 +140,7 @@ bool StructureCopier::pushContainer(const ADDEntry* entry, bool, void* const* so
         m_stacks.locations.emplace_back();
     } else {
         entry->getContainerManager()->clearAndResize(field, count);
+        if (entry->IsOwner()) reserveMore(m_stacks.copies, count);
         if (count > 1 && mayBeOrderedByPointers(*entry, field))
             m_stacks.orderedByPointers.push_back({entry, field});
         m_stacks.locations.push_back(count > 0 ? Archive::ElementCursor(*entry, field)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Bedrock/Archive/Graph/GenericOwner.h"
+#include "Bedrock/Archive/Graph/LargeVector.h"
 #include "Bedrock/Archive/Walks/CopyObject.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Core/Containers/AddressMap.h"
@@ -55,10 +56,10 @@ private:
     };
     // Kept by each thread from one copy to the next, for its capacity.
     struct Stacks {
-        std::vector<Copy> copies;                      // by tag
+        LargeVector<Copy> copies;                      // by tag
         std::vector<Archive::ElementCursor> locations; // in the copy, of each open heap object and container
         std::vector<DataAccessTokenBase> tokens;       // of each open object
-        std::vector<Link> links;
+        LargeVector<Link> links;
         std::vector<Container> orderedByPointers;
     };
     struct StructureCopierCache {

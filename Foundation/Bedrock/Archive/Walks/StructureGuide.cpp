@@ -64,6 +64,11 @@ StructureGuide::HeapObject StructureGuide::takeNext() {
     const HeapObject next = m_queue.front();
     m_queue.pop_front();
     m_progress[next.tag] = Progress::Visited;
+    if (m_queue.size() > 2 * LookAhead::s_distance) {
+        __builtin_prefetch(m_queue[2 * LookAhead::s_distance].object);
+        const HeapObject& coming = m_queue[LookAhead::s_distance];
+        m_lookAhead.announce(coming.object, coming.cls, m_records);
+    }
     return next;
 }
 
@@ -120,7 +125,15 @@ inline void StructureGuide::visitElements(const ADDEntry& entry, void* field, st
     }
     if (count > 1 && entry.IsOwner() && !Archive::isShared(entry) && !isDepthFirst(&entry))
         m_records.reserveMore(count);
+    constexpr std::size_t lookAhead = 2 * LookAhead::s_distance;
+    const bool looksAhead =
+        count > lookAhead && entry.IsPtrType() && entry.getContainerManager()->contiguousStorage(field);
     for (std::size_t i = 0; i < count; ++i) {
+        if (looksAhead && i + lookAhead < count) {
+            const void* const coming = static_cast<void**>(element.address())[lookAhead];
+            if (entry.IsOwner()) __builtin_prefetch(coming);
+            m_records.prefetch(coming);
+        }
         if (i > 0) {
             ++element;
             m_visitor->nextMember();

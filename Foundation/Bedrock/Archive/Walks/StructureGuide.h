@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ADDEntry.h"
+#include "Bedrock/Archive/Graph/LookAhead.h"
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
 #include "Bedrock/Core/Containers/AddressMap.h"
 
@@ -81,5 +82,6 @@ private:
     AddressMap<std::uint32_t> m_records; // the tags of the objects that more than one pointer may lead to
     std::vector<Progress> m_progress;    // by tag
     ObjectQueue m_queue;
+    LookAhead m_lookAhead;
     std::vector<StructureVisitor::Address> m_openObjects; // only with StructureTraversal::DepthFirst
 };

@@ -1,11 +1,13 @@
 #include "Bedrock/Archive/Walks/TandemVisit.h"
 
 #include "Bedrock/Archive/Walks/FieldAccess.h"
+#include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Archive/Walks/ObjectSameness.h"
 #include "Bedrock/Archive/Walks/StructureGuide.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <array>
+#include <optional>
 
 using enum StructureVisitor::Side;
 
@@ -25,6 +27,8 @@ private:
     void visitPartners();
     void visitClass(Pair objects, const ARuntimeClass* cls);
     void visitField(const ADDEntry& entry, Pair fields);
+    // Returns null if the elements are taken in their order.
+    const Archive::ElementPairs* findElementPairs(const ADDEntry& entry, Pair fields);
     void visitElement(const ADDEntry& entry, Pair elements);
     void visitPointers(const ADDEntry& entry, Pair pointers);
     bool correspond(const ADDEntry& entry, std::uint32_t leftTag, std::uint32_t rightTag);
@@ -51,13 +55,16 @@ private:
         return StructureVisitingOptions().setTraversal(StructureTraversal::BreadthFirst);
     }
 
+    const Pair m_roots;
+    const ARuntimeClass* const m_rootClass;
     StructureVisitor& m_visitor;
     StructureGuide m_guides[2] = {StructureGuide(sideOptions()), StructureGuide(sideOptions())};
-    std::vector<std::uint32_t> m_partners[2]; // by side and tag
+    std::vector<std::uint32_t> m_partners[2];                               // by side and tag
+    std::optional<Archive::PairedContainersByLeftField> m_pairedContainers; // found when the first is met
 };
 
 TandemWalk::TandemWalk(Pair roots, const ADDEntry& rootEntry, StructureVisitor& visitor)
-    : m_visitor(visitor) {
+    : m_roots(roots), m_rootClass(rootEntry.GetRefClass()), m_visitor(visitor) {
     pair(m_guides[Left].nextTag(), m_guides[Right].nextTag());
     for (const Side side : {Left, Right}) {
         m_guides[side].m_isTandemSide = true;
@@ -107,6 +114,12 @@ void TandemWalk::visitField(const ADDEntry& entry, Pair fields) {
 
     if (m_visitor.pushContainer(&entry, /*isDetached=*/false, fields.data(), count)) {
         dbgAssertionFailed();
+    } else if (const Archive::ElementPairs* const pairs =
+                   count > 1 ? findElementPairs(entry, fields) : nullptr) {
+        for (std::size_t i = 0; i < count; ++i) {
+            if (i > 0) m_visitor.nextMember();
+            visitElement(entry, (*pairs)[i]);
+        }
     } else if (count > 0) {
         Archive::ElementCursor left(entry, fields[Left]);
         Archive::ElementCursor right(entry, fields[Right]);
@@ -120,6 +133,15 @@ void TandemWalk::visitField(const ADDEntry& entry, Pair fields) {
         }
     }
     m_visitor.popContainer();
+}
+
+const Archive::ElementPairs* TandemWalk::findElementPairs(const ADDEntry& entry, Pair fields) {
+    if (!Archive::pointerKeyOf(entry, fields[Left])) return nullptr;
+    if (!m_pairedContainers)
+        m_pairedContainers = Archive::pairKeyedContainers(m_roots[Left], m_roots[Right], m_rootClass);
+    const auto found = m_pairedContainers->find(fields[Left]);
+    const bool isPaired = found != m_pairedContainers->end() && found->second.rightField == fields[Right];
+    return isPaired ? &found->second.elements : nullptr;
 }
 
 void TandemWalk::visitElement(const ADDEntry& entry, Pair elements) {

@@ -6,6 +6,7 @@
 //
 // The walk begins with synchronize(). It is breadth-first, without blobs and tokens, and the visitor cannot prune it.
 // Two objects are partners if corresponding owners meet both for the first time. Reference counts never differ.
+// Sets and maps with pointers as keys are paired as areObjectsSame pairs them, and visited in the right side's order.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
