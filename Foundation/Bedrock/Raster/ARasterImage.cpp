@@ -48,7 +48,7 @@ Owner<Pictor::Image> wrapDibAsImage(const platform::Bitmap& flipped, int sourceB
 
 } // namespace
 
-BEDROCK_DEFINE_PERSISTENT(ARasterImage) {
+BEDROCK_DEFINE_PERSISTENT(ARasterImage, .schema = 2) {
     DD_ENTRY(m_compressedImage);
     DD_ENTRY(m_dpiX);
     DD_ENTRY(m_dpiY);

@@ -2,7 +2,7 @@
 
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 
-BEDROCK_DEFINE_PERSISTENT(SerializableCompactMemoryPointer) {
+BEDROCK_DEFINE_PERSISTENT(SerializableCompactMemoryPointer, .schema = 1) {
     DD_ENTRY(m_pointerPart1);
     DD_ENTRY(m_pointerPart2);
 }

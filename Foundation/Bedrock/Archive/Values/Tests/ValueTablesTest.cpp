@@ -45,6 +45,9 @@ TEST(ValueTables, KeepTheStoredFormOfTheCoreTypes) {
         {"AStringSetWrapper", 1, "m_set:500E:AString"},
         {"ClassDefinitionRef", 2, "m_ref:A:ARuntimeClassRef"},
         {"DataAccessTokenBase", 0, ""},
+        {"SerializableCompactMemoryPointer", 1, "m_pointerPart1:4:int m_pointerPart2:4:int"},
+        {"ARasterImage", 2,
+         "m_compressedImage:5002:char m_dpiX:7:double m_dpiY:7:double m_width:4:int m_height:4:int"},
     };
     for (const auto& one : classes) {
         SCOPED_TRACE(one.persistentName);
