@@ -1,6 +1,8 @@
 // The last initialiser of the library: it makes the managers and is notified of threads. Its destructor runs before
 // all others, when the process ends as well as when the library is unloaded.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
+#include "Bedrock/Archive/Dictionary/TouchEvents.h"
+#include "Bedrock/Archive/Reflection/VerifyFieldProperties.h"
 #include "Bedrock/Cloud/AddIns/OstinAPILinkBinder.h"
 #include "Bedrock/Cloud/ManageCloud.h"
 #include "Bedrock/Core/Life/DllStatics.h"
@@ -43,6 +45,7 @@
 #include "Bedrock/Options/Switches/MarshallingOptions.h"
 #include "Bedrock/Options/UserData/SettingsFileLocationManager.h"
 #include "Bedrock/Raster/ReceiverForARasterImage.h"
+#include "Bedrock/Raster/ViewRedrawEvent.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
@@ -75,6 +78,21 @@ template <class E> void makeEventClass() {
     E::getDispatcherStatic();
 }
 
+// The library's events can be found by name from the start.
+void makeEventClasses() {
+    ConstEvent::s_GetARunTimeClass();
+    MutableEvent::s_GetARunTimeClass();
+    ConfirmTrueEvent::s_GetARunTimeClass();
+    ConfirmFalseEvent::s_GetARunTimeClass();
+    UIUpdateEvent::s_GetARunTimeClass();
+    makeEventClass<APIStartupCompleted>();
+    makeEventClass<OptionUIUseHardwareAccelChangeEvent>();
+    makeEventClass<EventPreTouchElement>();
+    makeEventClass<EventMarkAtomTouched>();
+    makeEventClass<ViewRedrawEvent>();
+    makeEventClass<VerifyFieldProperties>();
+}
+
 // In this order they are notified of the life cycle, and in reverse they die. Making them here, on the loading
 // thread, spares the first user the wait.
 void makeManagers() {
@@ -102,15 +120,13 @@ void makeManagers() {
     ManageTasking::singleton();
     ManageCostAccumulation::singleton();
     ManageCompactMemory::singleton();
-    ManageMultiplexing::
-        singleton(); // before the managers of API calls and safe exception scopes, which use it
+    ManageMultiplexing::singleton(); // before those of API calls and safe exception scopes, which use it
     ProgressTracking::singleton();
     ManageWorkstationInput::singleton();
     ReceiverForMarshalling::singleton();
     ManageJournals::singleton();
     ManageProgressiveDisplay::singleton();
     ManageTuning::singleton();
-    ManageDPISettings::singleton();
     ReceiverForARasterImage::singleton();
     APICallDepthManager::singleton();
     APILimitationsManager::singleton();
@@ -123,8 +139,7 @@ void makeManagers() {
     ReportWDMErrors::singleton();
     DictionaryAnalysis::singleton();
     ManageCloud::singleton();
-    makeEventClass<APIStartupCompleted>();
-    makeEventClass<OptionUIUseHardwareAccelChangeEvent>();
+    makeEventClasses();
     ManageDiagnostics::singleton(); // from here on warnings reach the journal
 }
 

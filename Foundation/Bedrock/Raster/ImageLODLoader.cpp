@@ -16,8 +16,6 @@ using Pictor::ResampleKernel;
 
 namespace {
 
-[[maybe_unused]] const ARuntimeClass* const g_redrawEventClass = ViewRedrawEvent::s_GetARunTimeClass();
-
 // How often the value can be halved before it is 1.
 int halvingsOf(unsigned value) { return int(std::bit_width(value)) - 1; }
 

@@ -9,10 +9,6 @@ BEDROCK_DEFINE_PERSISTENT(DataAccessTokenBase) {}
 
 namespace {
 
-// The events can be found by name from the start.
-const ARuntimeClass* const g_eventClasses[] = {EventPreTouchElement::s_GetARunTimeClass(),
-                                               EventMarkAtomTouched::s_GetARunTimeClass()};
-
 const char* nameOf(DataAccessTokenBase::ParentType type) {
     switch (type) {
     case DataAccessTokenBase::PT_None:

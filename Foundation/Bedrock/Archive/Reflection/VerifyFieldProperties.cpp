@@ -12,9 +12,6 @@ using Record = VerifyFieldProperties::OstinClass;
 
 constexpr int indentation = 3;
 
-[[maybe_unused]] const ARuntimeClass* const g_registeredAtLoad = VerifyFieldProperties::s_GetARunTimeClass();
-[[maybe_unused]] const auto* const g_madeAtLoad = &VerifyFieldProperties::getDispatcherStatic();
-
 bool reportDeclarations(ADumpContext& dc, const Record& record, const ADDTable& table) {
     const bool declaresItsLayout = record.m_declaresSizeAndAlignment &&
                                    record.m_declaredSize == record.m_size &&

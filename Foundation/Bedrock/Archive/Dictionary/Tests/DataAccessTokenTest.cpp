@@ -58,6 +58,18 @@ TEST(DataAccessToken, AnnouncesTouchesOnlyIfItNamesAnElement) {
     manageManagers().exitAll();
 }
 
+TEST(TouchEvents, ReachAnEarlierObserverOfAllEvents) {
+    manageManagers().initAll();
+    TouchRecorder observer;
+    ConstEvent::getDispatcherStatic().registerObserver(ObserverId::generateGenericObserverId(), &observer);
+    Element element;
+    DataAccessToken token(&element);
+    token.preTouchElement();
+    token.markAtomTouched(AtomType(2), 7);
+    EXPECT_THAT(observer.touches, ElementsAre(u"EventPreTouchElement", u"atom 2, id -1, data 7"));
+    manageManagers().exitAll();
+}
+
 TEST(TouchEvents, AreRegisteredFromTheStart) {
     const ARuntimeClass* const cls =
         ARuntimeClass::findClassByRuntimeName("EventMarkAtomTouched", /*quiet=*/true);

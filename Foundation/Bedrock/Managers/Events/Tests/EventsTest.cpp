@@ -161,6 +161,9 @@ TEST_F(EventsTest, AreShownWithWhoObservesThem) {
   ConstEvent
      APIStartupCompleted
      OptionUIUseHardwareAccelChangeEvent
+     EventPreTouchElement
+     EventMarkAtomTouched
+     ViewRedrawEvent
   MutableEvent
      VerifyFieldProperties
      ConfirmTrueEvent
