@@ -17,18 +17,17 @@ namespace {
 struct Kind {
     WDMErrorType type;
     const char* text;
-    bool isSlowDebugRun;
+    WDMError::WDMRegressionJobType run;
 };
 
-enum : bool { RegularRun = false, SlowDebugRun = true };
 constexpr Kind s_kinds[] = {
-#define WDM_ERROR(text, name, value, run) {WDMErrorType::text, #text, run},
+#define WDM_ERROR(text, name, value, run) {WDMErrorType::text, #text, WDMError::run},
 #include "Bedrock/Diagnostics/Reports/WDMErrorTypes.def"
 #undef WDM_ERROR
 };
 
 // One without a type of its own comes last.
-constexpr Kind s_illegal = {WDMErrorType::Illegal, "???WDMErrorType.Illegal", RegularRun};
+constexpr Kind s_illegal = {WDMErrorType::Illegal, "???WDMErrorType.Illegal", WDMError::RegularRun};
 
 const Kind& kindOf(WDMErrorType type) {
     const auto found = std::find_if(std::begin(s_kinds), std::end(s_kinds),
@@ -109,6 +108,8 @@ WDMError::WDMError(WDMErrorType type, const AString& className, const AString& d
       m_fnName(scrub(fnName)), m_modName(scrub(modName)),
       m_additionalInformation(scrubAddresses(scrub(additionalInformation))) {}
 
+WDMError::WDMRegressionJobType WDMError::getRunType() const { return kindOf(m_type).run; }
+
 AString WDMError::getModName() const {
     const AString sources = "\\source\\";
     const int at = m_modName.find(sources);
@@ -118,7 +119,7 @@ AString WDMError::getModName() const {
 
 AString WDMError::getKey() const {
     const Kind& kind = kindOf(m_type);
-    AString key = AString().format("wdm%s{%s}", kind.isSlowDebugRun ? "SlowDebug" : "", kind.text);
+    AString key = AString().format("wdm%s{%s}", getRunType() == SlowDebugRun ? "SlowDebug" : "", kind.text);
     const auto append = [&key](const char* name, const AString& value) {
         if (!value.isEmpty()) key += AString().format("%s{%s}", name, value);
     };

@@ -24,6 +24,8 @@ enum class WDMErrorType : std::int32_t {
 
 class WDMError {
 public:
+    using WDMErrorType = ::WDMErrorType;
+    enum WDMRegressionJobType : std::int32_t { RegularRun, SlowDebugRun };
     using Callback = void (*)(const AString& key, const AString& additionalInformation);
 
     // Writes a finding of any type; false when there is no such type. A memory leak goes to the callback.
@@ -34,6 +36,9 @@ public:
                        const AString& modName, Callback callback = nullptr);
     // Returns Illegal, with a note, if `name` is not a type.
     static WDMErrorType WDMType(const AString& name);
+
+    WDMErrorType getErrorType() const { return m_type; }
+    WDMRegressionJobType getRunType() const; // the regression run that the finding belongs to
 
 protected:
     WDMError(WDMErrorType type, const AString& className, const AString& diag,

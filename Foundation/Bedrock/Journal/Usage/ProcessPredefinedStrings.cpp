@@ -82,11 +82,15 @@ void setDefaultAgregFunc(ADumpContext& dc, const AString& aggregation) {
 
 void addGroupsIfApplicable(ADumpContext& dc, const AString& groups) {
     Arr<AString> names;
-    StringUtil::split(groups, u',', names);
+    getStringListFromCommaDelimitedString(groups, &names);
     if (names.empty()) return;
     dc.printf("     <groups>\n");
     for (const AString& name : names) dc.printf("       <group name=\"%s\" />\n", name);
     dc.printf("     </groups>\n");
+}
+
+void getStringListFromCommaDelimitedString(const AString& text, Arr<AString>* list) {
+    StringUtil::split(text, u',', *list);
 }
 
 } // namespace ProcessPredefinedStrings

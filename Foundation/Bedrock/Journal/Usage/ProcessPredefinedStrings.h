@@ -2,6 +2,7 @@
 // writers for the parts of its XML element.
 #pragma once
 
+#include "Bedrock/Core/Containers/Arr.h"
 #include "Bedrock/Core/Text/AString.h"
 
 #include <span>
@@ -31,5 +32,8 @@ void writeCategory(ADumpContext& dc, const AString& category);
 void setDefaultAgregFunc(ADumpContext& dc, const AString& aggregation);
 // The element inside it that names the groups; nothing when there are none.
 void addGroupsIfApplicable(ADumpContext& dc, const AString& groups);
+
+// Appends the parts between commas to `list`, untrimmed. An empty last part is left out.
+void getStringListFromCommaDelimitedString(const AString& text, Arr<AString>* list);
 
 } // namespace ProcessPredefinedStrings
