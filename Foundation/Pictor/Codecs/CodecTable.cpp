@@ -89,7 +89,7 @@ bool isEntry(int index) { return g_isBuilt && index >= 0 && index < int(g_codecs
 
 std::unique_ptr<ImageFormatCodec> createCodec(CodecKind kind) {
     const Entry* const entry = std::ranges::find(entries, kind, &Entry::kind);
-    return entry != std::end(entries) && entry->create ? entry->create() : nullptr;
+    return entry != std::end(entries) ? entry->create() : nullptr;
 }
 
 int registerCodecs() {

@@ -41,7 +41,7 @@ enum class CodecKind : int {
 };
 inline constexpr int codecKindCount = 27;
 
-// Null for a format that the library cannot read yet.
+// Null for a value that is not one of the kinds.
 std::unique_ptr<ImageFormatCodec> createCodec(CodecKind kind);
 
 // Makes every format known to the session. This is all that a host needs:

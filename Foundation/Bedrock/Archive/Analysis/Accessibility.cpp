@@ -115,8 +115,8 @@ TransitiveClosure DictionaryAnalysis::computeAccessibilities() {
     DDGraph graph;
     for (const ARuntimeClass* cls : m_serializableClasses) addEdgesOf(cls, graph);
     // The fields of extensible storage are known only at run time.
-    if (const auto blobClass = Archive::SchemaClasses::s_hooks.blobClass)
-        graph[exactly(blobClass())].insert(exactly(ElementId::s_GetARunTimeClass()));
+    const ARuntimeClass* const blobClass = Archive::SchemaClasses::s_hooks.blobClass();
+    graph[exactly(blobClass)].insert(exactly(ElementId::s_GetARunTimeClass()));
     TransitiveClosure closure(graph);
 
     // An owner whose object can lead back to the owner's class would make the depth of a walk unbounded.

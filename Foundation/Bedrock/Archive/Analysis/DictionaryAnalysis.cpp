@@ -5,7 +5,6 @@
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"
-#include "Bedrock/Archive/Dictionary/DictionaryState.h"
 #include "Bedrock/Archive/Dictionary/PairSerialization.h"
 #include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Core/Text/NarrowString.h"
@@ -23,15 +22,6 @@
 namespace {
 
 constexpr std::size_t maxVersionBasedUpgrades = 850;
-
-constexpr DictionaryState::Analysis hooks = {
-    .isInitialized =
-        [] {
-            const DictionaryAnalysis* const analysis = DictionaryAnalysis::singletonIfExists();
-            return analysis && analysis->isInitialized();
-        },
-    .invalidate = DictionaryAnalysis::invalidate,
-};
 
 std::string_view persistentNameOf(const ARuntimeClass* cls) {
     const char* const name = cls->getClassPersistentName();
@@ -57,11 +47,9 @@ void checkNames(const ARuntimeClass& cls, std::set<AString>& runtimeNames) {
 
 DictionaryAnalysis::DictionaryAnalysis()
     : m_registeredAccessibleClasses{DataAccessTokenBase::s_GetARunTimeClass(),
-                                    Identifier::s_GetARunTimeClass(), ElementId::s_GetARunTimeClass()} {
-    DictionaryState::setAnalysis(&hooks);
-}
+                                    Identifier::s_GetARunTimeClass(), ElementId::s_GetARunTimeClass()} {}
 
-DictionaryAnalysis::~DictionaryAnalysis() { DictionaryState::setAnalysis(nullptr); }
+DictionaryAnalysis::~DictionaryAnalysis() = default;
 
 void DictionaryAnalysis::establishPrecursors() { SpecialFolders::singleton(); }
 

@@ -1,4 +1,4 @@
-// What the archive needs of extensible storage, which lies in a higher room and installs these hooks. The object
+// What the archive needs of extensible storage, which lies in a higher room and is reached by hooks. The object
 // of a schema is held by an owner of `ESBlob`, and the schema's GUID is stored in the place of its class. Its
 // record holds the fields of the schema class's own table, which must have its blobs laid out
 // (DictionaryAnalysis::initOneClass).
@@ -25,9 +25,9 @@ struct SchemaClasses {
     void (*unshareBlock)(void** blockPointer) = nullptr;
     AString (*nameOf)(const ESSchema& schema) = nullptr;
 
-    bool isBlobClass(const ARuntimeClass* cls) const { return blobClass && cls == blobClass(); }
+    bool isBlobClass(const ARuntimeClass* cls) const { return cls == blobClass(); }
 
-    static SchemaClasses s_hooks; // all are set, or none; before any thread uses an archive
+    static SchemaClasses s_hooks; // filled by Wiring.cpp
 };
 
 } // namespace Archive

@@ -1,6 +1,6 @@
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 
-#include "Bedrock/Archive/Dictionary/DictionaryState.h"
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
@@ -33,11 +33,11 @@ ADDTable::ADDTable(std::size_t alignment, ADDEntry* entries, int count, int sche
     std::ranges::stable_sort(entries, entries + count, {}, &ADDEntry::getFieldOffset);
     setEntries(entries, count);
     if (!areValid(m_upgraders.upgraders, schemaNumber)) dbgAssertionFailed();
-    DictionaryState::invalidate(/*mustNotBeInitialized=*/true);
+    DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/true);
 }
 
 ADDTable::~ADDTable() {
-    if (m_isPartOfAnalysis) DictionaryState::invalidate(/*mustNotBeInitialized=*/false);
+    if (m_isPartOfAnalysis) DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/false);
 }
 
 void ADDTable::setEntries(const ADDEntry* entries, int count) {

@@ -1,7 +1,7 @@
 #include "Bedrock/Archive/Dictionary/PairSerialization.h"
 
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
-#include "Bedrock/Archive/Dictionary/DictionaryState.h"
 #include "Bedrock/Archive/Dictionary/PropertyTemplate.h"
 #include "Bedrock/Core/Life/ProcessSlot.h"
 #include "Bedrock/Core/Life/Singleton.h"
@@ -47,10 +47,7 @@ private:
     class Template final : public PropertyTemplate {
     public:
         using PropertyTemplate::PropertyTemplate;
-        AString getName() const override {
-            const auto getPairName = g_getPairName.load();
-            return getPairName ? getPairName(PropertyTemplate::getName()) : PropertyTemplate::getName();
-        }
+        AString getName() const override { return g_getPairName.load()(PropertyTemplate::getName()); }
     };
 
     std::string m_name;
@@ -81,7 +78,8 @@ const ARuntimeClass* PairSerialization::getOrCreateClass(const char* first, cons
         if (const auto known = classes.byName.find(name); known != classes.byName.end())
             return known->second.runtimeClass();
     }
-    if (DictionaryState::isInitialized()) return nullptr;
+    const DictionaryAnalysis* const analysis = DictionaryAnalysis::singletonIfExists();
+    if (analysis && analysis->isInitialized()) return nullptr;
     if (name.size() > ADDEntry::s_maxNameLength) {
         dbgCrash("The class name \"%s\" is too long to be stored\n", name.c_str());
         return nullptr;

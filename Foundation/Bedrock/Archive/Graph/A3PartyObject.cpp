@@ -19,8 +19,7 @@ bool isA3PartyObjectClass(const ARuntimeClass* cls) {
 }
 
 A3Party::ArchiveMgr& A3Party::ArchiveMgr::of(const ARuntimeClass* cls) {
-    const Finder finder = g_finder;
-    if (ArchiveMgr* const manager = finder ? finder(cls) : nullptr) return *manager;
+    if (ArchiveMgr* const manager = g_finder.load()(cls)) return *manager;
     dbgAssertionFailed();
     Archive::throwException(Archive::InvalidDD, "no archive manager for class " + cls->getName(), nullptr);
 }

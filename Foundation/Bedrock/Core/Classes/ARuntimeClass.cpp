@@ -57,8 +57,7 @@ bool ARuntimeClass::isDerivedFrom(const ARuntimeClass* base) const {
 
 void* ARuntimeClass::createObject() const {
     if (!m_esSchema) return m_members.create ? m_members.create() : nullptr;
-    const auto createForDD = g_createForSchema.load();
-    return createForDD ? createForDD(m_esSchema) : nullptr;
+    return g_createForSchema.load()(m_esSchema);
 }
 
 void ARuntimeClass::destroyObject(void* object) const {

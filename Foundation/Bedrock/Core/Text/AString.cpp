@@ -5,6 +5,7 @@
 #include "Bedrock/Core/Values/CoreId.h"
 #include "Bedrock/Core/Values/ResourceId.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Storage/Resources/ResourceSelector.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/Values/Com.h"
 
@@ -107,7 +108,10 @@ AString& AString::vformatRes(const TCHAR* message, FmtArgs args) {
 }
 
 bool AString::loadString(const ResourceId& id) {
-    return ResourceId::s_loadString && ResourceId::s_loadString(id, *this);
+    CString loaded;
+    if (!ResourceSelector::loadString(id, &loaded)) return false;
+    *this = loaded;
+    return true;
 }
 
 bool AString::loadString(const CoreId& id) { return loadString(id.getCoreResourceId()); }

@@ -22,6 +22,6 @@ bool CoreId::loadCoreTransparentBitmap(CBitmap* bitmap) const {
 bool CoreId::loadVirtualCoreString(CString* text) const {
     if (!isExternalCommand() && !isCustomMenu() && !isAPIToolbar()) return false;
     getMainThreadInfo().assertMainThread("CoreId");
-    *text = s_addInName ? s_addInName(*this).astr() : u"";
+    *text = s_addInName(*this).astr();
     return true;
 }

@@ -34,7 +34,7 @@ public:
     // for any other id. Main thread only.
     bool loadVirtualCoreString(CString* text) const;
 
-    // Set by the add-in records; returns an empty name for an id that has no record.
+    // Filled by Wiring.cpp; returns an empty name for an id that has no record.
     using AddInName = AString (*)(CoreId id);
     static AddInName s_addInName;
 

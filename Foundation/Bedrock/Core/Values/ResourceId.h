@@ -31,10 +31,6 @@ public:
     // Orders the two ids as `ResourceSelector::safeCompare` does.
     int compareCoreId(const CoreId& other) const;
 
-    // Loads the text of a string resource through `ResourceSelector`. A test may replace it.
-    using StringLoader = bool (*)(const ResourceId& id, AString& text);
-    static StringLoader s_loadString;
-
 private:
     AString m_name;
     int m_id = -1;

@@ -11,11 +11,6 @@
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 
-constinit ManageDumpFiles::Sender ManageDumpFiles::s_send = [](const AString& path, const AString& journal,
-                                                               bool wait) {
-    return product().sendMiniDump(path, {journal}, wait, /*productName=*/nullptr);
-};
-
 void ManageDumpFiles::establishPrecursors() { ManageProduct::singleton(); }
 
 Err ManageDumpFiles::createMiniDump(AString& path, DWORD type, EXCEPTION_POINTERS* exception) {
@@ -75,7 +70,8 @@ bool ManageDumpFiles::isInteractive() {
 }
 
 Err ManageDumpFiles::sendMiniDump(const AString& path, bool wait) {
-    const bool sent = s_send(path, AutoName::getMiniDumpJournalName(), wait);
+    const bool sent =
+        product().sendMiniDump(path, {AutoName::getMiniDumpJournalName()}, wait, /*productName=*/nullptr);
     SetErrorMode(SEM_NOGPFAULTERRORBOX);
     return sent ? Err::Success : Err::Failure;
 }

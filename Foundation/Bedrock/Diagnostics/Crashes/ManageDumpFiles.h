@@ -29,9 +29,7 @@ public:
     // Whether a user can be asked.
     static bool isInteractive();
 
-    // Passes a dump and the journal to the crash-report program. A test may replace the sender.
-    using Sender = bool (*)(const AString& path, const AString& journal, bool wait);
-    static Sender s_send;
+    // Passes a dump and the journal to the crash-report program.
     static Err sendMiniDump(const AString& path, bool wait);
 
 private:

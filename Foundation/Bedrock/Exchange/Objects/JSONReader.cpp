@@ -282,8 +282,7 @@ const ARuntimeClass* getClassByPersistentName(const char* name) {
     if (const ARuntimeClass* const cls = dictionaryAnalysis().getRuntimeClassForPersistentName(name))
         return cls;
     const GUIDvalue guid{AString(name)};
-    const auto findClass = Archive::SchemaClasses::s_hooks.findClass;
-    return guid.isNull() || !findClass ? nullptr : findClass(guid, DataAccessTokenBase());
+    return guid.isNull() ? nullptr : Archive::SchemaClasses::s_hooks.findClass(guid, DataAccessTokenBase());
 }
 
 } // namespace JSON

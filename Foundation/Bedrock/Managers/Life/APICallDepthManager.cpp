@@ -2,4 +2,4 @@
 
 std::shared_ptr<void> (*g_openChannelAccess)() = nullptr;
 
-std::shared_ptr<void> openChannelAccess() { return g_openChannelAccess ? g_openChannelAccess() : nullptr; }
+std::shared_ptr<void> openChannelAccess() { return g_openChannelAccess(); }

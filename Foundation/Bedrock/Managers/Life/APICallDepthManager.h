@@ -9,8 +9,7 @@
 
 // Gives thread-safe access to the multiplexed model data until the returned guard is destroyed.
 std::shared_ptr<void> openChannelAccess();
-// What opens it; null while there is no such data.
-extern std::shared_ptr<void> (*g_openChannelAccess)();
+extern std::shared_ptr<void> (*g_openChannelAccess)(); // filled by Wiring.cpp
 
 // A call of an add-in.
 class IncrementAPICallDepth {

@@ -52,7 +52,7 @@ int Hook::onOutOfMemory(OutOfMemoryContext context, std::size_t size) {
 int Hook::onTerminateProgram(CrashSeverity severity) {
     bool showMessage = true;
     int result = s_notHandled;
-    if (s_dropPendingExceptions) s_dropPendingExceptions();
+    s_dropPendingExceptions();
     manageHooks()._forEachHook([&](Hook& hook) {
         const int answer = hook.handleTerminateProgram(severity, &showMessage);
         if (answer == s_handled || answer == s_handledLast) result = s_handled;

@@ -29,10 +29,9 @@ public:
     // Returns `s_handled` if memory was released, so that the allocation is worth another try.
     static int onOutOfMemory(OutOfMemoryContext context, std::size_t size);
 
-    // Drops the exceptions that multiplexed data still holds for the calling thread; null while there is
-    // none.
+    // Drops the exceptions that multiplexed data still holds for the calling thread.
     using Action = void (*)();
-    static Action s_dropPendingExceptions;
+    static Action s_dropPendingExceptions; // filled by Wiring.cpp
 
 protected:
     Hook();

@@ -21,10 +21,7 @@ Worker& worker() { return sharedInstance<Worker>(); }
 
 // Every process starts as a client. The application must announce its user interface before it asks for a folder:
 // `AutoName` keeps the first result.
-bool isProduct() {
-    return getManageUI().isUIPresent() || worker().isForOstin ||
-           !(worker().isWorker || UIlessClientUtil::s_activeClient);
-}
+bool isProduct() { return getManageUI().isUIPresent() || worker().isForOstin; }
 
 UIlessClientUtil::Client client() {
     return worker().isWorker ? worker().application : UIlessClientUtil::s_activeClient();

@@ -22,11 +22,10 @@ public:
     static AString getProductTLAAndNumber();
     static AString getJournalsFolder();
 
-    // Another program that uses the library. Whoever serves such programs tells which is active; without that
-    // function, the process is the product's.
+    // Another program that uses the library.
     struct Client {
         AString name, version;
     };
     using ClientSource = Client (*)();
-    static ClientSource s_activeClient;
+    static ClientSource s_activeClient; // filled by Wiring.cpp
 };

@@ -28,10 +28,6 @@ const AString& playedOr(const AString& played, const AString& stored) {
     return FYI::filePlaying() && !played.isEmpty() ? played : stored;
 }
 
-std::optional<AString> signedInUserId() {
-    return Options::s_signedInUserId ? Options::s_signedInUserId() : std::nullopt;
-}
-
 bool isLT() { return getManageProductDisciplines().isLT(); }
 
 } // namespace
@@ -241,14 +237,14 @@ bool Options::setUsername(const Username& name) {
     if (name.isNoOne()) return false;
     m_username = name;
     const bool isWritten = writeProfileString(u"Partitions", u"Username", name.asAString());
-    if (const std::optional<AString> id = signedInUserId()) setUserId(*id);
+    if (const std::optional<AString> id = s_signedInUserId()) setUserId(*id);
     return isWritten;
 }
 
 AString Options::getUserId() const {
     const bool isCloudTest = FYI::isInRegressionOrPlayback() && regressionTestCloudBasedWorkflow();
     if (!m_userId.isEmpty() || isCloudTest) return m_userId;
-    if (const std::optional<AString> id = signedInUserId()) const_cast<Options*>(this)->setUserId(*id);
+    if (const std::optional<AString> id = s_signedInUserId()) const_cast<Options*>(this)->setUserId(*id);
     return m_userId;
 }
 

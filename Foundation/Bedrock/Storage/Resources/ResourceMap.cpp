@@ -11,6 +11,7 @@ namespace {
 
 constinit ResourceMap* g_productMap = nullptr;
 
+// The path of a library in the best folder for a language; an empty language stands for the preferred ones.
 AString pathInInstallation(const AString& name, const AString& language) {
     const AString& folder = bootstrapInfo().installedDirectory;
     if (language.isEmpty()) return National::selectLanguageCodeFile(folder, name, u"DLL");
@@ -19,7 +20,7 @@ AString pathInInstallation(const AString& name, const AString& language) {
 }
 
 HMODULE loadLibrary(const AString& projectSetName, const AString& language) {
-    const AString path = ResourceMap::s_libraryPath(projectSetName + u"Res", language);
+    const AString path = pathInInstallation(projectSetName + u"Res", language);
     const HMODULE module = ResourceOnlyDllUtils::loadDLL(path);
     if (!module) dbgWarn(AString().format("Failure to load resource-only DLL %s", path));
     return module;
@@ -35,8 +36,6 @@ AString projectSetNameOf(const AString& moduleName) {
 }
 
 } // namespace
-
-constinit ResourceMap::LibraryPath ResourceMap::s_libraryPath = pathInInstallation;
 
 void ResourceSymbolBinding::setInstance(HMODULE instance) {
     m_instance = instance;

@@ -66,11 +66,6 @@ public:
     // Loads the library with the resources of the preferred language, or of the one before a '-' in the name.
     void initializeResourceOnly(const AString& name);
 
-    // The path of a library in the best folder for a language; an empty language stands for the preferred
-    // ones. A test may replace it.
-    using LibraryPath = AString (*)(const AString& name, const AString& language);
-    static LibraryPath s_libraryPath;
-
 private:
     void replace(Owner<ResourceSymbolBinding>& binding, Owner<ResourceSymbolBinding> successor);
 

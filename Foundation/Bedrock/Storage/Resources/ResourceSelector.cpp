@@ -41,13 +41,6 @@ AString firstLineOf(const ResourceId& id) {
 
 } // namespace
 
-constinit ResourceId::StringLoader ResourceId::s_loadString = [](const ResourceId& id, AString& text) {
-    CString loaded;
-    if (!ResourceSelector::loadString(id, &loaded)) return false;
-    text = loaded;
-    return true;
-};
-
 int ResourceId::compareCoreId(const CoreId& other) const {
     return ResourceSelector::safeCompare(*this, other.getCoreResourceId());
 }

@@ -103,7 +103,7 @@ bool MainThreadInfo::assertMainOrDrawingThread(const AString& name, bool serious
 }
 
 bool MainThreadInfo::assertMultiThreadedScope(const AString& name, bool serious) const {
-    return assertCondition(isMultithreadedScope() && s_hasMultiplexingState && s_hasMultiplexingState(),
+    return assertCondition(isMultithreadedScope() && s_hasMultiplexingState(),
                            "%s is only allowed to run in multi-threaded scope", name, serious);
 }
 
@@ -118,7 +118,7 @@ bool MainThreadInfo::assertPreThreading(const AString& name, bool serious) const
 }
 
 bool MainThreadInfo::assertOstinMainChannelAccess(const AString& name, bool serious) const {
-    return assertCondition(s_hasMultiplexingState && s_hasMultiplexingState(),
+    return assertCondition(s_hasMultiplexingState(),
                            "%s is only allowed when it has access to shared exception cache", name, serious);
 }
 

@@ -65,9 +65,8 @@ public:
     // The main window's procedure calls this with the message's arguments.
     void receiveFunctorFromMainWindow(QueuedDeferralStatus status, Int64 address);
 
-    // Returns whether the calling thread has its state for multiplexed data. Null while there is no such
-    // data.
-    static bool (*s_hasMultiplexingState)();
+    // Returns whether the calling thread has its state for multiplexed data.
+    static bool (*s_hasMultiplexingState)(); // filled by Wiring.cpp
 
 private:
     std::atomic<DWORD> m_mainThreadId = 0;

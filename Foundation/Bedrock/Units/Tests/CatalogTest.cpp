@@ -7,6 +7,7 @@
 #include "Bedrock/Units/UnitSymbolTypeInfo.h"
 #include "Bedrock/Units/UnitTypeInfo.h"
 #include "Testing/PrintText.h"
+#include "Testing/ProgramTexts.h"
 #include "Testing/Refusal.h"
 #include "Testing/ReportRecorder.h"
 
@@ -65,10 +66,7 @@ TEST(Catalog, FirstUseThroughADocumentFillsEachTableOnceAndFindsNoFault) {
 
 TEST(Catalog, FirstUseRunsTheCheckOnce) {
     const ReportRecorder reports;
-    static const auto load = ResourceId::s_loadString;
-    ResourceId::s_loadString = [](const ResourceId& id, AString& text) {
-        return id.name() != u"IDS_AREA" && load(id, text);
-    };
+    addProgramText(11313, u""); // IDS_AREA
     UnitGroupInfo::getUnitGroupInfoArr();
     const std::vector<AString> expected = {u"Unit type <UNKNOWN> (1) does not specify a name."};
     EXPECT_EQ(reports.warnings, expected);

@@ -1,7 +1,7 @@
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Dictionary/DictionaryLookup.h"
-#include "Bedrock/Archive/Dictionary/DictionaryState.h"
 #include "Bedrock/Archive/Dictionary/FieldTraits.h"
 #include "Bedrock/Archive/Dictionary/PersistentClass.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
@@ -89,28 +89,20 @@ TEST(ADDTable, ChecksItsUpgradersAgainstItsSchemaNumber) {
     }
 }
 
-// Stands in for the analysis while it lives.
-struct FakeAnalysis {
-    static inline bool isInitialized = false;
-    static inline std::vector<bool> invalidations;
-    static constexpr DictionaryState::Analysis functions = {
-        [] { return isInitialized; },
-        [](bool mustNotBeInitialized) { invalidations.push_back(mustNotBeInitialized); }};
-
-    ~FakeAnalysis() { DictionaryState::setAnalysis(former); }
-    const DictionaryState::Analysis* former = DictionaryState::setAnalysis(&functions);
-};
-
 TEST(ADDTable, InvalidatesTheAnalysisUnlessItStandsApart) {
-    const FakeAnalysis analysis;
-    ADDTable();
-    ADDTable(8, nullptr, 0, 0);
-    EXPECT_THAT(analysis.invalidations, ElementsAre(true, false));
+    const ReportRecorder reports;
+    {
+        const ADDTable earlier(8, nullptr, 0, 0);
+        dictionaryAnalysis().initialize();
+        ADDTable();
+        EXPECT_THROW(ADDTable(8, nullptr, 0, 0), DbgCrashException);
+        EXPECT_TRUE(dictionaryAnalysis().isInitialized());
+    }
+    EXPECT_FALSE(dictionaryAnalysis().isInitialized());
 }
 
 TEST(PairSerialization, MakesOneClassForTwoNamesUntilTheAnalysisHasRun) {
     using PairSerialization::getPairClass;
-    const FakeAnalysis analysis;
     const ARuntimeClass* const cls = getPairClass<char, ElementId>();
     EXPECT_EQ(ARuntimeClass::findClassByPersistentName("std::pair< char, ElementId >", /*quiet=*/true), cls);
     EXPECT_NE((getPairClass<ElementId, char>()), cls);
@@ -121,7 +113,7 @@ TEST(PairSerialization, MakesOneClassForTwoNamesUntilTheAnalysisHasRun) {
     EXPECT_EQ(*pair, std::pair('\0', ElementId()));
     cls->destroyObject(pair);
 
-    analysis.isInitialized = true;
+    dictionaryAnalysis().initialize();
     EXPECT_EQ((getPairClass<const char, ElementId>()), cls);
     EXPECT_EQ((getPairClass<TCHAR, GUID>()), nullptr);
 }

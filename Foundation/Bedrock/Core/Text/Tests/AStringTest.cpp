@@ -5,6 +5,7 @@
 #include "Bedrock/Core/Values/CoreId.h"
 #include "Bedrock/Core/Values/ResourceId.h"
 #include "Testing/PrintText.h"
+#include "Testing/ProgramTexts.h"
 #include "Testing/ReportRecorder.h"
 
 #include <climits>
@@ -134,18 +135,13 @@ TEST(AString, TravelsAsComText) {
 }
 
 TEST(CoreId, NamesTheStringsOfTheCore) {
-    ResourceId::s_loadString = [](const ResourceId& id, AString& text) {
-        if (id.id() != 7) return false;
-        text = u"seven";
-        return true;
-    };
+    addProgramText(7, u"seven");
     ReportRecorder reports;
     AString text = u"kept";
     EXPECT_EQ(CoreId(u"", 7).getCoreString(), u"seven");
     EXPECT_EQ(text.loadStr(CoreId()), u"kept");
     EXPECT_THAT(reports.warnings, ElementsAre(AString("Failed to load string from resource!")));
     EXPECT_EQ(text.formatRes(ResourceId(u"", 7)), u"seven");
-    ResourceId::s_loadString = nullptr;
     EXPECT_FALSE(CoreId() < CoreId(u"", 7)); // compared without sign
 }
 

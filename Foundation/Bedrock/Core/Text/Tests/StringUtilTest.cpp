@@ -8,6 +8,7 @@
 #include "Platform/Files/CStdioFile.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
+#include "Testing/ProgramTexts.h"
 
 #include <algorithm>
 #include <gmock/gmock.h>
@@ -53,10 +54,7 @@ TEST(StringUtil, JoinsWithinALimitAndSplits) {
 }
 
 TEST(StringUtil, ReportsHowManyItemsAListLeavesOut) {
-    ResourceId::s_loadString = [](const ResourceId&, AString& text) {
-        text = u"and %1!d! more";
-        return true;
-    };
+    addProgramText(1, u"and %1!d! more");
     const auto list = [](int maxLines, const vmk::Set<AString>& first, const vmk::Set<AString>& second) {
         return createAndXMoreString(maxLines, first, second, ResourceId(u"", 1));
     };
@@ -64,7 +62,6 @@ TEST(StringUtil, ReportsHowManyItemsAListLeavesOut) {
     EXPECT_EQ(list(3, {u"b", u"a"}, {u"c", u"d"}), u"a\nb\nand 2 more");
     EXPECT_EQ(list(3, {u"b", u"a"}, {u"c", u"d", u"e"}), u"a\nb\nc\nand 2 more");
     EXPECT_EQ(list(1, {u"b", u"a"}, {}), u"and 2 more");
-    ResourceId::s_loadString = nullptr;
 }
 
 TEST(StringUtil, KeepsPlacesApart) {

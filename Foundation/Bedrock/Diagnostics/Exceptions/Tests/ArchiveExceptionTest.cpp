@@ -1,7 +1,7 @@
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 
-#include "Bedrock/Core/Values/ResourceId.h"
 #include "Testing/PrintText.h"
+#include "Testing/ProgramTexts.h"
 
 namespace {
 
@@ -36,14 +36,15 @@ AString messageOf(int cause, const TCHAR* fileName) {
 }
 
 TEST(ArchiveException, SpeaksInTheApplicationsWords) {
-    ResourceId::s_loadString = [](const ResourceId& id, AString& text) {
-        text = id.id() == 61446 ? AString("unnamed") : id.name() + u": %1 ";
-        return true;
-    };
-    EXPECT_EQ(messageOf(105, u"a.dat"), u"IDS_ARCH_BAD_DATA: a.dat ");
-    EXPECT_EQ(messageOf(105, nullptr), u"IDS_ARCH_BAD_DATA: unnamed ");
-    EXPECT_EQ(messageOf(108, u"a"), u"IDS_ARCH_WRONG_UNIT_SYSTEM: a IDS_ARCH_WRONG_UNIT_SYSTEM_2: a ");
-    EXPECT_EQ(messageOf(113, u"a"), u"IDS_ARCH_SW_PROBLEM: a ");
+    addProgramText(11063, u"problem: %1!s!");
+    addProgramText(11067, u"damaged: %1!s!");
+    addProgramText(249, u"units: %1!s!, ");
+    addProgramText(1960, u"more: %1!s!");
+    addProgramText(61446, u"unnamed");
+    EXPECT_EQ(messageOf(105, u"a.dat"), u"damaged: a.dat");
+    EXPECT_EQ(messageOf(105, nullptr), u"damaged: unnamed");
+    EXPECT_EQ(messageOf(108, u"a"), u"units: a, more: a");
+    EXPECT_EQ(messageOf(113, u"a"), u"problem: a");
 }
 
 } // namespace

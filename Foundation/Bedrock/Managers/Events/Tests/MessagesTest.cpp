@@ -3,6 +3,7 @@
 #include "Bedrock/Managers/Events/WindowMessages.h"
 #include "Bedrock/Managers/Life/PreDocLoadCallback.h"
 #include "Testing/PrintText.h"
+#include "Testing/ProgramTexts.h"
 #include "Testing/ReportRecorder.h"
 
 #include <gmock/gmock.h>
@@ -28,10 +29,8 @@ TEST(WindowMessages, HaveOneNumberAName) {
 }
 
 TEST(StdMessage, BecomesTextWhenItIsShown) {
-    ResourceId::s_loadString = [](const ResourceId& id, AString& text) {
-        text = id.id() == 1 ? u"100% of %1!s!" : u"%2!s! before %1!s!";
-        return true;
-    };
+    addProgramText(1, u"100% of %1!s!");
+    addProgramText(2, u"%2!s! before %1!s!");
     EXPECT_EQ(StdMessage(ResourceId("one", 1)).getFormattedMessage(), u"100% of %1!s!");
     const StdMessage message(ResourceId("two", 2), "doors", "walls");
     EXPECT_EQ(StdMessage(message).getFormattedMessage(), u"walls before doors");

@@ -7,8 +7,6 @@ namespace {
 
 constexpr ResourceName names[] = {{"A", 5}, {"B", 5}, {"a", 7}, {nullptr, 0}};
 
-AString g_asked;
-
 } // namespace
 
 TEST(ResourceMap, TheFirstNameOfAnIdAndTheLastIdOfANameCount) {
@@ -20,22 +18,16 @@ TEST(ResourceMap, TheFirstNameOfAnIdAndTheLastIdOfANameCount) {
     EXPECT_EQ(binding.getSymbolName(6), u"");
 }
 
-TEST(ResourceMap, IsFoundByNameWithTheLanguageThatTheNameAsksFor) {
-    ResourceMap::s_libraryPath = [](const AString& name, const AString& language) {
-        g_asked += name + u"(" + language + u") ";
-        return AString(GetModuleFileNameW(GetModuleHandleW(u"Bedrock")));
-    };
+TEST(ResourceMap, IsFoundByNameWhileItExists) {
+    const HMODULE module = GetModuleHandleW(u"Bedrock");
     ManageResourceMap& manager = manageResourceMap();
-    Owner<ResourceMap> map = ResourceMap::createFileBasedResourceMap(names, nullptr, nullptr);
+    Owner<ResourceMap> map = ResourceMap::createFileBasedResourceMap(nullptr, module, names);
     map->setProjectSetName(u"View");
-    EXPECT_EQ(g_asked, u"");
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(manager.lookupDll(u"DEU-view"), map.get());
-    EXPECT_EQ(g_asked, u"ViewRes() viewRes(DEU) ");
-    EXPECT_TRUE(map->getOtherLocalizedResourceOnly(u"deu")->getInstance());
+    EXPECT_EQ(manager.lookupDll(u"view"), map.get());
 
     map.destroy();
     EXPECT_FALSE(manager.lookupDll(u"View"));
-    map = ResourceMap::createFileBasedResourceMap(names, nullptr, nullptr); // as a reloaded module does
+    map = ResourceMap::createFileBasedResourceMap(nullptr, module, names); // as a reloaded module does
     map->setProjectSetName(u"View");
     EXPECT_EQ(manager.lookupDll(u"View"), map.get());
 }

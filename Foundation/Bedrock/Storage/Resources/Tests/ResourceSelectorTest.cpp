@@ -4,9 +4,11 @@
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 #include "Bedrock/Storage/Resources/ResourceMap.h"
+#include "Platform/Files/FileSystem.h"
 #include "Platform/System/Modules.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
+#include "Testing/TestInstallation.h"
 
 #include <set>
 
@@ -80,17 +82,22 @@ TEST_F(WithGallery, TheTypeChoosesBetweenTheModuleAndItsLanguageLibrary) {
     EXPECT_EQ(ResourceSelector(form).getControlId(u"Control_Gallery_Ok").id(), 22);
 }
 
-TEST_F(WithGallery, ALanguageLibraryIsLoadedOnce) {
-    manageResourceMap().lookupDll(u"Gallery");
-    static const ResourceMap::LibraryPath usual = ResourceMap::s_libraryPath;
-    static std::vector<AString> languages;
-    ResourceMap::s_libraryPath = [](const AString& name, const AString& language) {
-        languages.push_back(language);
-        return usual(name, u"");
+TEST_F(WithGallery, TheLibraryOfTheLanguageThatANameAsksForIsLoadedOnce) {
+    const std::string library = contentOf(bootstrapInfo().installedDirectory + u"\\GalleryRes.dll");
+    install();
+    makeFile(testPath(u"Program\\en-US\\GalleryRes.DLL"), library);
+    makeFile(testPath(u"Program\\de-DE\\GalleryRes.DLL"), library);
+    const auto moduleOf = [](const TCHAR* name) {
+        return ResourceSelector(ResourceId(name, 20)).getResourceInstance();
     };
+
+    const HMODULE german = moduleOf(u"String_DEU-Gallery_Title");
+    EXPECT_EQ(AString(GetModuleFileNameW(german)), testPath(u"Program\\de-DE\\GalleryRes.DLL"));
+    EXPECT_EQ(AString(GetModuleFileNameW(moduleOf(u"String_Gallery_Title"))),
+              testPath(u"Program\\en-US\\GalleryRes.DLL"));
+    DeleteFileW(testPath(u"Program\\de-DE\\GalleryRes.DLL"));
+    EXPECT_EQ(moduleOf(u"String_deu-gallery_Title"), german);
     EXPECT_EQ(textOf({u"String_DEU-Gallery_Title", 20}), u"Titel");
-    EXPECT_EQ(textOf({u"String_deu-Gallery_Title", 20}), u"Titel");
-    EXPECT_EQ(languages, std::vector<AString>{u"DEU"});
 }
 
 TEST_F(WithGallery, IdsHaveTextFormsAndAnOrder) {
