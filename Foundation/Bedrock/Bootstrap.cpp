@@ -8,6 +8,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/ActiveLog.h"
+#include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
 #include "Bedrock/Managers/Sessions/SessionMetrics.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
@@ -21,6 +22,7 @@
 #include "Platform/System/Resources.h"
 
 void BootstrapInfo::run() {
+    getJournalMgr(); // makes the one that is current until the application has its own
     startDirectory = FileUtil::currentDirectory();
     journalFolderArg = FileUtil::getJournalFolderFromCommandLine();
     installedDirectory = FileUtil::determineInstallationFolder(FileUtil::getBootstrapHandle(), false);
