@@ -204,6 +204,11 @@ public:
     friend std::weak_ordering operator<=>(const AString& a, const TCHAR* b) {
         return a.compareNoCase(b) <=> 0;
     }
+    // Unless these exist by name, std::less<> and the range algorithms compare two strings as pointers.
+    friend bool operator<(const AString& a, const AString& b) { return a.compareNoCase(b) < 0; }
+    friend bool operator>(const AString& a, const AString& b) { return b < a; }
+    friend bool operator<=(const AString& a, const AString& b) { return !(b < a); }
+    friend bool operator>=(const AString& a, const AString& b) { return !(a < b); }
 
     friend AString operator+(AString a, const AString& b) {
         a.append(b);

@@ -8,6 +8,7 @@
 #include "Testing/ProgramTexts.h"
 #include "Testing/ReportRecorder.h"
 
+#include <algorithm>
 #include <climits>
 #include <gmock/gmock.h>
 
@@ -66,6 +67,14 @@ TEST(AString, OrdersWithoutCaseButIsEqualWithIt) {
     EXPECT_GT(AString(u"a").compare(u"B"), 0);
     EXPECT_FALSE(AString(u"a") < AString(u"A"));
     EXPECT_NE(AString(u"a"), AString(u"A"));
+}
+
+TEST(AString, IsOrderedByItsTextInGenericAlgorithms) {
+    std::vector<AString> texts = {u"b", u"C", u"a"};
+    std::ranges::sort(texts);
+    EXPECT_EQ(texts, (std::vector<AString>{u"a", u"b", u"C"}));
+    std::ranges::sort(texts, std::greater<>());
+    EXPECT_EQ(texts, (std::vector<AString>{u"C", u"b", u"a"}));
 }
 
 TEST(AString, ReadsNumbersOnlyFromWholeTexts) {
