@@ -123,6 +123,9 @@ public:
     friend bool operator==(const CString& a, const CString& b) { return a.equals(b, b.GetLength()); }
     friend bool operator==(const CString& a, const TCHAR* b) { return a.Compare(b) == 0; }
     friend bool operator<(const CString& a, const CString& b) { return a.Compare(b) < 0; }
+    friend bool operator>(const CString& a, const CString& b) { return b < a; }
+    friend bool operator<=(const CString& a, const CString& b) { return !(b < a); }
+    friend bool operator>=(const CString& a, const CString& b) { return !(a < b); }
 
 private:
     struct Header {
