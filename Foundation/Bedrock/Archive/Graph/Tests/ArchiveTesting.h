@@ -40,7 +40,7 @@ struct TestReader {
     // Null if the load yields nothing, or an object of another class.
     template <class T> Owner<T> load(const AArchive::LoadModelOptions& options = {}) {
         GenericOwner root = archive.LoadModel(options, &isCorrupted);
-        if (!root.getClass()->isDerivedFrom(T::s_GetARunTimeClass())) return nullptr;
+        if (!root || !root.getClass()->isDerivedFrom(T::s_GetARunTimeClass())) return nullptr;
         return Owner<T>(static_cast<T*>(root.relinquish()));
     }
     // The cause of the Archive::Exception that a load throws, or NothingThrown.
