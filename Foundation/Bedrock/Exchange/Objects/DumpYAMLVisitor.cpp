@@ -18,6 +18,7 @@ public:
     }
 
     bool beginHeapObject(const Address* address, const ADDEntry*, const ARuntimeClass* cls) override {
+        openBlock(std::exchange(m_isAtElement, false) && m_counts.back() > 1);
         if (cls->getESSchema())
             m_dc.printf("ESSchema_%s:\n", Archive::SchemaClasses::s_hooks.nameOf(*cls->getESSchema()));
         else
@@ -25,12 +26,20 @@ public:
         m_dc.changeIndent(4);
         return true;
     }
-    void endHeapObject() override { m_dc.changeIndent(-4); }
+    void endHeapObject() override {
+        m_dc.changeIndent(-4);
+        closeBlock();
+    }
 
     bool pushContainer(const ADDEntry* entry, bool, void* const* field, std::size_t count) override {
+        const bool hasKey = !entry->getName().isEmpty() && entry->getName() != " ";
+        const bool isKeyOfAnElement = hasKey && m_isAtElement;
+        if (isKeyOfAnElement && m_counts.back() == 1) m_owesLineBreak = true;
+        openBlock(isKeyOfAnElement);
         m_counts.push_back(count);
+        m_isAtElement = true;
         finishLine();
-        if (!entry->getName().isEmpty() && entry->getName() != " ") m_dc.printf("%s:", entry->getName());
+        if (hasKey) m_dc.printf("%s:", entry->getName());
         m_dc.changeIndent(2);
         if (!Archive::isString(*entry))
             m_dc << (count == 0 ? " []" : count == 1 ? " " : "\n- ");
@@ -42,12 +51,18 @@ public:
     }
     void popContainer() override {
         m_dc.changeIndent(-2);
+        closeBlock();
         m_counts.pop_back();
+        m_isAtElement = false;
         m_owesLineBreak = true;
     }
-    void nextMember() override { m_dc << "\n- "; }
+    void nextMember() override {
+        m_dc << "\n- ";
+        m_isAtElement = true;
+    }
 
     bool pushObject(const ADDEntry* entry, void* const* object) override {
+        m_isAtElement = false;
         m_dc.changeIndent(2);
         if (m_counts.back() > 1) return true;
         if (entry->GetRefClass() == ElementId::s_GetARunTimeClass()) {
@@ -100,8 +115,20 @@ public:
     }
 
 private:
+    // A key that begins an element must stand deeper than the dash or the key before it.
+    void openBlock(bool isIndented) {
+        m_blockIndents.push_back(isIndented ? 2 : 0);
+        m_dc.changeIndent(m_blockIndents.back());
+    }
+    void closeBlock() {
+        m_dc.changeIndent(-m_blockIndents.back());
+        m_blockIndents.pop_back();
+    }
+
     ADumpContext& m_dc;
     bool m_owesLineBreak = false;
+    bool m_isAtElement = false; // no object has been opened since the current element began
+    std::vector<int> m_blockIndents;
     std::vector<std::size_t> m_counts = {1}; // of the elements of the open containers
 };
 

@@ -1,6 +1,5 @@
 // Any persistent object, with all that it owns, as indented text in the manner of YAML. It is meant for people and for
-// comparing dumps: nothing reads it back, texts are not escaped, and numbers have six decimals. A YAML parser
-// refuses a dump that holds an array of arrays, or an array of several owned objects.
+// comparing dumps: nothing reads it back, texts are not escaped, and numbers have six decimals.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"

@@ -26,6 +26,17 @@ struct My_Wall : HostObject {
     ElementId m_id;
 };
 
+struct Storey : AObject {
+    BEDROCK_PERSISTENT(Storey, AObject)
+
+    Arr<Owner<HostObject>> m_parts;
+    Arr<Arr<int>> m_grid;
+};
+
+BEDROCK_DEFINE_PERSISTENT(Storey) {
+    DD_ENTRY(m_parts);
+    DD_ENTRY(m_grid);
+}
 BEDROCK_DEFINE_PERSISTENT(HostObject) { DD_ENTRY(m_name); }
 BEDROCK_DEFINE_PERSISTENT(My_Wall) {
     DD_ENTRY(m_door);
@@ -54,10 +65,30 @@ TEST(DumpObjectYAML, WritesEveryKindOfField) {
               "          m_name: \"\"\n"
               "    m_level: null\n"
               "    m_marks: []\n"
-              "    m_ends: _:\n"
-              "        - 0.000000\n"
-              "        - 2.500000\n"
+              "    m_ends: \n"
+              "        _:\n"
+              "          - 0.000000\n"
+              "          - 2.500000\n"
               "    m_id: 7\n");
+}
+
+TEST(DumpObjectYAML, IndentsWhatBeginsAnElementBeyondItsDash) {
+    Storey storey;
+    storey.m_parts.appendOne(makeOwner<HostObject>());
+    storey.m_parts.appendOne(nullptr);
+    storey.m_grid = {{1}, {2}};
+    EXPECT_EQ(
+        dumpedText([&](ADumpContext& dc) { dumpObjectYAML(&storey, Storey::s_GetARunTimeClass(), dc); }),
+        "Storey_1:\n"
+        "    m_parts:\n"
+        "      - \n"
+        "        HostObject_2:\n"
+        "            m_name: \"\"\n"
+        "      - null\n"
+        "    m_grid:\n"
+        "      - _: 1\n"
+        "      - \n"
+        "        _: 2\n");
 }
 
 TEST(PropertySetTemplates, DeclareAClassInEachMode) {
