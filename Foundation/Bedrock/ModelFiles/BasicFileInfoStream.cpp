@@ -11,6 +11,7 @@
 #include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToXml.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <optional>
 
@@ -184,18 +185,16 @@ bool extractBasicFileInfo_RootStorage(IStorage** root, BasicFileInfo& info) {
 
 bool extractBasicFileInfo_FilePath(const TCHAR* path, BasicFileInfo& info) {
     const StepTimer whole("BasicFileInfo - extractBasicFileInfo");
-    try {
+    bool wasRead = false;
+    ignoreFailure([&] {
         Storage root;
         {
             const StepTimer timer("BasicFileInfo - StgOpenStorage");
-            if (StgOpenStorage(path, STGM_READ | STGM_PRIORITY, root.address()) != S_OK) return false;
+            if (StgOpenStorage(path, STGM_READ | STGM_PRIORITY, root.address()) != S_OK) return;
         }
-        return extractBasicFileInfo_RootStorage(root.address(), info);
-    } catch (CException* failure) {
-        const OwnedException owned(failure);
-    } catch (...) {
-    }
-    return false;
+        wasRead = extractBasicFileInfo_RootStorage(root.address(), info);
+    });
+    return wasRead;
 }
 
 AString getFlatBasicFileInfoFileName(int revision) {

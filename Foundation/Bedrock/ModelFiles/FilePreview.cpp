@@ -15,6 +15,7 @@
 #include "Bedrock/Storage/Resources/PreviewUtil.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 
@@ -123,16 +124,11 @@ bool bitmapFromFilePreview(FilePreview* preview, HBITMAP* bitmap, AString* base6
 
 bool prepareFilePreview(const TCHAR* path, HBITMAP* bitmap, const SIZE* size, AString* base64) {
     if (!path || !bitmap) return false;
-    try {
-        AString text;
-        const HBITMAP rendered = renderPreview(path, size, base64 ? &text : nullptr);
-        if (!rendered) return false;
-        *bitmap = rendered;
-        if (base64) *base64 = std::move(text);
-        return true;
-    } catch (CException* failure) {
-        const OwnedException owned(failure);
-    } catch (...) {
-    }
-    return false;
+    AString text;
+    HBITMAP rendered = nullptr;
+    ignoreFailure([&] { rendered = renderPreview(path, size, base64 ? &text : nullptr); });
+    if (!rendered) return false;
+    *bitmap = rendered;
+    if (base64) *base64 = std::move(text);
+    return true;
 }

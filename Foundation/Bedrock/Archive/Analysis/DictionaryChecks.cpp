@@ -5,7 +5,7 @@
 #include "Bedrock/Archive/Reflection/DumpRuntimeClass.h"
 #include "Bedrock/Archive/Reflection/VerifyFieldProperties.h"
 #include "Bedrock/Archive/Walks/FieldInitializationChecker.h"
-#include "Platform/Base/Exceptions.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 
@@ -92,19 +92,13 @@ void DictionaryAnalysis::checkDuplicateFields(const ARuntimeClass* cls) const {
 void DictionaryAnalysis::checkDefaultConstructor(const ARuntimeClass* cls) {
     void* const object = cls->createObject();
     if (!object) return;
-    const auto warn = [&] {
-        dbgWarn(AString().format("Exception while traversing a default constructed instance of %s",
-                                 cls->getName()));
-    };
-    try {
+    const bool wasVisited = ignoreFailure([&] {
         FieldInitializationChecker checker;
         visitModelInMemory(object, cls, &checker);
-    } catch (CException* failure) {
-        const OwnedException owned(failure);
-        warn();
-    } catch (...) {
-        warn();
-    }
+    });
+    if (!wasVisited)
+        dbgWarn(AString().format("Exception while traversing a default constructed instance of %s",
+                                 cls->getName()));
     cls->destroyObject(object);
 }
 

@@ -1,11 +1,12 @@
 #include "Bedrock/Archive/Streams/ASyncFile.h"
 
 #include "Bedrock/Archive/Streams/ReadFully.h"
-#include "Bedrock/Archive/Streams/StreamFailure.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Pool/TaskRunHandle.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 #include <cstring>
@@ -119,7 +120,7 @@ bool ASyncFile::openFile() {
 }
 
 unsigned ASyncFile::runWorker() {
-    const bool ranToItsEnd = StreamFailure::ignore([this] {
+    const bool ranToItsEnd = ignoreFailure([this] {
         const ThreadTagScope tag(formatText("%s(%s(", m_bWriting ? "Consumer" : "Producer", m_name));
         if (!openFile()) return;
         if (m_bWriting)
@@ -265,13 +266,13 @@ void ASyncFile::Close() {
 }
 
 void ASyncFile::Abort() {
-    StreamFailure::ignore([this] { endWorker(); });
+    ignoreFailure([this] { endWorker(); });
     abortFile();
     m_wasFailureReported = m_hasFailed;
 }
 
 void ASyncFile::abortFile() {
-    if (CFile* const file = std::exchange(m_file, nullptr)) StreamFailure::ignore([file] { file->Abort(); });
+    if (CFile* const file = std::exchange(m_file, nullptr)) ignoreFailure([file] { file->Abort(); });
 }
 
 CFile& ASyncFile::openedFile() const {

@@ -3,9 +3,9 @@
 #include "Bedrock/Archive/Streams/CRCBlock.h"
 #include "Bedrock/Archive/Streams/CRCParameters.h"
 #include "Bedrock/Archive/Streams/ReadFully.h"
-#include "Bedrock/Archive/Streams/StreamFailure.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <cstring>
 #include <utility>
@@ -95,7 +95,7 @@ void CRCIO::writeBlock() {
     try {
         file().Write(m_block.get(), size);
     } catch (...) {
-        StreamFailure::ignore([&] { cutOffTornBlock(start); });
+        ignoreFailure([&] { cutOffTornBlock(start); });
         throw;
     }
     toggleTestDamage(m_block.get(), size, m_blocksBefore);

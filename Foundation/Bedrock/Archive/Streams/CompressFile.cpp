@@ -6,6 +6,7 @@
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Tasks/Threads/TaskingServices.h"
 #include "Bedrock/Tasks/Timing/AProgressCtrl.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 #include <climits>
@@ -127,7 +128,7 @@ void CompressFile::Close() {
 void CompressFile::closeExposeChecksumErrors(bool alreadyClosedIsFine, bool onlyBecauseDebugMode) {
     if (m_async && m_driveCx.isWriting()) return Close();
     // What the worker stumbled over while reading ahead is found again, and reported, by the close.
-    StreamFailure::ignore([this] { forceSynchronous(/*warn=*/false); });
+    ignoreFailure([this] { forceSynchronous(/*warn=*/false); });
     m_driveCx.closeExposeChecksumErrors(alreadyClosedIsFine, onlyBecauseDebugMode);
 }
 

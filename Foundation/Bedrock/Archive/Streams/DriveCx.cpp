@@ -1,6 +1,7 @@
 #include "Bedrock/Archive/Streams/DriveCx.h"
 
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 
@@ -129,8 +130,7 @@ void DriveCx::throwUnreadable() const {
 
 UINT DriveCx::readEngine(void* buffer, UINT count, bool forgiveEnd) {
     UINT arrived = 0;
-    if (!StreamFailure::ignore([&] { arrived = m_engine->read(buffer, count, forgiveEnd); }))
-        throwUnreadable();
+    if (!ignoreFailure([&] { arrived = m_engine->read(buffer, count, forgiveEnd); })) throwUnreadable();
     return arrived;
 }
 

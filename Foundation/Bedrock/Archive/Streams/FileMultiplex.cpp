@@ -1,5 +1,7 @@
 #include "Bedrock/Archive/Streams/FileMultiplex.h"
 
+#include "Platform/Base/IgnoreFailure.h"
+
 #include <algorithm>
 #include <cstring>
 #include <utility>
@@ -111,7 +113,7 @@ void FileMultiplex::releaseFiles(void (CFile::*end)()) {
         try {
             (files[i]->*end)();
         } catch (...) {
-            for (CFile* const later : files.subspan(i + 1)) StreamFailure::ignore([&] { (later->*end)(); });
+            for (CFile* const later : files.subspan(i + 1)) ignoreFailure([&] { (later->*end)(); });
             throw;
         }
     }

@@ -1,8 +1,9 @@
 #include "Bedrock/Archive/Streams/GZCompressEngine.h"
 
 #include "Bedrock/Archive/Streams/CompressionParameters.h"
-#include "Bedrock/Archive/Streams/StreamFailure.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <atomic>
 
@@ -39,7 +40,7 @@ bool isSuccess(int status) { return status == GZIO::Ok || status == GZIO::FileCl
 } // namespace
 
 GZCompressEngine::~GZCompressEngine() {
-    StreamFailure::ignore([this] { m_gzio.destroy(m_stream); });
+    ignoreFailure([this] { m_gzio.destroy(m_stream); });
 }
 
 bool GZCompressEngine::open(const TCHAR* mode, CFile* file, int level) {

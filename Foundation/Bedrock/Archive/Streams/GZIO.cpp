@@ -2,9 +2,10 @@
 
 #include "Bedrock/Archive/Streams/Adler32.h"
 #include "Bedrock/Archive/Streams/ReadFully.h"
-#include "Bedrock/Archive/Streams/StreamFailure.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Journal/Records/JournalData.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 #include <cstring>
@@ -123,7 +124,7 @@ template <class Write> void writeTail(gzio_stream& stream, Write write) {
     try {
         write();
     } catch (...) {
-        StreamFailure::ignore([&] {
+        ignoreFailure([&] {
             CFile& file = *stream.file;
             const UInt64 length = stream.start + stream.unfinishedSize;
             if (!isAtEnd(file) || file.GetLength() <= length) return;
@@ -235,7 +236,7 @@ int GZIO::gzclose(gzio_stream* stream) {
         if (!stream->isWriting && stream->z_err == StreamEnd) checkTrailer(*stream);
     } catch (...) {
         const std::unique_ptr<gzio_stream> owned(stream);
-        StreamFailure::ignore([&] { stream->file->Abort(); });
+        ignoreFailure([&] { stream->file->Abort(); });
         throw;
     }
     return destroy(stream);
@@ -247,7 +248,7 @@ int GZIO::destroy(gzio_stream* stream) {
     try {
         if (stream->file) stream->file->Close();
     } catch (...) {
-        StreamFailure::ignore([&] { stream->file->Abort(); });
+        ignoreFailure([&] { stream->file->Abort(); });
         throw;
     }
     if (stream->z_err < 0) return stream->z_err;

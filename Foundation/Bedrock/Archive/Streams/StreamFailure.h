@@ -1,28 +1,18 @@
-// What the streams do where an exception may not leave: in destructors, and in Abort.
+// What the streams do in their destructors, which no exception may leave.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Platform/Base/Exceptions.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 namespace StreamFailure {
 
-// Runs the operation and drops whatever it throws. Returns whether it succeeded.
-template <class Operation> bool ignore(Operation operation) {
-    try {
-        operation();
-        return true;
-    } catch (CException* failure) {
-        const OwnedException owned(failure);
-    } catch (...) {
-    }
-    return false;
-}
-
-// The same for a close that the stream's user left to the destructor: a failure becomes a warning.
+// Runs a close that the stream's user left to the destructor: a failure becomes a warning. Returns whether it
+// succeeded.
 template <class Operation> bool closeInDestructor(const char* streamClass, Operation close) {
-    if (ignore(close)) return true;
-    ignore([&] { dbgWarn(formatText("%s failed to close its file while being destroyed", streamClass)); });
+    if (ignoreFailure(close)) return true;
+    ignoreFailure(
+        [&] { dbgWarn(formatText("%s failed to close its file while being destroyed", streamClass)); });
     return false;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Bedrock/Archive/Streams/StreamFailure.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Files/CFile.h"
 
 #include <exception>
@@ -24,7 +25,7 @@ public:
         try {
             write(stream, finish);
         } catch (...) {
-            StreamFailure::ignore(abort);
+            ignoreFailure(abort);
             throw;
         }
     }
@@ -33,7 +34,7 @@ public:
     void end(CFile& stream, const char* streamClass) const {
         const bool isSound = !m_hasFailed && std::uncaught_exceptions() <= m_exceptionsAtStart;
         if (isSound && StreamFailure::closeInDestructor(streamClass, [&] { stream.Close(); })) return;
-        StreamFailure::ignore([&] { stream.Abort(); });
+        ignoreFailure([&] { stream.Abort(); });
     }
 
     void refuseIfFailed(const CFile& stream) const {

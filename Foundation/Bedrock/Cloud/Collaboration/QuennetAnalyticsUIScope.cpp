@@ -2,7 +2,7 @@
 
 #include "Bedrock/Cloud/Collaboration/Quennet.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
-#include "Platform/Base/Exceptions.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 #include <climits>
@@ -12,14 +12,10 @@ QuennetAnalyticsUIScope::QuennetAnalyticsUIScope(const AString& name) : m_name(n
 }
 
 QuennetAnalyticsUIScope::~QuennetAnalyticsUIScope() {
-    try {
+    const bool succeeded = ignoreFailure([this] {
         if (m_start && Quennet::analyticsInProgress()) send();
-        return;
-    } catch (CException* failure) {
-        const OwnedException owned(failure);
-    } catch (...) { // reported below
-    }
-    dbgWarn("Exception thrown within Quennet Analytics Logging");
+    });
+    if (!succeeded) dbgWarn("Exception thrown within Quennet Analytics Logging");
 }
 
 void QuennetAnalyticsUIScope::send() const {

@@ -8,7 +8,7 @@
 #include "Bedrock/Geometry/Vectors/VecUtil.h"
 #include "Bedrock/Interface/PublicFrame.h"
 #include "Bedrock/Managers/Libraries/ADynamicLinkLibrary.h"
-#include "Platform/Base/Exceptions.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <bit>
 
@@ -28,12 +28,8 @@ DrawOutline findDrawFunction() {
 
 void callDbgDrawOutlineInternal(const Outline* outline) {
     static const DrawOutline draw = findDrawFunction();
-    try {
-        if (draw) draw(outline);
-    } catch (CException* failure) {
-        const OwnedException owned(failure);
-    } catch (...) { // a drawing for the developer must not end the operation that is being debugged
-    }
+    // A drawing for the developer must not end the operation that is being debugged.
+    if (draw) ignoreFailure([&] { draw(outline); });
 }
 
 } // namespace

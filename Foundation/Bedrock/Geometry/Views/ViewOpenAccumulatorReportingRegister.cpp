@@ -4,7 +4,7 @@
 #include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
-#include "Platform/Base/Exceptions.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <atomic>
 #include <bit>
@@ -23,17 +23,6 @@ void callAll(bool doReport) {
     if (!getMainThreadInfo().assertMainThread("ViewOpenAccumulatorReportingRegister")) return;
     const Arr<Register::Callback>& callbacks = Register::getVOAR();
     for (int i = 0; i < callbacks.size(); ++i) callbacks[i](doReport); // the array may grow and move
-}
-
-bool tryToReport() {
-    try {
-        Register::report();
-        return true;
-    } catch (CException* failure) {
-        const OwnedException owned(failure);
-    } catch (...) { // the caller warns
-    }
-    return false;
 }
 
 } // namespace
@@ -63,7 +52,7 @@ Register::BlockReporter::BlockReporter() {
 }
 
 Register::BlockReporter::~BlockReporter() {
-    const bool hasReported = tryToReport();
+    const bool hasReported = ignoreFailure(report);
     setViewOpenStatus(false);
     try {
         if (!hasReported) dbgWarn("A callback threw an exception while the opening of a view was reported.");

@@ -1,10 +1,11 @@
 #include "Bedrock/Mux/Compact/CompactDataSpace.h"
 
-#include "Bedrock/Archive/Streams/StreamFailure.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FyiScope.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Mux/Compact/CompactMemoryModel.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -13,7 +14,7 @@ using CompactMemory::AccumulatorCount;
 
 CompactDataSpace::~CompactDataSpace() {
     if (!isCachingEngaged()) return;
-    StreamFailure::ignore([this] { reportUsage(); });
+    ignoreFailure([this] { reportUsage(); });
     for (const auto& model : m_models) model->close();
 }
 

@@ -1,12 +1,13 @@
 #include "Bedrock/Mux/Compact/CompactMemoryModel.h"
 
-#include "Bedrock/Archive/Streams/StreamFailure.h"
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Values/GUIDradix32.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Mux/Compact/CompactMemoryView.h"
 #include "Bedrock/Storage/Files/GenerateNameForNewTempFile.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileMapping.h"
 #include "Platform/Files/Files.h"
@@ -217,7 +218,7 @@ void CompactMemoryModel::invalidateViews() {
 }
 
 void CompactMemoryModel::throwManagerException(const AString& message, DWORD lastError) {
-    StreamFailure::ignore([&] { // the notes need memory, which may be what has run out
+    ignoreFailure([&] { // the notes need memory, which may be what has run out
         noteFailure(message, lastError);
         const AString folder = FileUtil::directoryFromFile(m_path);
         if (UInt64 available = 0; GetDiskFreeSpaceExW(folder, &available, nullptr, nullptr))

@@ -1,7 +1,9 @@
 #include "Bedrock/Mux/Compact/ErrorCorrectionTestLogger.h"
 
-#include "Bedrock/Archive/Streams/StreamFailure.h"
+#include "Bedrock/Core/Text/AString.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Mux/Compact/CompactBlockLayout.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <atomic>
 #include <bit>
@@ -14,8 +16,7 @@ constinit std::atomic<UINT> g_nextDamagedBit = 0; // threads may use a position 
 
 ErrorCorrectionTestLogger::~ErrorCorrectionTestLogger() {
     if (m_unrepaired.empty()) return;
-    StreamFailure::ignore(
-        [] { dbgWarn("ErrorCorrectionTestLogger: not all damage was correctly repaired"); });
+    ignoreFailure([] { dbgWarn("ErrorCorrectionTestLogger: not all damage was correctly repaired"); });
 }
 
 void ErrorCorrectionTestLogger::count(UINT bit, int change) {

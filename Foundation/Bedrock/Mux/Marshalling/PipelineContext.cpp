@@ -1,9 +1,10 @@
 #include "Bedrock/Mux/Marshalling/PipelineContext.h"
 
-#include "Bedrock/Archive/Streams/StreamFailure.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Mux/Compact/CompactMemoryModel.h"
 #include "Bedrock/Mux/Compact/ManageCompactMemory.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 #include <tbb/task_arena.h>
@@ -108,8 +109,7 @@ void PipelineContext::consumeBucket(std::unique_ptr<VisitBucket> bucket) {
 void PipelineContext::flushClosures(CompactMemoryLocator& locator, Arr<ToVisit>& batch) {
     int processed = -1;
     // Isolated, so that a closure that waits does not take up another stage, which would move this locator.
-    tbb::this_task_arena::isolate(
-        [&] { StreamFailure::ignore([&] { processed = m_closure(locator, batch); }); });
+    tbb::this_task_arena::isolate([&] { ignoreFailure([&] { processed = m_closure(locator, batch); }); });
     if (processed >= 0)
         m_itemsProcessed += UINT(processed);
     else

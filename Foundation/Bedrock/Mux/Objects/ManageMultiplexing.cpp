@@ -1,6 +1,5 @@
 #include "Bedrock/Mux/Objects/ManageMultiplexing.h"
 
-#include "Bedrock/Archive/Streams/StreamFailure.h"
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
 #include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
@@ -9,6 +8,7 @@
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 ManageMultiplexing& manageMultiplexing() { return ManageMultiplexing::singleton(); }
 
@@ -35,7 +35,7 @@ void ManageMultiplexing::clearLocal() {
     const MultiplexingState* const state = stateIfExists();
     // If the process ends inside an access, or the sweep fails, the destructor takes what is left.
     if (state && !state->reconciliation && getMainThreadInfo().isInMainThread())
-        StreamFailure::ignore([this] { destroyMainChannel(); });
+        ignoreFailure([this] { destroyMainChannel(); });
     MultiThreadedService::clearLocal();
 }
 

@@ -1,10 +1,10 @@
 #include "Bedrock/Mux/Objects/Reconciliation.h"
 
-#include "Bedrock/Archive/Streams/StreamFailure.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Mux/Objects/ManageMultiplexing.h"
 #include "Bedrock/Mux/Objects/MuxSweeper.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 namespace Mux {
 
@@ -29,7 +29,7 @@ ReconciliationScope::~ReconciliationScope() noexcept(false) {
     if (std::uncaught_exceptions() == 0)
         MuxSweeper::sweep(*m_opened);
     else
-        StreamFailure::ignore([this] { MuxSweeper::sweep(*m_opened); });
+        ignoreFailure([this] { MuxSweeper::sweep(*m_opened); });
 }
 
 Reconciliation& ReconciliationScope::reconciliation() const { return required(m_state.reconciliation); }

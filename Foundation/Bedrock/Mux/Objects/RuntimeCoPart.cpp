@@ -1,9 +1,9 @@
 #include "Bedrock/Mux/Objects/RuntimeCoPart.h"
 
-#include "Bedrock/Archive/Streams/StreamFailure.h"
 #include "Bedrock/Mux/Objects/ChannelAccess.h"
 #include "Bedrock/Mux/Objects/Composition.h"
 #include "Bedrock/Mux/Objects/CoPart.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 namespace Mux {
 
@@ -18,7 +18,7 @@ RuntimeCoPart& RuntimeCoPart::operator=(RuntimeCoPart&& other) {
 }
 
 RuntimeCoPart::~RuntimeCoPart() {
-    if (m_coPart) StreamFailure::ignore([this] { relinquish(); });
+    if (m_coPart) ignoreFailure([this] { relinquish(); });
 }
 
 void RuntimeCoPart::relinquish() {

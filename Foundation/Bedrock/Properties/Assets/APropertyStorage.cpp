@@ -3,7 +3,7 @@
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Properties/Assets/PropertyInternals.h"
-#include "Platform/Base/Exceptions.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <string_view>
 
@@ -104,14 +104,9 @@ OwnerArr<AProperty> AProperty::AStorage::readProperties(int count) {
 }
 
 AString AProperty::toString(const AProperty* property) {
-    try {
-        return AStorage(property).toText();
-    } catch (CException* failure) {
-        const OwnedException owned(failure);
-        return {};
-    } catch (...) {
-        return {};
-    }
+    AString text;
+    ignoreFailure([&] { text = AStorage(property).toText(); });
+    return text;
 }
 
 AProperty* AProperty::fromString(const AString& text) { return AStorage(text).getRoot(); }

@@ -3,6 +3,7 @@
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 MemFile::~MemFile() { MemFile::Close(); }
 
@@ -29,12 +30,9 @@ void MemFile::raiseMemoryException(int line, const char* sourceFile) {
     static constinit thread_local bool t_isNoting = false;
     if (!t_isNoting) {
         const TemporaryValueSetter<bool> noting(t_isNoting, true);
-        try {
+        ignoreFailure([&] {
             FYI::fyiComment(formatText("A MemoryException is raised on line %d of %s", line, sourceFile));
-        } catch (CException* failure) {
-            const OwnedException owned(failure);
-        } catch (...) {
-        }
+        });
     }
     AfxThrowMemoryException();
 }

@@ -3,6 +3,7 @@
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/MultiThreadedService.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <mutex>
 #include <utility>
@@ -12,14 +13,6 @@ using namespace Tasking;
 namespace {
 
 constinit std::mutex g_appending;
-
-// A fault of a service does not keep a scope from ending.
-template <class Call> void quietly(const Call& call) noexcept {
-    try {
-        call();
-    } catch (...) {
-    }
-}
 
 constinit std::atomic<int> g_multiThreadedScopes = 0;
 
@@ -109,7 +102,8 @@ MultiThreadedScope::MultiThreadedScope(bool multiThreaded) : m_isMultiThreaded(m
 MultiThreadedScope::~MultiThreadedScope() {
     clearScopedControllers();
     const bool isOutermost = m_isMultiThreaded && --g_multiThreadedScopes == 0;
-    quietly([&] {
+    // A fault of a service does not keep a scope from ending.
+    ignoreFailure([&] {
         m_transition.broadcastTransition(kindOfScope(m_isMultiThreaded, isOutermost), EnterOrLeave::Leave);
     });
 }
@@ -131,7 +125,7 @@ void MultiThreadedScope::replaceController(ServiceHeader& header, Owner<ScopedCo
 }
 
 void MultiThreadedScope::clearScopedControllers() noexcept {
-    quietly([&] { m_transition.broadcastTransition(TransitionKind::Controller, EnterOrLeave::Leave); });
+    ignoreFailure([&] { m_transition.broadcastTransition(TransitionKind::Controller, EnterOrLeave::Leave); });
     for (; !m_optedIns.empty(); m_optedIns.pop_back()) // the last one opted in stands in the header
         m_optedIns.back().header->exchangeController(m_optedIns.back().former);
 }

@@ -6,6 +6,7 @@
 #include "Bedrock/Archive/Streams/Tests/TestFile.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
 #include "Testing/ReportRecorder.h"
@@ -46,7 +47,7 @@ protected:
         TestFile file(bytes);
         std::string read(data.size(), 0);
         UINT count = 0;
-        StreamFailure::ignore([&] {
+        ignoreFailure([&] {
             CRCFile checked(&file);
             checked.startCheckingCRC(GetParam().isChecksummed);
             CompressFile compressed(&checked);
@@ -61,7 +62,7 @@ protected:
         const ReportRecorder reports;
         TestFile file(bytes);
         std::string data;
-        const bool succeeded = StreamFailure::ignore([&] {
+        const bool succeeded = ignoreFailure([&] {
             CRCFile checked(&file);
             checked.startCheckingCRC(GetParam().isChecksummed);
             CompressFile compressed(&checked);
