@@ -18,6 +18,7 @@
 #include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
+#include <openssl/evp.h>
 
 BEDROCK_DEFINE_PERSISTENT(FilePreview, .schema = 7) {
     DD_ENTRY(m_pAImage);
@@ -40,14 +41,9 @@ constexpr LONG usualSide = 128;
 
 // RFC 4648, with padding and without line breaks.
 AString toBase64(const Arr<char>& bytes) {
-    constexpr char alphabet[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-    std::string text;
-    for (Int64 start = 0; start < bytes.size(); start += 3) {
-        const int count = int(std::min<Int64>(3, bytes.size() - start));
-        unsigned group = 0;
-        for (int i = 0; i < count; ++i) group |= unsigned(BYTE(bytes[int(start) + i])) << (16 - 8 * i);
-        for (int i = 0; i < 4; ++i) text += i <= count ? alphabet[group >> (18 - 6 * i) & 63] : '=';
-    }
+    std::string text((std::size_t(bytes.size()) + 2) / 3 * 4, '\0'); // the encoder also writes its terminator
+    EVP_EncodeBlock(reinterpret_cast<BYTE*>(text.data()), reinterpret_cast<const BYTE*>(bytes.data()),
+                    bytes.size());
     return text.c_str();
 }
 

@@ -1,5 +1,6 @@
 #include "Platform/Files/FileSystem.h"
 
+#include "Platform/Base/LastError.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Descriptor.h"
 #include "Platform/Files/FileHold.h"
@@ -21,6 +22,8 @@
 #include <unistd.h>
 #include <vector>
 
+using platform::refuse;
+
 using platform::FileHold;
 
 namespace {
@@ -28,11 +31,6 @@ namespace {
 BOOL answer(bool done, const std::string& path) {
     if (!done) SetLastError(platform::errorOfPath(path));
     return done;
-}
-
-BOOL refuse(DWORD error) {
-    SetLastError(error);
-    return false;
 }
 
 DWORD attributesOf(const struct stat& status) {

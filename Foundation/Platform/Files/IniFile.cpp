@@ -1,5 +1,6 @@
 #include "Platform/Files/IniFile.h"
 
+#include "Platform/Base/LastError.h"
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/FileReplacement.h"
@@ -19,12 +20,9 @@
 
 using namespace platform::ini;
 
-namespace {
+using platform::refuse;
 
-BOOL refuse(DWORD error) {
-    SetLastError(error);
-    return false;
-}
+namespace {
 
 CString textOf(std::u16string_view text) { return CString(text.data(), int(text.size())); }
 

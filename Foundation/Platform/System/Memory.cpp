@@ -1,5 +1,6 @@
 #include "Platform/System/Memory.h"
 
+#include "Platform/Base/LastError.h"
 #include "Platform/Base/NeverDestroyed.h"
 
 #include <atomic>
@@ -12,12 +13,9 @@
 #include <sys/mman.h>
 #include <unordered_map>
 
-namespace {
+using platform::refuse;
 
-BOOL refuse(DWORD error) {
-    SetLastError(error);
-    return false;
-}
+namespace {
 
 constinit std::mutex s_pagesLock;
 

@@ -3,6 +3,7 @@
 #include "Bedrock/Geometry/Vectors/InputChecks.h"
 #include "Bedrock/Geometry/Vectors/VecUtil.h"
 #include "Bedrock/Interface/PublicFrame.h"
+#include "Bedrock/Numerics/Matrices/MatrixProducts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,10 +15,6 @@ constexpr double knotTolerance = 1e-9;
 constexpr double weightTolerance = 1e-9;
 constexpr double dependenceTolerance = 1e-18;
 constexpr int twiceContinuous = 2;
-
-bool areFinite(const Arr<double>& values) {
-    return std::ranges::all_of(values, [](double value) { return std::isfinite(value); });
-}
 
 Int64 numControlPointsFor(const Arr<double>& knots, int degree) { return Int64(knots.size()) - degree - 1; }
 bool hasEnoughKnots(const Arr<double>& knots, int degree) {
@@ -83,7 +80,7 @@ std::optional<SurfaceFault> findSurfaceFault(int uDegree, int vDegree, const Arr
     if (controlPoints.size() != numControlPointsFor(uKnots, uDegree) * numControlPointsFor(vKnots, vDegree))
         return SurfaceFault{ControlPoints, "The number of control points must equal (number of U-knots - "
                                            "U-degree - 1) * (number of V-knots - V-degree - 1)."};
-    if (!weights.empty() && (weights.size() != controlPoints.size() || !areFinite(weights)))
+    if (!weights.empty() && (weights.size() != controlPoints.size() || !allFinite(weights)))
         return SurfaceFault{Weights, "The number of weights must be the same as the number of control points "
                                      "and all weights must be positive or all zero."};
     return std::nullopt;
@@ -124,7 +121,7 @@ bool NURBSValidation::areWeightsValidForNurbSpline(const Arr<XYZ>& controlPoints
 bool NURBSValidation::areWeightsValidForNurbSpline(const Arr<XYZ>& controlPoints, const Arr<double>& weights,
                                                    bool rational) {
     if (weights.empty()) return !rational;
-    if (weights.size() != controlPoints.size() || !areFinite(weights) ||
+    if (weights.size() != controlPoints.size() || !allFinite(weights) ||
         (rational && weights[0] <= weightTolerance))
         return false;
     return std::ranges::all_of(weights, [&](double weight) {
