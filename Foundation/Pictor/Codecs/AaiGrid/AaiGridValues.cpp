@@ -50,7 +50,7 @@ std::string_view AAIGridValues::next() {
 
 bool parseGridValue(std::string_view text, std::int32_t& value) {
     const std::optional<std::int64_t> number = takeInteger(text);
-    value = std::int32_t(std::clamp<std::int64_t>(number.value_or(0), INT32_MIN, INT32_MAX));
+    value = clampedToInt32(number.value_or(0));
     return number && !startsWithDecimalComma(text);
 }
 

@@ -35,9 +35,7 @@ std::string_view rawText(std::string_view record, Dem::Field field) {
 }
 
 std::string copyTrimmed(std::string_view record, Dem::Field field) {
-    std::string_view text = rawText(record, field);
-    text = text.substr(0, text.find('\0'));
-    return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
+    return std::string(trimTrailingSpaces(rawText(record, field)));
 }
 
 int parseInt(std::string_view record, Dem::Field field) { return leadingInteger(rawText(record, field)); }

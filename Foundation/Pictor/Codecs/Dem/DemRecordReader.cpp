@@ -1,12 +1,8 @@
 #include "Pictor/Codecs/Dem/DemRecordReader.h"
 
+#include "Pictor/Codecs/Streams/FieldText.h"
+
 namespace Pictor {
-
-namespace {
-
-constexpr bool isLineBreak(int character) { return character == '\r' || character == '\n'; }
-
-} // namespace
 
 bool DemRecordReader::readRecord() {
     while (isLineBreak(m_cursor.peekByte())) m_cursor.nextByte();

@@ -23,8 +23,6 @@ DoqKeyword keywordOf(std::string_view record) {
     return DoqKeyword::None;
 }
 
-bool isLineBreak(int character) { return character == '\r' || character == '\n'; }
-
 // Returns the record without its '*' and moves behind its line break; returns nothing where there is no record.
 std::optional<std::string> readRecord(ByteCursor& cursor) {
     const std::uint64_t start = cursor.position();

@@ -74,9 +74,7 @@ public:
     }
     // Without trailing blanks.
     std::string text(std::size_t position, std::size_t width) const {
-        std::string_view field = fieldAt(m_record, position, width);
-        field = field.substr(0, field.find('\0'));
-        return std::string(field.substr(0, field.find_last_not_of(' ') + 1));
+        return std::string(trimTrailingSpaces(fieldAt(m_record, position, width)));
     }
     std::int32_t integer(std::size_t position, std::size_t width) const {
         return leadingInteger(fieldAt(m_record, position, width));

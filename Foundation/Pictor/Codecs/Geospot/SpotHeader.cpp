@@ -64,8 +64,6 @@ std::optional<FileSpecifier> findDataFile(const ReadSource& source) {
     return source.file();
 }
 
-int clampedToInt(std::int64_t value) { return int(std::clamp<std::int64_t>(value, INT32_MIN, INT32_MAX)); }
-
 } // namespace
 
 FileTest SpotHeader::read(const ReadSource& source) {
@@ -87,18 +85,18 @@ FileTest SpotHeader::read(const ReadSource& source) {
 FileTest SpotHeader::readSamples(const SpotKeywords& keywords) {
     const std::string_view byteOrder = keywords.findStringKey("BYTEORDER");
     if (equalsNoCase(byteOrder, "MOTOROLA")) return FileEncodingUnsupported;
-    columns = clampedToInt(keywords.findIntKey("NCOLS").value_or(0));
-    rows = clampedToInt(keywords.findIntKey("NROWS").value_or(0));
+    columns = clampedToInt32(keywords.findIntKey("NCOLS").value_or(0));
+    rows = clampedToInt32(keywords.findIntKey("NROWS").value_or(0));
     if (imageBytes(columns, rows, 1) == 0) return FileOfOtherFormat;
 
-    bitsPerSample = clampedToInt(keywords.findIntKey("NBITS").value_or(8));
+    bitsPerSample = clampedToInt32(keywords.findIntKey("NBITS").value_or(8));
     if (bitsPerSample != 8 && bitsPerSample != 16 && bitsPerSample != 32) return FileEncodingUnsupported;
     if (bitsPerSample > 8 && startsWithNoCase(byteOrder, "M")) return FileEncodingUnsupported;
     const std::string_view pixelType = keywords.findStringKey("PIXELTYPE");
     if (bitsPerSample > 8 && startsWithNoCase(pixelType, "S")) sampleFormat = SampleFormat::Signed;
     if (bitsPerSample == 32 && startsWithNoCase(pixelType, "F")) sampleFormat = SampleFormat::Float;
 
-    bandCount = clampedToInt(keywords.findIntKey("NBANDS").value_or(1));
+    bandCount = clampedToInt32(keywords.findIntKey("NBANDS").value_or(1));
     if (bandCount == 1) return FileReadable;
     const std::int64_t order = keywords.findIntKey("BAND_RGB").value_or(1);
     isBlueFirst = order == 3 || order == 321;
@@ -176,7 +174,7 @@ void SpotHeader::readCoordinateSystem(const SpotKeywords& keywords, std::string_
         projection = meaningOf(keywords.findStringKey("Projection"), projections);
     if (datum == GeoDatum::None) datum = meaningOf(keywords.findStringKey("Datum"), datums);
     if (const auto number = keywords.findIntKey("Zone"); number && !zone)
-        zone = std::uint32_t(clampedToInt(*number));
+        zone = std::uint32_t(clampedToInt32(*number));
 }
 
 void SpotHeader::readSideFiles(const ReadSource& source) {

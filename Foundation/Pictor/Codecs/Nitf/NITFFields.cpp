@@ -4,11 +4,6 @@
 
 namespace Pictor {
 
-std::string_view trimTrailingSpaces(std::string_view field) {
-    field = field.substr(0, field.find('\0'));
-    return field.substr(0, field.find_last_not_of(' ') + 1);
-}
-
 std::string_view NITFFieldReader::bytes(std::int64_t width) {
     m_hasFailed |= std::uint64_t(width) > m_rest.size();
     if (m_hasFailed) return {};

@@ -2,6 +2,8 @@
 // begins with, 0 when that is no number.
 #pragma once
 
+#include "Pictor/Codecs/Streams/FieldText.h"
+
 #include <cstdint>
 #include <span>
 #include <string>
@@ -9,9 +11,6 @@
 #include <vector>
 
 namespace Pictor {
-
-// The text of a field: up to its first NUL, without trailing blanks.
-std::string_view trimTrailingSpaces(std::string_view field);
 
 // Reads field after field. One that reaches beyond the header reads as empty and is remembered, so a parser
 // asks once. The header must outlive the reader and the texts that it returns.

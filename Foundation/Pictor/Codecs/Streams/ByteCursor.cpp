@@ -1,5 +1,7 @@
 #include "Pictor/Codecs/Streams/ByteCursor.h"
 
+#include "Pictor/Codecs/Streams/FieldText.h"
+
 namespace Pictor {
 
 namespace {
@@ -76,7 +78,7 @@ bool ByteCursor::readLine(std::string& line, std::size_t maxLength) {
     while (peekByte() >= 0) {
         const int byte = nextByte();
         if (byte == '\r' && peekByte() == '\n') nextByte();
-        if (byte == '\r' || byte == '\n') break;
+        if (isLineBreak(byte)) break;
         if (line.size() < maxLength) line += char(byte);
     }
     return true;

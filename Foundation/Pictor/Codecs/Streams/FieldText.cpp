@@ -37,6 +37,11 @@ std::string_view fieldAt(std::string_view record, std::size_t offset, std::size_
     return record.substr(std::min(offset, record.size()), length);
 }
 
+std::string_view trimTrailingSpaces(std::string_view field) {
+    field = field.substr(0, field.find('\0'));
+    return field.substr(0, field.find_last_not_of(' ') + 1);
+}
+
 bool equalsNoCase(std::string_view a, std::string_view b) {
     return std::ranges::equal(a, b,
                               [](unsigned char x, unsigned char y) { return foldCase(x) == foldCase(y); });
@@ -83,9 +88,7 @@ std::string_view takeWord(std::string_view& text) {
     return word;
 }
 
-std::int32_t leadingInteger(std::string_view text) {
-    return std::int32_t(std::clamp<std::int64_t>(takeInteger(text).value_or(0), INT32_MIN, INT32_MAX));
-}
+std::int32_t leadingInteger(std::string_view text) { return clampedToInt32(takeInteger(text).value_or(0)); }
 
 double leadingReal(std::string_view text) { return takeReal(text).value_or(0); }
 
@@ -108,6 +111,10 @@ std::optional<std::int32_t> checkedInteger(std::string_view field) {
 std::optional<std::int64_t> parseCount(std::string_view field) {
     field = trimmed(field);
     return std::ranges::all_of(field, isDigit) ? takeInteger(field) : std::nullopt;
+}
+
+std::int32_t clampedToInt32(std::int64_t value) {
+    return std::int32_t(std::clamp<std::int64_t>(value, INT32_MIN, INT32_MAX));
 }
 
 std::optional<std::int32_t> truncatedToInt32(double value) {

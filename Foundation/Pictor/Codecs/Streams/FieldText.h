@@ -10,10 +10,13 @@
 namespace Pictor {
 
 constexpr bool isWhiteSpace(int character) { return character == ' ' || (character >= 9 && character <= 13); }
+constexpr bool isLineBreak(int character) { return character == '\r' || character == '\n'; }
 std::string_view trimmed(std::string_view text);
 
 // The field of a fixed-width record; shorter, or empty, where the record ends before it.
 std::string_view fieldAt(std::string_view record, std::size_t offset, std::size_t length);
+// The text of a field: up to its first NUL, without trailing blanks.
+std::string_view trimTrailingSpaces(std::string_view field);
 
 // Letter case folds A to Z only.
 bool equalsNoCase(std::string_view a, std::string_view b);
@@ -50,6 +53,7 @@ std::optional<std::int32_t> checkedInteger(std::string_view field);
 // For counts and lengths: returns nothing unless the field is digits, with white space around them at most.
 std::optional<std::int64_t> parseCount(std::string_view field);
 
+std::int32_t clampedToInt32(std::int64_t value);
 // The value truncated toward zero; nothing when that is outside the type or not a number.
 std::optional<std::int32_t> truncatedToInt32(double value);
 
