@@ -7,6 +7,7 @@
 #include "Platform/Files/CompoundFile.h"
 #include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
+#include "Testing/MemoryBytes.h"
 #include "Testing/PrintText.h"
 #include "Testing/Refusal.h"
 #include "Testing/ReportRecorder.h"
@@ -20,10 +21,8 @@ constexpr TCHAR episode[] = u"22222222-2222-2222-2222-222222222222";
 constexpr TCHAR document[] = u"33333333-3333-3333-3333-333333333333";
 constexpr TCHAR model[] = u"44444444-4444-4444-4444-444444444444";
 
-std::string number(int value) { return {reinterpret_cast<const char*>(&value), sizeof value}; }
-std::string units(const AString& text) {
-    return {reinterpret_cast<const char*>(text.astr()), std::size_t(text.getLength()) * 2};
-}
+std::string number(int value) { return bytesOfValue(value); }
+std::string units(const AString& text) { return utf16Bytes({text.astr(), std::size_t(text.getLength())}); }
 std::string string(const AString& text) { return number(text.getLength()) + units(text); }
 
 // A stream as a release of that version wrote it.

@@ -1,8 +1,7 @@
 #include "Bedrock/Units/UnitJson.h"
 
-#include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 #include "Bedrock/Exchange/Json/JSONUtil.h"
-#include "Testing/FileContent.h"
+#include "Testing/DumpedText.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
@@ -16,10 +15,7 @@ class UnitJson : public testing::Test {
 protected:
     void SetUp() override {
         const ReportRecorder reports;
-        const CString path = inTestFolder(u"units.txt");
-        ADumpContext dc(new CStdioFile(path, CFile::modeCreate | CFile::modeWrite));
-        dumpUnitInfoToJson(dc);
-        std::string text = contentOf(path);
+        std::string text = dumpedText(dumpUnitInfoToJson);
         std::erase(text, '\r');
 
         const std::pair<std::string, std::string> frames[] = {

@@ -1,17 +1,13 @@
 #include "Bedrock/Units/UnitReport.h"
 
-#include "Bedrock/Diagnostics/Reports/ADumpContext.h"
-#include "Testing/FileContent.h"
+#include "Testing/DumpedText.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
 std::string report() {
-    const CString path = inTestFolder(u"units.txt");
-    ADumpContext dc(new CStdioFile(path, CFile::modeCreate | CFile::modeWrite));
-    dumpUnitInfo(dc);
-    std::string text = contentOf(path);
+    std::string text = dumpedText(dumpUnitInfo);
     std::erase(text, '\r');
     return text;
 }

@@ -2,9 +2,9 @@
 
 #include "Pictor/Codecs/Tests/ImageFiles.h"
 #include "Pictor/Images/Image.h"
+#include "Testing/PeakMemory.h"
 
 #include <filesystem>
-#include <sys/resource.h>
 
 namespace Pictor {
 
@@ -159,12 +159,6 @@ Bytes altered(Bytes bytes, std::mt19937& random) {
                     random() % 2 ? std::uint8_t(random()) : extremes[random() % std::size(extremes)]);
     }
     return bytes;
-}
-
-std::int64_t peakMemoryKB() {
-    rusage usage;
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_maxrss;
 }
 
 } // namespace

@@ -6,10 +6,10 @@
 #include "Pictor/Pixels/Tests/RowsInMemory.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Testing/FullDisk.h"
+#include "Testing/PeakMemory.h"
 
 #include <atomic>
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 #include <thread>
 
 using namespace Pictor;
@@ -238,15 +238,10 @@ TEST_F(Images, StayWithinTheirMemory) {
     // 64 MB of pixels with 8 MB of tile memory.
     const Size2i size{4000, 4000};
     PICTORSession::instance().setTileMemory(8 * 1024);
-    const auto residentKB = [] {
-        rusage usage;
-        getrusage(RUSAGE_SELF, &usage);
-        return usage.ru_maxrss;
-    };
-    const auto before = residentKB();
+    const auto before = peakMemoryKB();
     const Image image(wordRows(size, position));
     const Image turned(image.rep()->read(size, {0, 0}, Orientation::BottomRight));
     EXPECT_EQ(pixelOf(turned, 0, 0), std::uint32_t(position(3999, 3999)));
     EXPECT_EQ(pixelOf(turned, 3000, 1000), std::uint32_t(position(999, 2999)));
-    EXPECT_LT(residentKB() - before, allowedKB);
+    EXPECT_LT(peakMemoryKB() - before, allowedKB);
 }

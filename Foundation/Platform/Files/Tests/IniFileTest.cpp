@@ -2,16 +2,13 @@
 #include "Platform/Files/SecretIniFile.h"
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
+#include "Testing/MemoryBytes.h"
 #include "Testing/PrintText.h"
 
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace {
-
-std::string utf16(std::u16string_view text) {
-    return {reinterpret_cast<const char*>(text.data()), text.size() * 2};
-}
 
 std::string swapped(std::string units) {
     for (std::size_t at = 0; at < units.size(); at += 2) std::swap(units[at], units[at + 1]);
@@ -54,8 +51,9 @@ TEST(IniFile, ReadsEveryEncodingAndWritesItBack) {
     const std::u16string text = u"[Stra\u00DFe]\nname=\u00FC\u4E2D\n";
     const std::string bytes = "[Stra\u00DFe]\nname=\u00FC\u4E2D\n";
     const CString path = inTestFolder(u"encoded.ini");
-    for (const std::string& content : {bytes, "\xEF\xBB\xBF" + bytes, utf16(u"\uFEFF" + text), utf16(text),
-                                       swapped(utf16(u"\uFEFF" + text)), swapped(utf16(text))}) {
+    for (const std::string& content :
+         {bytes, "\xEF\xBB\xBF" + bytes, utf16Bytes(u"\uFEFF" + text), utf16Bytes(text),
+          swapped(utf16Bytes(u"\uFEFF" + text)), swapped(utf16Bytes(text))}) {
         writeContent(path, content);
         IniFile file;
         ASSERT_TRUE(file.read(path));

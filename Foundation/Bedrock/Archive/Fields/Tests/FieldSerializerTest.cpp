@@ -3,16 +3,13 @@
 #include "Bedrock/Archive/Fields/Tests/StoredBytes.h"
 #include "Bedrock/Core/Life/AObject.h"
 #include "Testing/CommentRecorder.h"
+#include "Testing/MemoryBytes.h"
 
 #include <gtest/gtest.h>
 
 using namespace std::string_literals;
 
 namespace {
-
-template <class T> std::string imageOf(const T& value) {
-    return {reinterpret_cast<const char*>(&value), sizeof(T)};
-}
 
 struct OneClass : ClassTagMap {
     std::uint16_t tagOfClass(const ARuntimeClass* cls) const override {
@@ -30,17 +27,17 @@ TEST(FieldSerializer, StoresLoadsAndSkipsEachPlainType) {
         std::string inMemory;
         std::string stored;
     } cases[] = {
-        {ADataType::Bool, imageOf(true), "\1"},
-        {ADataType::Char, imageOf('x'), "x"},
-        {ADataType::Short, imageOf(short(-2)), "\xFE\xFF"},
-        {ADataType::Int, imageOf(0x01020304), "\4\3\2\1"},
-        {ADataType::Long, imageOf(DWORD(5)), "\5\0\0\0"s},
-        {ADataType::Float, imageOf(1.0f), "\0\0\x80\x3F"s},
-        {ADataType::Double, imageOf(-2.0), "\0\0\0\0\0\0\0\xC0"s},
-        {ADataType::TChar, imageOf(u'\x20AC'), "\xAC\x20"},
+        {ADataType::Bool, bytesOfValue(true), "\1"},
+        {ADataType::Char, bytesOfValue('x'), "x"},
+        {ADataType::Short, bytesOfValue(short(-2)), "\xFE\xFF"},
+        {ADataType::Int, bytesOfValue(0x01020304), "\4\3\2\1"},
+        {ADataType::Long, bytesOfValue(DWORD(5)), "\5\0\0\0"s},
+        {ADataType::Float, bytesOfValue(1.0f), "\0\0\x80\x3F"s},
+        {ADataType::Double, bytesOfValue(-2.0), "\0\0\0\0\0\0\0\xC0"s},
+        {ADataType::TChar, bytesOfValue(u'\x20AC'), "\xAC\x20"},
         {ADataType::Guid, "0123456789abcdef", "0123456789abcdef"},
-        {ADataType::ClassRef, imageOf(AObject::s_GetARunTimeClass()), "\x0C\1"},
-        {ADataType::ClassRef, imageOf(ARuntimeClassRef()), "\0\0"s},
+        {ADataType::ClassRef, bytesOfValue(AObject::s_GetARunTimeClass()), "\x0C\1"},
+        {ADataType::ClassRef, bytesOfValue(ARuntimeClassRef()), "\0\0"s},
     };
     for (const auto& one : cases) {
         SCOPED_TRACE(nameOfDataType(one.type));

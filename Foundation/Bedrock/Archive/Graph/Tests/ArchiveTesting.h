@@ -10,6 +10,7 @@
 #include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Core/Ownership/Owner.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Testing/MemoryBytes.h"
 #include "Testing/ThrownCause.h"
 
 #include <string_view>
@@ -75,9 +76,7 @@ template <class T> Owner<T> storedAndLoaded(const T& root) {
 // The pieces of FORMAT.md, written independently of the archive.
 namespace spelled {
 
-template <class T> std::string image(T value) {
-    return {reinterpret_cast<const char*>(&value), sizeof value};
-}
+template <class T> std::string image(const T& value) { return bytesOfValue(value); }
 inline std::string u8(std::uint8_t value) { return image(value); }
 inline std::string u16(std::uint16_t value) { return image(value); }
 inline std::string u32(std::uint32_t value) { return image(value); }

@@ -1,9 +1,9 @@
 // Damaged and crafted files. These tests mean most under the address sanitizer.
 #include "Bedrock/Archive/Graph/Tests/TestModel.h"
+#include "Testing/PeakMemory.h"
 
 #include <chrono>
 #include <cstdlib>
-#include <sys/resource.h>
 
 using namespace spelled;
 
@@ -41,12 +41,6 @@ std::string modelFile(Archive::Integrity integrity) {
     writer.archive.StoreHeader(nullptr, 0);
     writer.store(*makeModel(), {.m_integrity = integrity});
     return writer.close();
-}
-
-Int64 peakMegabytes() {
-    rusage usage = {};
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_maxrss / 1024;
 }
 
 TEST_F(Damage, AnyByteChangedOrTheFileCutOffAnywhere) {
@@ -194,12 +188,12 @@ TEST_F(Damage, CraftedFilesAreRefusedWithoutTakingTimeOrMemory) {
              u32(2) + u16(12) + u32(0) + u32(2) + u32(2) + u32(0) + u32(0),
          Archive::CorruptData},
     };
-    const Int64 megabytesBefore = peakMegabytes();
+    const Int64 memoryBefore = peakMemoryKB();
     for (const auto& test : cases) {
         EXPECT_EQ(TestReader(test.bytes, test.version).loadFailure(), test.cause) << test.name;
         EXPECT_EQ(Counted::s_alive, 0) << test.name;
     }
-    EXPECT_LT(peakMegabytes() - megabytesBefore, 500);
+    EXPECT_LT(peakMemoryKB() - memoryBefore, 500 * 1024);
 }
 
 } // namespace

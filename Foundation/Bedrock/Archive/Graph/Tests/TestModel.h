@@ -5,10 +5,10 @@
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
 #include "Bedrock/Core/Containers/VMKxtree.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
+#include "Testing/SetMode.h"
 
 #include <gtest/gtest.h>
 
@@ -113,10 +113,6 @@ Owner<Model> makeModel();
 
 inline Beam& beamAt(const Assembly& assembly, int index) {
     return dynamic_cast<Beam&>(*assembly.m_parts[index]);
-}
-
-inline void setMode(const char* name) {
-    DebugModes::DebugModeManager::getInstance().setMode(name, /*on=*/true);
 }
 
 inline bool mentions(const std::vector<AString>& texts, const AString& part) {

@@ -2,6 +2,7 @@
 
 #include "Bedrock/Archive/Streams/Tests/TestFile.h"
 #include "Platform/Files/CMemFile.h"
+#include "Testing/MemoryBytes.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 #include "Testing/ThrownCause.h"
@@ -11,10 +12,6 @@ using namespace std::string_literals;
 namespace {
 
 static_assert(!ArchiveScalar<std::size_t> && !ArchiveScalar<wchar_t>);
-
-std::string bytesOf(const std::u16string& text) {
-    return {reinterpret_cast<const char*>(text.data()), 2 * text.size()};
-}
 
 // Copies `bytes` in a random mix of scalars and runs, to the archive or from it.
 void transferInPieces(MyArchive& archive, std::string& bytes) {
@@ -108,7 +105,7 @@ TEST(MyArchive, ADeferredBufferReadsNothingAheadUntilItIsTurnedOn) {
 TEST(MyArchive, ReadsLinesOfAnyLength) {
     for (const std::size_t length : {1, 127, 128, 129, 256, 300}) {
         const std::u16string text(length, u'x');
-        TestFile file(bytesOf(text + u"\r\n\n" + text));
+        TestFile file(utf16Bytes(text + u"\r\n\n" + text));
         MyArchive archive(&file, MyArchive::load);
         CString line;
         for (const TCHAR* expected : {text.c_str(), u"", text.c_str()}) {
@@ -120,7 +117,7 @@ TEST(MyArchive, ReadsLinesOfAnyLength) {
 }
 
 TEST(MyArchive, KeepsTheLineEndForANegativeLimit) {
-    TestFile file(bytesOf(u"ab\r\ncd\r\nefg"));
+    TestFile file(utf16Bytes(u"ab\r\ncd\r\nefg"));
     MyArchive archive(&file, MyArchive::load);
     TCHAR line[10];
     EXPECT_EQ(CString(archive.ReadString(line, -9)), u"ab\n");

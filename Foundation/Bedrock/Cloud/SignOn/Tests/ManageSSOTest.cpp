@@ -1,7 +1,6 @@
 #include "Bedrock/Cloud/SignOn/ManageSSO.h"
 
 #include "Bedrock/Cloud/SignOn/Tests/LibraryDouble.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Options/Settings/Options.h"
@@ -13,6 +12,7 @@
 #include "Testing/PrintText.h"
 #include "Testing/Refusal.h"
 #include "Testing/ReportRecorder.h"
+#include "Testing/SetMode.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>
@@ -26,9 +26,6 @@ protected:
     SignOn() {
         std::filesystem::create_directory(platform::toNative(installation));
         installIn(installation);
-    }
-    static void setMode(const char* name) {
-        DebugModes::DebugModeManager::getInstance().setMode(name, /*on=*/true);
     }
     // Returns "id token", or "" if the user is not signed in.
     static AString loginOf(const char* productUser, ManageSSO::SSOLoginOptions options = ManageSSO::Default) {

@@ -4,7 +4,7 @@
 #include "Bedrock/Core/Values/HostOrLinkElementId.h"
 #include "Bedrock/Core/Values/ReferenceEdge.h"
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
-#include "Testing/FileContent.h"
+#include "Testing/DumpedText.h"
 #include "Testing/ReportRecorder.h"
 
 #include <gmock/gmock.h>
@@ -111,12 +111,7 @@ TEST(IndexElementIdPairSet, FindsWhatItHoldsAndReportsIt) {
     set.getIds(&ids, true);
     EXPECT_THAT(numbers(ids), ElementsAre(4, 6));
 
-    const CString path = inTestFolder(u"pairs.txt");
-    {
-        ADumpContext dc(new CStdioFile(path, CFile::modeCreate | CFile::modeWrite));
-        set.dump(dc);
-    }
-    EXPECT_EQ(contentOf(path),
+    EXPECT_EQ(dumpedText([&](ADumpContext& dc) { set.dump(dc); }),
               "IndexElementIdPairSet::dump() size=3\n   0) index=0 id=4\n   1) index=1 id=-1\n"
               "   2) index=2 id=6\n");
 }

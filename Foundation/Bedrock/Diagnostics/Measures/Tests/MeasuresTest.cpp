@@ -5,21 +5,16 @@
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Platform/System/System.h"
 #include "Testing/CommentRecorder.h"
+#include "Testing/ManualClock.h"
 #include "Testing/PrintText.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-Int64 g_now = 0;
-
-void letPass(double seconds) { g_now += Int64(seconds * platform::ticksPerSecond); }
-
 class MeasuresTest : public testing::Test {
 protected:
-    MeasuresTest() {
-        platform::steadyTime = [] { return g_now; };
-    }
+    MeasuresTest() { useManualClock(); }
 };
 
 TEST_F(MeasuresTest, ClockSamplesTellTheTimeBetweenThem) {

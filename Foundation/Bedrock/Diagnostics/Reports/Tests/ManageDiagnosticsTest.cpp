@@ -1,7 +1,6 @@
 #include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
 
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Journal/Playback/ScriptDef.h"
@@ -15,6 +14,7 @@
 #include "Testing/MainWindow.h"
 #include "Testing/PrintText.h"
 #include "Testing/RecordingPlayFilter.h"
+#include "Testing/SetMode.h"
 
 #include <gmock/gmock.h>
 #include <thread>
@@ -24,8 +24,6 @@ using testing::IsEmpty;
 using testing::SizeIs;
 
 namespace {
-
-void setMode(const char* mode) { DebugModes::DebugModeManager::getInstance().setMode(mode, true); }
 
 void warn(const TCHAR* message, int line = 12, DbgWarnSeverity severity = DbgWarnSeverity::Warn) {
     dbgWarn(line, u"Wall", message, u"Ann", u"May", severity, DbgWarnSuppressKey::DontSuppress, -1, false,

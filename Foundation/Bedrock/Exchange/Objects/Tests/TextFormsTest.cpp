@@ -5,9 +5,9 @@
 #include "Bedrock/Archive/Dictionary/PropertyTemplate.h"
 #include "Bedrock/Archive/Reflection/DumpRuntimeClass.h"
 #include "Bedrock/Core/Values/ElementId.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Testing/DumpedText.h"
 #include "Testing/PrintText.h"
+#include "Testing/SetMode.h"
 
 #include <gtest/gtest.h>
 
@@ -47,8 +47,6 @@ BEDROCK_DEFINE_PERSISTENT(My_Wall) {
 }
 
 namespace {
-
-void setMode(const char* name) { DebugModes::DebugModeManager::getInstance().setMode(name, true); }
 
 TEST(DumpObjectYAML, WritesEveryKindOfField) {
     My_Wall wall;

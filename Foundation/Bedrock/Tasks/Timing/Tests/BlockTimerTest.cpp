@@ -1,5 +1,4 @@
 #include "Bedrock/Diagnostics/Measures/Samples.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
@@ -11,8 +10,10 @@
 #include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
+#include "Testing/ManualClock.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
+#include "Testing/SetMode.h"
 
 #include <gmock/gmock.h>
 #include <optional>
@@ -23,17 +24,9 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-std::atomic<Int64> g_now = 0;
-
-void letPass(double seconds) { g_now += Int64(seconds * platform::ticksPerSecond); }
-
-void setMode(const char* name) { DebugModes::DebugModeManager::getInstance().setMode(name, true); }
-
 class BlockTimerTest : public testing::Test {
 protected:
-    BlockTimerTest() {
-        platform::steadyTime = [] { return g_now.load(); };
-    }
+    BlockTimerTest() { useManualClock(); }
     std::vector<std::string> lines() const {
         std::vector<std::string> all;
         for (const AString& comment : m_journal.comments) all.push_back(platform::utf8(comment.astr()));

@@ -5,6 +5,7 @@
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
 #include "Platform/System/System.h"
 #include "Testing/CommentRecorder.h"
+#include "Testing/ManualClock.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
@@ -18,14 +19,10 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
 
-Int64 g_now = 0;
-
-void letPass(double seconds) { g_now += Int64(seconds * platform::ticksPerSecond); }
-
 class TimeKeepersTest : public testing::Test {
 protected:
     TimeKeepersTest() {
-        platform::steadyTime = [] { return g_now; };
+        useManualClock();
         ModelIOTimer::clear(); // the start of the library has looked for files
     }
     ReportRecorder reports;

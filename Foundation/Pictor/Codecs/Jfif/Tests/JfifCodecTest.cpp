@@ -1,5 +1,6 @@
 #include "Pictor/Codecs/Jfif/JfifProperties.h"
 #include "Pictor/Codecs/Jfif/JpegDecompressor.h"
+#include "Pictor/Codecs/Jfif/Tests/FlatJpeg.h"
 #include "Pictor/Codecs/Tests/ImageFiles.h"
 #include "Pictor/Pixels/ColorModels.h"
 #include "Testing/FullDisk.h"
@@ -19,31 +20,11 @@ struct Jpeg {
 };
 
 Bytes encoded(Jpeg image) {
-    jpeg_compress_struct info;
-    jpeg_error_mgr errors;
-    info.err = jpeg_std_error(&errors);
-    jpeg_create_compress(&info);
-    unsigned char* memory = nullptr;
-    std::size_t size = 0;
-    jpeg_mem_dest(&info, &memory, &size);
-    info.image_width = image.width;
-    info.image_height = image.height;
-    info.input_components = int(image.pixel.size());
-    info.in_color_space = image.colors;
-    jpeg_set_defaults(&info);
-    jpeg_set_quality(&info, 100, /*force_baseline=*/TRUE);
-    if (image.isProgressive) jpeg_simple_progression(&info);
-    info.arith_code = image.isArithmetic;
-    jpeg_start_compress(&info, /*write_all_tables=*/TRUE);
-    Bytes row;
-    for (int x = 0; x < image.width; ++x) row.insert(row.end(), image.pixel.begin(), image.pixel.end());
-    JSAMPROW samples = row.data();
-    for (int y = 0; y < image.height; ++y) jpeg_write_scanlines(&info, &samples, 1);
-    jpeg_finish_compress(&info);
-    jpeg_destroy_compress(&info);
-    const Bytes bytes(memory, memory + size);
-    std::free(memory);
-    return bytes;
+    return flatJpeg({image.width, image.height}, image.colors, image.pixel, [&](jpeg_compress_struct& info) {
+        jpeg_set_quality(&info, 100, /*force_baseline=*/TRUE);
+        if (image.isProgressive) jpeg_simple_progression(&info);
+        info.arith_code = image.isArithmetic;
+    });
 }
 
 std::size_t markerAt(const Bytes& file, std::uint8_t marker) {

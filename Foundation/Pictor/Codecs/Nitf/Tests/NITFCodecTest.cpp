@@ -1,4 +1,5 @@
 #include "Pictor/Codecs/Jfif/JpegDecompressor.h"
+#include "Pictor/Codecs/Jfif/Tests/FlatJpeg.h"
 #include "Pictor/Codecs/Nitf/Tests/NITFFiles.h"
 #include "Pictor/Codecs/Wavelet/Tests/Codestreams.h"
 
@@ -30,33 +31,16 @@ struct JpegBlock {
     bool hasTables = true;
 
     operator Bytes() const {
-        jpeg_compress_struct info;
-        jpeg_error_mgr errors;
-        info.err = jpeg_std_error(&errors);
-        jpeg_create_compress(&info);
-        unsigned char* memory = nullptr;
-        std::size_t size = 0;
-        jpeg_mem_dest(&info, &memory, &size);
-        info.image_width = info.image_height = JDIMENSION(side);
-        info.input_components = int(pixel.size());
-        info.in_color_space = pixel.size() == 3 ? JCS_RGB : JCS_GRAYSCALE;
-        jpeg_set_defaults(&info);
-        jpeg_set_colorspace(&info, info.in_color_space);
-        JQUANT_TBL& table = *info.quant_tbl_ptrs[0];
-        table.quantval[0] = 8;   // as in the default tables 1 to 4; it keeps a flat block exact
-        table.quantval[1] = 255; // with the next entry of the stream this looks like the start of an image
-        table.quantval[8] = 216;
-        jpeg_suppress_tables(&info, !hasTables);
-        jpeg_start_compress(&info, /*write_all_tables=*/FALSE);
-        FileBuilder row;
-        for (int x = 0; x < side; ++x) row.add(pixel);
-        JSAMPROW samples = row.bytes.data();
-        for (int y = 0; y < side; ++y) jpeg_write_scanlines(&info, &samples, 1);
-        jpeg_finish_compress(&info);
-        jpeg_destroy_compress(&info);
-        const Bytes bytes(memory, memory + size);
-        std::free(memory);
-        return bytes;
+        const J_COLOR_SPACE colors = pixel.size() == 3 ? JCS_RGB : JCS_GRAYSCALE;
+        return flatJpeg({side, side}, colors, pixel, [&](jpeg_compress_struct& info) {
+            jpeg_set_colorspace(&info, info.in_color_space);
+            JQUANT_TBL& table = *info.quant_tbl_ptrs[0];
+            table.quantval[0] = 8; // as in the default tables 1 to 4; it keeps a flat block exact
+            // In the stream these two entries look like the start of an image.
+            table.quantval[1] = 255;
+            table.quantval[8] = 216;
+            jpeg_suppress_tables(&info, !hasTables);
+        });
     }
 };
 
