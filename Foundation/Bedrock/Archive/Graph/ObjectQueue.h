@@ -1,4 +1,4 @@
-// The objects whose records are still to be written or read, first in, first out. A model may queue millions at
+// The objects whose records are still to be written, read or walked, first in, first out. A model may queue millions at
 // once, and neighbours mostly have the same class and owner, so such a `Context` is kept once for each run.
 #pragma once
 

@@ -15,6 +15,7 @@ public:
     CFile& file() const;
 
     void startChecking();
+    UINT preambleSize() const { return m_preambleSize; }
     void setPreambleSize(UINT bytes) { m_preambleSize = bytes; }
     void reset();
     void restart();

@@ -2,6 +2,8 @@
 
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Graph/DynamicObject.h"
+#include "Bedrock/Archive/Graph/LargeVector.h"
+#include "Bedrock/Archive/Graph/LookAhead.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
@@ -32,8 +34,10 @@ public:
         m_root = {left, right, cls};
         if (!sameHeapObjects(m_root)) return false;
         for (std::size_t nextOwned = 0;;) {
-            for (; nextOwned < m_owned.size(); ++nextOwned)
+            for (; nextOwned < m_owned.size(); ++nextOwned) {
+                lookAheadOf(nextOwned);
                 if (!sameHeapObjects(m_owned[nextOwned])) return false;
+            }
             std::list<Containers>& waiting = m_keyedByOwners.empty() ? m_keyedByReferences : m_keyedByOwners;
             if (waiting.empty()) return sameReferences();
             const Containers next = waiting.front();
@@ -65,6 +69,15 @@ private:
     const ARuntimeClass* classOf(const void* object, const ARuntimeClass* declared) const {
         return m_isAnalysed ? Archive::actualClassOf(object, declared)
                             : reconcileObjectClass(object, declared);
+    }
+
+    void lookAheadOf(std::size_t index) {
+        if (index + 2 * LookAhead::s_distance >= m_owned.size()) return;
+        __builtin_prefetch(m_owned[index + 2 * LookAhead::s_distance].left);
+        __builtin_prefetch(m_owned[index + 2 * LookAhead::s_distance].right);
+        const Partners& coming = m_owned[index + LookAhead::s_distance];
+        if (!m_references.empty())
+            m_lookAhead.announce(coming.left, classOf(coming.left, coming.declared), m_references);
     }
 
     bool sameHeapObjects(Partners objects) {
@@ -172,7 +185,10 @@ private:
         if (m_references.empty()) return true;
         bool hasOutside = false;
         m_owned.push_back(m_root);
-        for (const Partners& owned : m_owned) {
+        for (std::size_t i = 0; i < m_owned.size(); ++i) {
+            if (i + LookAhead::s_distance < m_owned.size())
+                m_references.prefetch(m_owned[i + LookAhead::s_distance].left);
+            const Partners& owned = m_owned[i];
             Reference* const reference = m_references.find(owned.left);
             if (!reference) continue;
             if (reference->right != owned.right) return false;
@@ -194,7 +210,7 @@ private:
     Archive::PairedContainersByLeftField* const m_pairedContainers;
     const bool m_isAnalysed = dictionaryAnalysis().isComplete();
     Partners m_root = {};
-    std::vector<Partners> m_owned; // in the order in which they are compared
+    LargeVector<Partners> m_owned; // in the order in which they are compared
     // These wait until all that can be paired without them is; the second also for the first, which may own its keys.
     std::list<Containers> m_keyedByOwners;
     std::list<Containers> m_keyedByReferences;
@@ -203,6 +219,7 @@ private:
     AddressMap<const void*> m_sharedPartners;
     AddressMap<bool> m_sharedOnRight;
     AddressMap<Reference> m_references;
+    LookAhead m_lookAhead;
 };
 
 } // namespace

@@ -165,7 +165,7 @@ bool StructureCopier::visitPointer(bool, const ADDEntry* entry, const ARuntimeCl
     void*& pointer = Archive::pointerAt(destination());
     if (!entry->IsOwner()) {
         pointer = nullptr;
-        if (source->tag != s_nullTag) m_stacks.links.push_back({&pointer, entry, source->tag});
+        if (source->tag != s_nullTag) addReferrer({&pointer, entry, source->tag});
         return true;
     }
 
@@ -204,6 +204,23 @@ bool StructureCopier::isLeftOut(const ADDEntry& entry) const {
 inline StructureCopier::Copy& StructureCopier::recordOf(std::uint32_t tag) {
     while (tag >= m_stacks.copies.size()) m_stacks.copies.emplace_back();
     return m_stacks.copies[tag];
+}
+
+// Plain pointers whose targets are copied already are set in batches, while the records of later ones are fetched.
+void StructureCopier::addReferrer(const Link& link) {
+    constexpr std::size_t batchSize = 64;
+    LargeVector<Link>& links = m_stacks.links;
+    __builtin_prefetch(&recordOf(link.tag));
+    links.push_back(link);
+    if (links.size() - m_firstRecentLink < batchSize) return;
+    for (std::size_t i = m_firstRecentLink; i < links.size(); ++i) {
+        void* const target = links[i].entry->IsOwner() ? nullptr : m_stacks.copies[links[i].tag].object;
+        if (target)
+            *links[i].pointer = target;
+        else
+            links[m_firstRecentLink++] = links[i];
+    }
+    links.resize(m_firstRecentLink);
 }
 
 void StructureCopier::copyRoot(const Address& source, const ARuntimeClass* cls) {

@@ -39,8 +39,8 @@ private:
         void* object = nullptr;
         DataAccessTokenBase ownerToken;
     };
-    // A plain pointer, or one that shares an object met before. It is set when the walk has ended, so a copy that
-    // fails half-way is a tree, and is freed whole.
+    // A plain pointer, or one that shares an object met before. The latter is set when the walk has ended, so a copy
+    // that fails half-way is a tree, and is freed whole.
     struct Link {
         void** pointer;
         const ADDEntry* entry;
@@ -74,6 +74,7 @@ private:
     } // null in a field that is not copied
     bool isLeftOut(const ADDEntry& entry) const;
     Copy& recordOf(std::uint32_t tag);
+    void addReferrer(const Link& link);
     void copyRoot(const Address& source, const ARuntimeClass* cls);
     void copyOwned(const ADDEntry& entry, const void* source, void*& pointer);
     void notifyObserver(const void* source, void* copy, const ARuntimeClass* cls) const;
@@ -86,6 +87,7 @@ private:
     CopyObserver* m_copyObserver;
     bool m_isNested;
     Stacks m_stacks;
+    std::size_t m_firstRecentLink = 0;      // those before it wait for the end of the walk
     AddressMap<TokenHelper> m_tokenHelpers; // by class
     GenericOwner m_root;
 };

@@ -55,21 +55,22 @@ bool StructureGuide::isDepthFirst(const ADDEntry* entry) const {
 
 void StructureGuide::start(void* root, const ADDEntry* rootEntry, StructureVisitor* visitor, Token token) {
     m_visitor = visitor;
-    const std::uint32_t tag = lookupRecord(root);
+    enqueue({root, rootEntry, classOf(root, *rootEntry), token, lookupRecord(root)});
+}
+
+void StructureGuide::enqueue(const HeapObject& heapObject) {
+    const auto& [object, entry, cls, token, tag] = heapObject;
     m_progress[tag] = Progress::Queued;
-    m_queue.push_back({root, rootEntry, classOf(root, *rootEntry), token, tag});
+    m_queue.push({object, {entry, cls, token, tag - m_queuedCount++}});
 }
 
 StructureGuide::HeapObject StructureGuide::takeNext() {
-    const HeapObject next = m_queue.front();
-    m_queue.pop_front();
-    m_progress[next.tag] = Progress::Visited;
-    if (m_queue.size() > 2 * LookAhead::s_distance) {
-        __builtin_prefetch(m_queue[2 * LookAhead::s_distance].object);
-        const HeapObject& coming = m_queue[LookAhead::s_distance];
-        m_lookAhead.announce(coming.object, coming.cls, m_records);
-    }
-    return next;
+    const auto [object, context] = m_queue.pop();
+    const std::uint32_t tag = context.tagLessPosition + m_takenCount++;
+    m_progress[tag] = Progress::Visited;
+    if (const auto coming = m_queue.peek(LookAhead::s_distance); coming.object)
+        m_lookAhead.announce(coming.object, coming.context.cls, m_records);
+    return {object, context.entry, context.cls, context.token, tag};
 }
 
 void StructureGuide::visitHeapObject(const HeapObject& heapObject) {
@@ -207,8 +208,7 @@ void StructureGuide::admit(const ADDEntry& entry, const Target& target, Token to
     if (tag == StructureVisitor::s_uncountedTag) return;
 
     if (!target.needsRecord || m_progress[tag] == Progress::Referenced) {
-        m_progress[tag] = Progress::Queued;
-        m_queue.push_back({target.object, &entry, target.cls, token, tag});
+        enqueue({target.object, &entry, target.cls, token, tag});
     } else if (m_isTandemSide && !Archive::isShared(entry)) {
         Archive::throwException(Archive::InvalidDD, "the object in " + entry.getName() + " has two owners",
                                 nullptr);

@@ -4,10 +4,9 @@
 
 #include "Bedrock/Archive/Dictionary/ADDEntry.h"
 #include "Bedrock/Archive/Graph/LookAhead.h"
+#include "Bedrock/Archive/Graph/ObjectQueue.h"
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
 #include "Bedrock/Core/Containers/AddressMap.h"
-
-#include <deque>
 
 class StructureGuide {
 public:
@@ -39,7 +38,15 @@ private:
         Token token;
         std::uint32_t tag;
     };
-    using ObjectQueue = std::deque<HeapObject>;
+    // What neighbours in the queue mostly have in common.
+    struct QueueContext {
+        const ADDEntry* entry;
+        const ARuntimeClass* cls;
+        Token token;
+        std::uint32_t tagLessPosition; // the tag, less the number of objects queued before
+
+        friend bool operator==(const QueueContext&, const QueueContext&) = default;
+    };
 
     // What the walk makes of one pointer.
     struct Target {
@@ -51,6 +58,9 @@ private:
     };
 
     void start(void* root, const ADDEntry* rootEntry, StructureVisitor* visitor, Token token);
+    void enqueue(const HeapObject& heapObject);
+    // The queue must not be empty.
+    std::uint32_t nextQueuedTag() const { return m_queue.peek(0).context.tagLessPosition + m_takenCount; }
     HeapObject takeNext();
     void visitHeapObject(const HeapObject& heapObject);
     void visitClass(void* object, const ARuntimeClass* cls, Token token);
@@ -81,7 +91,9 @@ private:
 
     AddressMap<std::uint32_t> m_records; // the tags of the objects that more than one pointer may lead to
     std::vector<Progress> m_progress;    // by tag
-    ObjectQueue m_queue;
+    ObjectQueue<void, QueueContext> m_queue;
+    std::uint32_t m_queuedCount = 0;
+    std::uint32_t m_takenCount = 0;
     LookAhead m_lookAhead;
     std::vector<StructureVisitor::Address> m_openObjects; // only with StructureTraversal::DepthFirst
 };

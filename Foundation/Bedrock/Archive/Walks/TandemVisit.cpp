@@ -47,8 +47,8 @@ private:
         return tag < m_partners[side].size() ? m_partners[side][tag] : StructureVisitor::s_nullTag;
     }
     bool isNextAlone(Side side) const {
-        const auto& queue = m_guides[side].m_queue;
-        return !queue.empty() && !partnerOf(side, queue.front().tag);
+        const StructureGuide& guide = m_guides[side];
+        return !guide.m_queue.empty() && !partnerOf(side, guide.nextQueuedTag());
     }
 
     static StructureVisitingOptions sideOptions() {

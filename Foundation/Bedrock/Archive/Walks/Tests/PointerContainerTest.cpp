@@ -26,7 +26,7 @@ BEDROCK_DEFINE_PERSISTENT(Warehouse) {
     DD_ENTRY(m_spares);
 }
 
-constexpr int count = 20;
+constexpr int count = 100; // more pointers than the copier sets at a time
 
 template <class T> std::vector<Owner<T>> makeShuffled(unsigned seed) {
     std::vector<Owner<T>> objects(count);
