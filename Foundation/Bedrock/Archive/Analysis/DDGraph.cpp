@@ -2,7 +2,7 @@
 
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 
-BEDROCK_DEFINE_PERSISTENT(DDGraphSerializable) {
+BEDROCK_DEFINE_PERSISTENT(DDGraphSerializable, .schema = 2) {
     DD_ENTRY(m_accMatrix);
     DD_ENTRY(m_depthFirstFields);
     DD_ENTRY(m_targetNames);
