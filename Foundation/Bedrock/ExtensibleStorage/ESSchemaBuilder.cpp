@@ -15,6 +15,7 @@ namespace {
 constexpr int maxNameLength = 247;
 constexpr const char* badFieldName =
     "The parameter fieldName is not acceptable for naming Extensible Storage objects.";
+constexpr const char* unsupportedFieldType = "Unsupported field type: ";
 constexpr const char* identityTaken = "A different Schema with the same identity already exists.";
 
 std::u16string_view charactersOf(const AString& text) { return {text.astr(), std::size_t(text.getLength())}; }
@@ -112,7 +113,9 @@ ESFieldBuilder ESSchemaBuilder::addSimpleField(const AString& fieldName, const A
 }
 
 ESFieldBuilder ESSchemaBuilder::addSimpleField_(const AString& fieldName, const ARuntimeClass* fieldType) {
-    return addFieldImpl(THIS_FUNCTION_ID, fieldName, ESContainerType::Simple, fieldType);
+    const ESFieldTraitsBase* const traits = ESFieldTraitsBase::find(ESContainerType::Simple, fieldType);
+    CHECK_ARGUMENT(traits != nullptr, fieldType, unsupportedFieldType + fieldType->getName());
+    return addFieldImpl(fieldName, ESContainerType::Simple, traits);
 }
 
 ESFieldBuilder ESSchemaBuilder::addArrayField(const AString& fieldName, const ARuntimeClass* fieldType) {
@@ -123,7 +126,9 @@ ESFieldBuilder ESSchemaBuilder::addArrayField(const AString& fieldName, const AR
 }
 
 ESFieldBuilder ESSchemaBuilder::addArrayField_(const AString& fieldName, const ARuntimeClass* fieldType) {
-    return addFieldImpl(THIS_FUNCTION_ID, fieldName, ESContainerType::Array, fieldType);
+    const ESFieldTraitsBase* const traits = ESFieldTraitsBase::find(ESContainerType::Array, fieldType);
+    CHECK_ARGUMENT(traits != nullptr, fieldType, unsupportedFieldType + fieldType->getName());
+    return addFieldImpl(fieldName, ESContainerType::Array, traits);
 }
 
 ESFieldBuilder ESSchemaBuilder::addMapField(const AString& fieldName, const ARuntimeClass* keyType,
@@ -140,17 +145,14 @@ ESFieldBuilder ESSchemaBuilder::addMapField_(const AString& fieldName, const ARu
     const ARuntimeClass* const pairClass = ESFieldTraitsBase::findMapFieldType(keyType, valueType);
     CHECK(pairClass != nullptr, ArgumentsInconsistentException, "keyType",
           "Unsupported map type: " + keyType->getName() + ", " + valueType->getName());
-    return addFieldImpl(THIS_FUNCTION_ID, fieldName, ESContainerType::Map, pairClass);
+    return addFieldImpl(fieldName, ESContainerType::Map,
+                        ESFieldTraitsBase::find(ESContainerType::Map, pairClass));
 }
 
-ESFieldBuilder ESSchemaBuilder::addFieldImpl(const FunctionId& fid, const AString& fieldName,
-                                             ESContainerType::Enum ct, const ARuntimeClass* fieldType) {
-    CHECK_ENUM(ct);
-    const ESFieldTraitsBase* const traits = ESFieldTraitsBase::find(ct, fieldType);
-    if (!traits) throw ArgumentException(fid, "fieldType", "Unsupported field type: " + fieldType->getName());
-
+ESFieldBuilder ESSchemaBuilder::addFieldImpl(const AString& fieldName, ESContainerType::Enum containerType,
+                                             const ESFieldTraitsBase* traits) {
     const ADDEntry entry = traits->makeADDEntry(fieldName);
-    ESField field(m_schema.get(), &entry, ct, traits);
+    ESField field(m_schema.get(), &entry, containerType, traits);
     field.setEntry(nullptr); // until the class is built
     Arr<ESField>& fields = m_schema->m_fields;
     makeRoomForOne(fields);

@@ -13,8 +13,6 @@
 
 #include "Bedrock/ExtensibleStorage/ESFieldBuilder.h"
 
-class FunctionId;
-
 class ESSchemaBuilder : public ReferenceableClass {
 public:
     static constexpr int MinVendorIdLength = 4;
@@ -64,8 +62,8 @@ private:
     ESFieldBuilder addArrayField_(const AString& fieldName, const ARuntimeClass* fieldType);
     ESFieldBuilder addMapField_(const AString& fieldName, const ARuntimeClass* keyType,
                                 const ARuntimeClass* valueType);
-    ESFieldBuilder addFieldImpl(const FunctionId& fid, const AString& fieldName, ESContainerType::Enum ct,
-                                const ARuntimeClass* fieldType);
+    ESFieldBuilder addFieldImpl(const AString& fieldName, ESContainerType::Enum containerType,
+                                const ESFieldTraitsBase* traits);
     ESSchema* finish_(); // null for a GUID in conflict
     static void assignEntryIndices(Arr<ESField>& fields);
     ESSchema* registerWith(Arr<ESField> fields);
