@@ -52,6 +52,16 @@ void wireExtensibleStorage() {
                 const ESSchema* const schema = getSchemaManager().lookupForLoad(guid, token);
                 return schema ? schema->getImpl() : nullptr;
             },
+        .findClassInDocument =
+            [](const GUIDvalue& guid, ADocument* document) {
+                const ESSchema* const conflicting = ESSchema::lookupConflictingSchema(guid, document);
+                const ESSchema* const schema = conflicting ? conflicting : ESSchema::lookup(guid);
+                return schema ? schema->getImpl() : nullptr;
+            },
+        .canBeLoadedAgain =
+            [](const ESSchema& schema, const ESSchema& first) {
+                return schema.hasSameFields(first) && !getSchemaManager().isSuperseded(schema);
+            },
         .unshareBlock =
             [](void** blockPointer) { reinterpret_cast<COWPtr<ESBlob>*>(blockPointer)->unshare(); },
         .nameOf = [](const ESSchema& schema) { return schema.getSchemaName(); }};

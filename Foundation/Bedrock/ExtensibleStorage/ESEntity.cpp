@@ -185,6 +185,14 @@ ESEntity::visitFieldsConst(const std::function<VisitingContinuation(const ESFiel
     return const_cast<ESEntity*>(this)->visitFields([&](ESField* field) { return visitor(field); });
 }
 
+int ESEntity::getNestingDepth() const {
+    if (!isValid()) return 0;
+    int deepest = 0;
+    for (const ESField& field : fields())
+        deepest = std::max(deepest, field.getTraits()->getNestingDepth(m_blob->storageOf(field)));
+    return deepest + 1;
+}
+
 void ESEntity::addDeletionParents(vmk::Set<ElementId>* partialParentIds) const {
     PUBLIC_TEXT(
         "void __cdecl ESEntity::addDeletionParents(class vmk::Set<class ElementId,struct std::less<class "

@@ -84,6 +84,8 @@ public:
 
     // The following reach sub-entities at any depth.
 
+    // 0 for an invalid entity, 1 for one without valid sub-entities.
+    int getNestingDepth() const;
     // Adds every element id that is a value or a key, valid or not.
     void addDeletionParents(vmk::Set<ElementId>* partialParentIds) const;
     // Makes the ids of deleted elements invalid, and erases the map entries that have one as their key.

@@ -79,6 +79,8 @@ private:
     void checkAndComputeUnitTypes_(DisplayUnitType::Enum displayUnits, ESCopyDirection::Enum direction,
                                    DisplayUnitType::Enum* from, DisplayUnitType::Enum* to) const;
 
+    bool equalsButForDocumentation(const ESField& other) const;
+
     // Once the unit type is final, as it is for every field of an entity.
     void rememberStorageUnits();
     // Returns true, and the units in which values are kept, if `displayUnits` plainly suit the field. Otherwise the

@@ -51,6 +51,8 @@ public:
     // Also makes deleted ids invalid, and erases the entries of a map whose key is deleted.
     virtual void updateForDeletion(void* storage, const vmk::Closure1<ElementId, bool>& isDeleted) const = 0;
     virtual void removeSharingOfCOWPtrs(void* storage) const = 0;
+    // That of the deepest sub-entity; 0 if there is none.
+    virtual int getNestingDepth(const void* storage) const = 0;
 
     // Takes zero-filled storage. Null if the default value is all zero bytes.
     const DefaultConstructFn defaultConstruct;

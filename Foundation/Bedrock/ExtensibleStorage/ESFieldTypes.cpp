@@ -11,6 +11,7 @@
 #include "Bedrock/Geometry/Vectors/UV.h"
 #include "Bedrock/Geometry/Vectors/XYZ.h"
 
+#include <algorithm>
 #include <cstring>
 #include <memory>
 
@@ -103,6 +104,14 @@ public:
 
     void removeSharingOfCOWPtrs(void* storage) const override {
         forEachValue<ESEntity>(at(storage), [](ESEntity& entity) { entity.removeSharingOfCOWPtrs_(); });
+    }
+
+    int getNestingDepth(const void* storage) const override {
+        int deepest = 0;
+        forEachValue<ESEntity>(at(storage), [&](const ESEntity& entity) {
+            deepest = std::max(deepest, entity.getNestingDepth());
+        });
+        return deepest;
     }
 
 private:

@@ -86,6 +86,11 @@ bool ESSchema::operator==(const ESSchema& other) const {
            m_readAccessLevel == other.m_readAccessLevel && m_writeAccessLevel == other.m_writeAccessLevel;
 }
 
+bool ESSchema::hasSameFields(const ESSchema& other) const {
+    return this == &other ||
+           std::ranges::equal(m_fields, other.m_fields, &ESField::equalsButForDocumentation);
+}
+
 void ESSchema::setReadAccessLevel(ESAccessLevel::Enum readAccessLevel) {
     CHECK_ENUM(readAccessLevel);
     m_readAccessLevel = readAccessLevel;

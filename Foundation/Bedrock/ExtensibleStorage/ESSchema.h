@@ -66,6 +66,8 @@ public:
     Arr<ESField*> listFields();             // ordered by name
 
     bool operator==(const ESSchema& other) const; // the whole definition
+    // Whether the stored entities of one schema mean the same when they are loaded with the other.
+    bool hasSameFields(const ESSchema& other) const;
     bool operator<(const ESSchema& other) const { return m_guid < other.m_guid; }
 
     // Returns the registered schema, else the first that a lookup source supplies, else null. A GUID that is in

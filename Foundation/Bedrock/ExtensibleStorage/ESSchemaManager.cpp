@@ -57,6 +57,11 @@ ESSchema* ESSchemaManager::lookupForLoad(const GUIDvalue& guid, const DataAccess
     return isInConflict(guid) ? ESSchema::lookupConflictingSchema(guid, token) : lookup(guid);
 }
 
+bool ESSchemaManager::isSuperseded(const ESSchema& schema) const {
+    const ESSchema* const registered = findRegistered(schema.getGUID());
+    return registered && !registered->hasSameFields(schema);
+}
+
 Arr<ESSchema*> ESSchemaManager::listRegistered() const {
     Arr<ESSchema*> schemas;
     for (const auto& [guid, entry] : m_registry->schemas)

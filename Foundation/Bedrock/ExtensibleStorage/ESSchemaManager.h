@@ -23,6 +23,8 @@ public:
     ESSchema* lookup(const GUIDvalue& guid) const;
     // The schema with which the entities of the token's document are loaded.
     ESSchema* lookupForLoad(const GUIDvalue& guid, const DataAccessTokenBase& token) const;
+    // Whether the GUID is registered with other fields, as when the schema was erased and defined anew.
+    bool isSuperseded(const ESSchema& schema) const;
     Arr<ESSchema*> listRegistered() const;
     void install(const WeakPointer<LookupSource>& source);
 

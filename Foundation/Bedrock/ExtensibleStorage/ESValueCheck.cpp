@@ -1,8 +1,10 @@
 #include "Bedrock/ExtensibleStorage/ESValueCheck.h"
 
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/ExtensibleStorage/ESEntity.h"
+#include "Bedrock/ExtensibleStorage/ESSchemaManager.h"
 #include "Bedrock/Geometry/Vectors/UV.h"
 #include "Bedrock/Geometry/Vectors/XYZ.h"
 #include "Bedrock/Interface/PublicFrame.h"
@@ -79,7 +81,13 @@ ESEntity esCheckAndTranslateValue(const ESEntity& value, const ESCopierParameter
     CHECK_ARGUMENT(given.isNull() || wanted.isNull() || given == wanted, value,
                    AString().format("Trying to store an Entity of GUID %s into a Field of GUID %s.",
                                     given.asAString(), wanted.asAString()));
+    if (!unshare || !value.isValid()) return value;
+
+    CHECK_ARGUMENT(!getSchemaManager().isSuperseded(*value.getSchema()), value,
+                   "The Entity's Schema has been replaced by a different Schema with the same identity.");
+    CHECK_ARGUMENT(value.getNestingDepth() < Archive::SchemaClasses::s_maxDepth, value,
+                   "The Entities would be nested too deeply.");
     ESEntity result = value;
-    if (unshare) result.removeSharingOfCOWPtrs_();
+    result.removeSharingOfCOWPtrs_();
     return result;
 }

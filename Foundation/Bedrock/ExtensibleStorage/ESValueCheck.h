@@ -2,7 +2,9 @@
 // a copy of the value, converted between display units if it has any, and throws ArgumentException for a number that
 // is not finite (before or after the conversion), a string that is too long, or a sub-entity of the wrong schema.
 //
-// With `unshare`, no sub-entity of the result shares a block with the given value, at any depth. Thread-safe.
+// `unshare` is for a value that enters a field. No sub-entity of the result then shares a block with the given value, at
+// any depth, and an entity that would keep the model from being saved is refused: one whose schema has been erased and
+// defined differently since, and one that is 1000 deep already. Thread-safe.
 #pragma once
 
 #include "Bedrock/ExtensibleStorage/ESFieldShape.h"
@@ -54,12 +56,13 @@ Arr<T> esCheckAndTranslateValue(const Arr<T>& values, const ESCopierParameters<T
     }
 }
 
-// Keys are copied unchecked.
 template <class K, class V>
 vmk::Map<K, V> esCheckAndTranslateValue(const vmk::Map<K, V>& entries,
                                         const ESCopierParameters<V>& parameters, bool unshare) {
     vmk::Map<K, V> result;
-    for (const auto& [key, value] : entries)
-        result.insert(result.end(), {key, esCheckAndTranslateValue(value, parameters, unshare)});
+    for (const auto& [key, value] : entries) {
+        result.insert(result.end(), {esCheckAndTranslateValue(key, ESCopierParameters<K>(), unshare),
+                                     esCheckAndTranslateValue(value, parameters, unshare)});
+    }
     return result;
 }

@@ -256,14 +256,27 @@ void GraphStorer::storeClassOf(const void* object, const ARuntimeClass& cls, con
         m_archive.fail(Archive::InvalidDD, "owners of ESBlob, and only they, hold the objects of schemas");
 
     if (schema) {
-        const GUIDvalue guid = schemas.guidOf(*schema);
-        m_stream.Write(&guid.asGUID(), sizeof(GUID));
+        storeSchema(*schema);
     } else if (m_lastClass && m_lastClass->runtimeClass == &cls) {
         m_stream << m_lastClass->tag;
     } else {
         m_lastClass = &m_classMaps.storeClass(&cls, ArchiveStream::Contents, m_archive);
     }
     if (cls.hasFlag(ClassFlag::KindOfA3PartyObject)) Store3PObject(object, cls);
+}
+
+// The file holds only the GUID, so nothing would tell a load that the fields are not those that it expects.
+void GraphStorer::storeSchema(const ESSchema& schema) {
+    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
+    const GUIDvalue guid = schemas.guidOf(schema);
+    if (&schema != m_lastSchema) {
+        const ESSchema* const first = m_firstSchemas.try_emplace(guid, &schema).first->second;
+        if (!schemas.canBeLoadedAgain(schema, *first))
+            m_archive.fail(Archive::SoftwareProblem,
+                           "an entity has another definition of schema " + guid.asAString());
+        m_lastSchema = &schema;
+    }
+    m_stream.Write(&guid.asGUID(), sizeof(GUID));
 }
 
 void GraphStorer::Store3PObject(const void* object, const ARuntimeClass& cls) {

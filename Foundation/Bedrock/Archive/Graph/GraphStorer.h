@@ -6,12 +6,15 @@
 #include "Bedrock/Archive/Graph/LookAhead.h"
 #include "Bedrock/Archive/Graph/ObjectQueue.h"
 #include "Bedrock/Archive/Graph/StoredObjectTable.h"
+#include "Bedrock/Core/Values/GUIDvalue.h"
 
+#include <map>
 #include <span>
 #include <unordered_map>
 
 class ADDEntry;
 class ADDTable;
+class ESSchema;
 class PersistentClass;
 
 // Not exported, so that its functions can be inlined into each other.
@@ -52,6 +55,7 @@ private:
     void storePlainPointer(const ADDEntry& entry, const void* target);
     void storeOwner(const ADDEntry& entry, const void* object);
     void storeClassOf(const void* object, const ARuntimeClass& cls, const ARuntimeClass* declared);
+    void storeSchema(const ESSchema& schema);
     void Store3PObject(const void* object, const ARuntimeClass& cls);
     void writeImage(const void* bytes, UInt64 size);
     NestingLevel nest();
@@ -67,6 +71,8 @@ private:
     std::unordered_map<const void*, const ARuntimeClass*> m_valueClasses;
     std::vector<ValuePointer> m_valuePointers;
     const PersistentClass* m_lastClass = nullptr;
+    std::map<GUIDvalue, const ESSchema*> m_firstSchemas;
+    const ESSchema* m_lastSchema = nullptr;
     int m_depth = 0;
     int m_schemaDepth = 0; // of the object that is being stored
     int m_progressPosition = 0;

@@ -64,11 +64,12 @@ void readBasic(void* address, const ARuntimeClass* cls, const Value& json) {
     }
 }
 
-const ARuntimeClass* classToCreate(const Reflection::Type& referenced, const Value& json) {
+const ARuntimeClass* classToCreate(const Reflection::Type& referenced, const Value& json,
+                                   ADocument* document) {
     const ARuntimeClass* const declared = referenced.getRuntimeClass();
     if (!referenced.isPolymorphic()) return declared;
     const std::string name = classNameIn(json);
-    const ARuntimeClass* const cls = getClassByPersistentName(name.c_str());
+    const ARuntimeClass* const cls = getClassByPersistentName(name.c_str(), document);
     CHECK_STATE(cls != nullptr, AString().format("Unknown class name: '%s'", name.c_str()));
     CHECK_STATE(cls->isDerivedFrom(declared),
                 AString().format("Class '%s' doesn't derive from '%s'", name.c_str(), declared->getName()));
@@ -197,7 +198,7 @@ private:
         }
         if (pointer.isReference()) return reportUnresolved(); // nothing would own the object
 
-        const ARuntimeClass* const cls = classToCreate(pointer.getReferencedType(), json);
+        const ARuntimeClass* const cls = classToCreate(pointer.getReferencedType(), json, m_document);
         void* const object = cls->createObject();
         pointer = object;
         if (!object) return dbgWarn(AString().format("Unable to instantiate '%s'", cls->getName()));
@@ -277,12 +278,15 @@ void fromJSON(void* address, const Reflection::Type& type, Value& json) {
     FromJSON(nullptr, defaultElementIdReader, shouldSerializeField).readWhole(address, type, json);
 }
 
-const ARuntimeClass* getClassByPersistentName(const char* name) {
+const ARuntimeClass* getClassByPersistentName(const char* name, ADocument* document) {
     dictionaryAnalysis().initialize();
     if (const ARuntimeClass* const cls = dictionaryAnalysis().getRuntimeClassForPersistentName(name))
         return cls;
     const GUIDvalue guid{AString(name)};
-    return guid.isNull() ? nullptr : Archive::SchemaClasses::s_hooks.findClass(guid, DataAccessTokenBase());
+    if (guid.isNull()) return nullptr;
+    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
+    return document ? schemas.findClassInDocument(guid, document)
+                    : schemas.findClass(guid, DataAccessTokenBase());
 }
 
 } // namespace JSON

@@ -32,7 +32,8 @@ void fromJSON(AObject* object, Value& json, ADocument* document = nullptr,
               FieldFilter fieldFilter = shouldSerializeField);
 void fromJSON(void* address, const Reflection::Type& type, Value& json);
 
-// The reverse of `getClassPersistentName`; null if there is no such class.
-const ARuntimeClass* getClassByPersistentName(const char* name);
+// The reverse of `getClassPersistentName`; null if there is no such class. Of schemas in conflict, it takes the
+// definition that applies to `document`.
+const ARuntimeClass* getClassByPersistentName(const char* name, ADocument* document = nullptr);
 
 } // namespace JSON

@@ -123,7 +123,8 @@ AString getClassPersistentName(const ARuntimeClass* cls) {
 }
 
 bool getAlternateFieldName(const ARuntimeClass* cls, const Reflection::Field& field, AString* name) {
-    if (!field.nameDuplicatesSomeBaseClassFieldName()) return false;
+    const bool isNamedLikeType = cls->getESSchema() && field.getNameStd() == typeMember;
+    if (!isNamedLikeType && !field.nameDuplicatesSomeBaseClassFieldName()) return false;
     if (name) name->format("%s::%s", cls->getPersistentName(), field.getName());
     return true;
 }

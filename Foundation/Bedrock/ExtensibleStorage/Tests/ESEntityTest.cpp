@@ -205,7 +205,16 @@ TEST(ESEntity, LoadingCopyingAndReflectionReplaceASharedBlockWithoutHarm) {
     EXPECT_TRUE(SampleModel::s_initialEntity == leafWith(1));
 }
 
-TEST(ESEntity, FilesNestSubEntitiesAtMostAThousandDeep) {
+TEST(ESEntity, AFieldNamedTypeComesBackFromJSON) {
+    SampleModel model;
+    model.m_entity = ESEntity(buildSchema(
+        1, [](ESSchemaBuilder& builder) { builder.addSimpleField("type", esClassOf<AString>()); }));
+    model.m_entity.set<AString>("type", "beam");
+    JSON::Value json = JSON::toJSON(&model);
+    EXPECT_EQ(static_cast<SampleModel&>(*JSON::fromJSON(json)).m_entity.get<AString>("type"), "beam");
+}
+
+TEST(ESEntity, SubEntitiesNestAtMostAThousandDeep) {
     ESSchema* const schema = parentSchema(1, 1);
     SampleModel model;
     const auto deepen = [&] {
@@ -217,6 +226,12 @@ TEST(ESEntity, FilesNestSubEntitiesAtMostAThousandDeep) {
     const std::string bytes = stored(model);
     EXPECT_TRUE(TestReader(bytes).load<SampleModel>()->m_entity == model.m_entity);
     EXPECT_TRUE(Owner(static_cast<SampleModel*>(copyObject(&model)))->m_entity == model.m_entity);
+
+    ESEntity outermost(schema);
+    EXPECT_EQ(refusalOf([&] { outermost.set("Children", Arr<ESEntity>{model.m_entity}); }).summary,
+              "ArgumentException(value): The Entities would be nested too deeply.");
+    outermost.set("Child", model.m_entity.get<ESEntity>("Child"));
+    EXPECT_TRUE(outermost == model.m_entity);
 
     const ReportRecorder reports;
     using namespace spelled;

@@ -1,6 +1,8 @@
+#include "EveryFieldType.h"
 #include "SampleSchemas.h"
 
 #include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
+#include "Bedrock/Exchange/Objects/JSONReader.h"
 #include "Testing/ReportRecorder.h"
 
 namespace {
@@ -18,6 +20,10 @@ Owner<LookupSource> installSource(std::function<ESSchema*(GUIDvalue)> lookup,
     installESSchemaLookupSource(source.get(), store);
     return source;
 }
+
+const DefineSchema oneCount = [](ESSchemaBuilder& builder) {
+    builder.addSimpleField("Count", esClassOf<int>());
+};
 
 TEST(ESSchemaManager, KeepsTheSchemaThatWasStoredFirst) {
     ESSchema* const registered = leafSchema(1);
@@ -96,6 +102,49 @@ TEST(ESSchemaManager, ADocumentIsLoadedWithItsOwnDefinitionWhateverASourceSuppli
     model.m_entity = ESEntity(own);
     model.m_entity.set<short>("Other", 7);
     EXPECT_TRUE(storedAndLoaded(model)->m_entity == model.m_entity);
+}
+
+TEST(ESSchemaManager, JSONIsReadWithTheDefinitionOfItsDocument) {
+    buildSchema(1, noFields);
+    SampleModel model;
+    model.m_entity = ESEntity(deposit(documentSchema(1, oneCount), first));
+    model.m_entity.set("Count", 7);
+    JSON::Value json = JSON::toJSON(&model);
+    EXPECT_TRUE(static_cast<SampleModel&>(*JSON::fromJSON(json, first)).m_entity == model.m_entity);
+}
+
+TEST(ESSchemaManager, TwoDefinitionsOfAGuidAreNotStoredTogether) {
+    const ESEntity ofOthers(leafSchema(1));
+    const ESEntity ofFirst(deposit(documentSchema(1, oneCount), first));
+    const ReportRecorder reports;
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] {
+                  storedEntities({ofFirst, ofOthers});
+              }),
+              Archive::SoftwareProblem);
+}
+
+TEST(ESSchemaManager, AnEntityOfAnErasedSchemaIsUsableOnlyIfTheNewOneHasItsFields) {
+    ESSchema::s_eraseSchema = [](ESSchema*, Arr<ESSchema*>&) {};
+    const auto redefine = [](const DefineSchema& define) {
+        ESSchema::eraseSchemaAndAllEntities(ESSchema::lookup(guid), /*skipWriteCheck=*/false);
+        buildSchema(1, define);
+    };
+    ESEntity old(buildSchema(1, oneCount));
+    old.set("Count", 7);
+    ESEntity parent(parentSchema(2, 1));
+
+    redefine([](ESSchemaBuilder& builder) {
+        builder.addSimpleField("Count", esClassOf<int>()).setDocumentation("New");
+    });
+    parent.set("Child", old);
+    EXPECT_EQ(loadedEntities(storedEntities({old}))[0].get<int>("Count"), 7);
+
+    redefine([](ESSchemaBuilder& builder) { builder.addSimpleField("Wall", esClassOf<ElementId>()); });
+    EXPECT_EQ(refusalOf([&] { parent.set("Child", old); }).summary,
+              "ArgumentException(value): The Entity's Schema has been replaced by a different Schema with "
+              "the same identity.");
+    const ReportRecorder reports;
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] { storedEntities({old}); }), Archive::SoftwareProblem);
 }
 
 TEST(ESSchemaManager, AnEntityOfASchemaWithoutAClassStopsTheLoad) {

@@ -54,6 +54,11 @@ TEST(ESValueCheck, LimitsStringsUnlessADebugModeIsSet) {
     EXPECT_EQ(checked(text).getLength(), 16'777'216);
     text += u'x';
     EXPECT_EQ(refusalOf([&] { checked(text); }).summary, "ArgumentException(value): " + problem);
+    const vmk::Map<AString, int> asKey = {{text, 1}};
+    EXPECT_EQ(refusalOf([&] {
+                  esCheckAndTranslateValue(asKey, ESCopierParameters<int>(), /*unshare=*/true);
+              }).summary,
+              "ArgumentException(value): " + problem);
 
     const ReportRecorder reports;
     DebugModes::DebugModeManager::getInstance().setMode("DontAbortLoadForTooManyExceptions", /*on=*/true);

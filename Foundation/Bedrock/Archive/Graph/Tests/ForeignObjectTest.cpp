@@ -128,7 +128,8 @@ TEST_F(ForeignObject, OfASchemaHasItsGuidInThePlaceOfItsClass) {
         .guidOf = [](const ESSchema&) { return g_schemaGuid; },
         .findClass = [](const GUIDvalue& guid, const DataAccessTokenBase&) -> const ARuntimeClass* {
             return guid == g_schemaGuid ? &g_schemaClass : nullptr;
-        }};
+        },
+        .canBeLoadedAgain = [](const ESSchema&, const ESSchema&) { return true; }};
 
     const auto bytesWith = [](const std::string& guid) {
         return define({.name = "Entity", .fields = {field("m_blob", Object | Owned)}}) + u32(untagged) +
