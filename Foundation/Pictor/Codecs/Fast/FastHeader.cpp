@@ -83,11 +83,12 @@ public:
         return leadingReal(fieldAt(m_record, position, width));
     }
     // Sets `choice` to the position of the text among the names. Returns false, and the position behind them, if
-    // it is none of them.
+    // it is none of them. An underscore counts as a blank: producers write both MAP_ORIENTED and MAP ORIENTED.
     template <class Choice>
     bool choose(std::size_t position, std::size_t width, std::span<const std::string_view> names,
                 Choice& choice) const {
-        const std::string value = text(position, width);
+        std::string value = text(position, width);
+        std::ranges::replace(value, '_', ' ');
         const auto found =
             std::ranges::find_if(names, [&](std::string_view name) { return equalsNoCase(name, value); });
         choice = Choice(found - names.begin());

@@ -88,6 +88,7 @@ TEST_F(FastCodec, RefusesOtherHeadersAndBandsOutsideTheFolder) {
     std::filesystem::create_directory(testPath("below"));
     fileOf("below/band.FST", Bytes(12));
     const std::pair<Texts, FileTest> cases[] = {
+        {{{654, "MAP_ORIENTED"}}, FileReadable},
         {{{98, "5"}}, FileOfOtherFormat},
         {{{983, "16"}}, FileOfOtherFormat},
         {{{764, "XX"}}, FileOfOtherFormat},
