@@ -1,8 +1,10 @@
 // A picture of any format is recognised, described, held in tiles, and saved as a PNG with its placement.
+#include "CoordinateSystemTexts.h"
 #include "Host.h"
 #include "PictureFacts.h"
 
 #include "Pictor/Codecs/CodecTable.h"
+#include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Codecs/Georeference/Correlation.h"
 #include "Pictor/Codecs/Streams/CodecPaths.h"
 #include "Pictor/Files/FileWriteDescriptor.h"
@@ -12,6 +14,7 @@
 #include "Pictor/Session/Exceptions.h"
 #include "Platform/Files/Paths.h"
 
+#include <cctype>
 #include <cstdio>
 #include <cstring>
 #include <unistd.h>
@@ -85,17 +88,39 @@ fs::path makePicture() {
     return path;
 }
 
+bool hasExtensionOf(const ImageFormatCodec& codec, const fs::path& path) {
+    std::string extension = path.extension();
+    for (char& letter : extension) letter = char(std::tolower(static_cast<unsigned char>(letter)));
+    return codec.matchesExtension(extension.c_str());
+}
+
+// Goes further than `testFile`, for which some codecs look only at a header: opens the file and asks for rows.
+FileTest testPicture(const fs::path& path, ImageFormatCodec*& codec) {
+    const FileTest test = FileReadDescriptor::testFile(specifier(path), &codec);
+    if (test == FileOfOtherFormat) return test;
+    // A format without a signature takes almost any file for an unreadable one of its own.
+    if (test != FileReadable)
+        return codec->hasWeakSignature() && !hasExtensionOf(*codec, path) ? FileOfOtherFormat : test;
+    try {
+        const FileReadDescriptor file(specifier(path), codec);
+        return file.createRowProvider() ? FileReadable : FileEncodingUnsupported;
+    } catch (FileDescriptorException* exception) {
+        const OwnedPictorException owned(exception);
+        return FileTruncated;
+    }
+}
+
 // Empty when the file can be read.
 std::string obstacleTo(const fs::path& path) {
     if (access(path.c_str(), R_OK) != 0) return std::strerror(errno);
     if (fs::is_directory(path)) return "it is a folder; name a file in it";
     if (!fs::is_regular_file(path)) return "it is not a regular file";
     ImageFormatCodec* codec;
-    const FileTest test = FileReadDescriptor::testFile(specifier(path), &codec);
+    const FileTest test = testPicture(path, codec);
     const std::string format = formatName(codec);
     if (test == FileTruncated) return "it is " + format + ", but damaged or cut off";
     if (test == FileEncodingUnsupported) return "it is " + format + ", in an encoding that cannot be read";
-    return test == FileReadable ? "" : "it is no picture of a known format";
+    return test == FileReadable ? "" : "it is damaged, or no picture of a known format";
 }
 
 // What is still true of the picture when its pixels have been converted.
@@ -134,6 +159,7 @@ void copyPicture(const fs::path& path) {
 } // namespace
 
 void showPictures(const std::string& path) {
+    CoordinateSystemTexts texts;
     registerCodecsWith(*initializeSession(specifier(hostFile("pages")), 0));
     try {
         copyPicture(path.empty() ? makePicture() : fs::path(path));
