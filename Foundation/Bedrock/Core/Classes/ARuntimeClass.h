@@ -8,6 +8,7 @@
 #include "Bedrock/Core/Classes/DetachedVTable.h"
 #include "Bedrock/Core/Classes/Persistent.h"
 
+#include <atomic>
 #include <cstdint>
 #include <type_traits>
 
@@ -85,9 +86,15 @@ public:
     bool isDerivedFrom(const ARuntimeClass* base) const;
 
     // Flags are not synchronised: the dictionary analysis sets them before other threads read them.
-    bool hasFlag(ClassFlag flag) const { return (m_flags & std::uint32_t(flag)) != 0; }
+    // Atomic: while the dictionary analysis sets some flags, other threads may read the rest.
+    bool hasFlag(ClassFlag flag) const {
+        return (std::atomic_ref(m_flags).load(std::memory_order_relaxed) & std::uint32_t(flag)) != 0;
+    }
     void setFlag(ClassFlag flag, bool isSet = true) const {
-        m_flags = isSet ? m_flags | std::uint32_t(flag) : m_flags & ~std::uint32_t(flag);
+        if (isSet)
+            std::atomic_ref(m_flags).fetch_or(std::uint32_t(flag), std::memory_order_relaxed);
+        else
+            std::atomic_ref(m_flags).fetch_and(~std::uint32_t(flag), std::memory_order_relaxed);
     }
 
     // Returns a default-constructed object for `destroyObject`; null if the class is abstract or never stored.
