@@ -74,10 +74,14 @@ std::optional<DoqDate> dateOf(std::string_view record) {
 DoqHeader::DoqHeader(const BoundedReader& file) {
     ByteCursor cursor(file.slice(0, maxHeaderLength));
     while (std::optional<std::string> text = readRecord(cursor)) {
+        const std::uint64_t earliestEnd = cursor.position();
         while (isLineBreak(cursor.peekByte())) cursor.nextByte();
         const DoqKeyword keyword = keywordOf(*text);
         if (keyword == DoqKeyword::EndUsgsHeader) {
-            m_headerLength = cursor.position();
+            // Samples of 10 and 13 look like further line breaks; only BYTE_COUNT can tell them apart.
+            const auto byteCount = std::uint64_t(findInt(DoqKeyword::ByteCount).value_or(0));
+            const bool isAmongBreaks = byteCount >= earliestEnd && byteCount < cursor.position();
+            m_headerLength = isAmongBreaks ? byteCount : cursor.position();
             return;
         }
         if (keyword != DoqKeyword::None) m_records.push_back({keyword, std::move(*text)});

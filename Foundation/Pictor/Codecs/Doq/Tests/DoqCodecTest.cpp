@@ -52,6 +52,15 @@ TEST_F(DoqCodec, GrayRowsFollowTheHeaderWhateverItsLineBreaks) {
     }
 }
 
+TEST_F(DoqCodec, DarkFirstSamplesAreNoLineBreaks) {
+    Bytes bytes = doqOf(gray + Records{"BYTE_COUNT 657"});
+    ASSERT_EQ(bytes[657], 'a');
+    bytes[657] = '\r';
+    bytes[658] = '\n';
+    const FileReadDescriptor file(fileOf("x.doq", bytes));
+    EXPECT_EQ(rowsOf(file.createRowProvider()).at(0), bytesOfText("\r\ncdefgh"));
+}
+
 TEST_F(DoqCodec, ColorIsWidenedAndStaysInsideTheBuffer) {
     const FileReadDescriptor file(fileOf("color.doq", doqOf(color)));
     EXPECT_THAT(rowsOf(file.regionRowProvider({2, 1}, {2, 1})), ElementsAre(bytesOfText("stu\xFFvwx\xFF")));
