@@ -85,7 +85,6 @@ public:
     // True also for the class itself; false when called on a null pointer.
     bool isDerivedFrom(const ARuntimeClass* base) const;
 
-    // Flags are not synchronised: the dictionary analysis sets them before other threads read them.
     // Atomic: while the dictionary analysis sets some flags, other threads may read the rest.
     bool hasFlag(ClassFlag flag) const {
         return (std::atomic_ref(m_flags).load(std::memory_order_relaxed) & std::uint32_t(flag)) != 0;
