@@ -18,6 +18,7 @@
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Tasks/Parallel/TuningConfiguration.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/System/Resources.h"
 
@@ -92,10 +93,8 @@ void BootstrapInfo::readProductVersion(AString& version, const AString& path) {
 namespace {
 
 void nukeSingletons() noexcept {
-    try {
-        Singleton::_nukeAllFromOneDll(&DllBasedSingleton::dllRoots());
-    } catch (...) { // nobody is left to report it to
-    }
+    // Nobody is left to report a failure to.
+    ignoreFailure([] { Singleton::_nukeAllFromOneDll(&DllBasedSingleton::dllRoots()); });
 }
 
 // Destroys what the destructors of others have made meanwhile.

@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/TraceProvider.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 
@@ -41,12 +42,12 @@ AString getVMStats(const AString* extra) {
 }
 
 void dumpMemoryStats(const AString* extra) {
-    try {
+    // Figures are not worth a failure.
+    ignoreFailure([&] {
         FYI::fyiComment(getMemoryStatsTableFormat());
         FYI::fyiComment(getRAMStats());
         FYI::fyiComment(getVMStats(extra));
-    } catch (...) { // figures are not worth a failure
-    }
+    });
 }
 
 AutoMemoryStatistics::AutoMemoryStatistics(const AString& label, bool enabled)
@@ -58,11 +59,10 @@ AutoMemoryStatistics::AutoMemoryStatistics(const AString& label, bool enabled)
 
 AutoMemoryStatistics::~AutoMemoryStatistics() {
     if (!m_isEnabled) return;
-    try {
+    ignoreFailure([&] {
         FYI::fyiComment(u"After : " + m_label);
         dumpMemoryStats();
-    } catch (...) {
-    }
+    });
 }
 
 AutoWarnMemoryUsageBeyondThreshold::AutoWarnMemoryUsageBeyondThreshold(const AString& operation,
@@ -72,10 +72,9 @@ AutoWarnMemoryUsageBeyondThreshold::AutoWarnMemoryUsageBeyondThreshold(const ASt
 AutoWarnMemoryUsageBeyondThreshold::~AutoWarnMemoryUsageBeyondThreshold() {
     const Int64 growth = MemoryFigures::read().vmUsed - m_before;
     if (growth <= m_threshold) return;
-    try {
+    ignoreFailure([&] {
         FYI::fyiComment(AString().format("NOTE!!! %s used %8I64d KB memory", m_operation, inKB(growth)));
-    } catch (...) {
-    }
+    });
 }
 
 bool SysUtil::checkForExcessivePaging() {

@@ -15,6 +15,7 @@
 #include "Bedrock/Journal/Records/JournalDiagnostics.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <algorithm>
 
@@ -200,14 +201,14 @@ void ManageDiagnostics::postPendingDbgWarns() {
 }
 
 void ManageDiagnostics::onSensitiveScopesEnded() noexcept {
-    try {
+    // After a failure, the next warning posts them.
+    ignoreFailure([&] {
         {
             const std::lock_guard lock(m_lock);
             if (m_pendingWarnings.empty()) return;
         }
         postPendingDbgWarns();
-    } catch (...) { // the next warning posts them
-    }
+    });
 }
 
 void ManageDiagnostics::processPendingDbgWarns() {

@@ -54,8 +54,8 @@ Register::BlockReporter::BlockReporter() {
 Register::BlockReporter::~BlockReporter() {
     const bool hasReported = ignoreFailure(report);
     setViewOpenStatus(false);
-    try {
+    // A warning may end a test run by throwing; a destructor must not.
+    ignoreFailure([&] {
         if (!hasReported) dbgWarn("A callback threw an exception while the opening of a view was reported.");
-    } catch (...) { // a warning may end a test run by throwing; a destructor must not
-    }
+    });
 }

@@ -9,6 +9,7 @@
 #include "Bedrock/Journal/Writing/CommentLog.h"
 #include "Bedrock/Journal/Writing/JournalComment.h"
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Base/NeverDestroyed.h"
 
 #include <chrono>
@@ -201,10 +202,10 @@ SafeArchiveScope::SafeArchiveScope()
     : m_archive(holdArchive()), m_isInner(currentLog() && currentLog()->beginEntry()) {}
 
 SafeArchiveScope::~SafeArchiveScope() {
-    try {
+    // The application's receiver of usage data may throw.
+    ignoreFailure([&] {
         if (const LogAccess log; log) log->endEntry(m_isInner);
-    } catch (...) { // the application's usage data
-    }
+    });
     endHold();
 }
 

@@ -4,6 +4,7 @@
 #include "Bedrock/Journal/Writing/JournalComment.h"
 #include "Bedrock/Journal/Writing/WholeLineFile.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Values/Calendar.h"
 
 #include <algorithm>
@@ -19,11 +20,11 @@ Owner<CStdioFile> inWholeLines(Owner<CStdioFile> file) {
 CommentLog::CommentLog(Owner<CStdioFile> file) : m_hasFile(file), m_archive(inWholeLines(std::move(file))) {}
 
 CommentLog::~CommentLog() {
-    try {
+    // The application's receiver of usage data may throw.
+    ignoreFailure([&] {
         cutOffEntry();
         flushComments();
-    } catch (...) { // the application's usage data
-    }
+    });
 }
 
 // Reading the figures takes longer than writing a comment: once a millisecond is enough.

@@ -4,6 +4,7 @@
 #include "Bedrock/Journal/Usage/InvolvementDataAccess.h"
 #include "Bedrock/Journal/Writing/JournalComment.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 JournalEntryWrapper::JournalEntryWrapper(JournalArchiveBase& archive, Owner<ZQHEntryWrapperInterface> usage)
     : m_archive(archive), m_usage(std::move(usage)) {}
@@ -33,14 +34,14 @@ JournalEntryWrapper::JournalEntryWrapper(JournalArchiveBase& archive, Involvemen
 
 JournalEntryWrapper::~JournalEntryWrapper() {
     if (!m_isStarted) return;
-    try {
+    // The application's receiver of usage data may throw.
+    ignoreFailure([&] {
         writeIfPossible([this] {
             write(u"\n");
             m_archive.jdcFlush();
         });
         if (m_usage) m_usage->endEntry();
-    } catch (...) { // the application's usage data
-    }
+    });
 }
 
 void JournalEntryWrapper::initialize(InvolvementWaypoints waypoint, const AString& name, bool spaceAfter,

@@ -5,17 +5,18 @@
 #include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Options/UserData/UserDataCache.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Files/FileSystem.h"
 
 class SettingsFileLocationManager::TemporaryFile {
 public:
     explicit TemporaryFile(const AString& path) : m_path(path) {}
     ~TemporaryFile() {
-        try {
+        // The handler of a warning may throw.
+        ignoreFailure([&] {
             if (!DeleteFileW(m_path))
                 dbgWarn(AString().format("Can't delete the temporary ini settings file: %s.", m_path));
-        } catch (...) { // the handler of a warning may throw
-        }
+        });
     }
     TemporaryFile(const TemporaryFile&) = delete;
     TemporaryFile& operator=(const TemporaryFile&) = delete;

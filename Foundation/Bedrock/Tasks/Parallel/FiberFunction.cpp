@@ -1,6 +1,7 @@
 #include "Bedrock/Tasks/Parallel/FiberFunction.h"
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Base/Types.h"
 
 FiberFunction::FiberFunction()
@@ -11,18 +12,11 @@ FiberFunction::FiberFunction()
 FiberFunction::~FiberFunction() {
     if (!m_fiber || GetCurrentFiber() != m_fiber.get()) return;
     [[maybe_unused]] platform::Fiber* const running = m_fiber.release(); // its stack is in use
-    try {
-        dbgCrash("A fiber function was destroyed from within\n");
-    } catch (...) {
-    }
+    ignoreFailure([&] { dbgCrash("A fiber function was destroyed from within\n"); });
 }
 
 void FiberFunction::runToEnd() {
-    try {
-        run();
-    } catch (...) {
-        m_hasFailed = true;
-    }
+    m_hasFailed = !ignoreFailure([this] { run(); });
     m_isDone = true;
     SwitchToFiber(m_caller);
 }

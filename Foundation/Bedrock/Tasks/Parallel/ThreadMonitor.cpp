@@ -6,6 +6,7 @@
 #include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 #include <exception>
 #include <tbb/global_control.h>
@@ -30,11 +31,10 @@ struct ThreadMonitor::TbbRootTask {
 ThreadMonitor::ThreadMonitor(const TCHAR* monitorName) : TuningConfiguration(monitorName) {}
 
 ThreadMonitor::~ThreadMonitor() {
-    try {
-        destroyRootTask();
-    } catch (...) {
+    if (ignoreFailure([this] { destroyRootTask(); })) return;
+    ignoreFailure([this] { // the handler of a warning may throw
         dbgWarn(AString().format("Nobody heard of an exception in a task that %s forked", getMonitorName()));
-    }
+    });
 }
 
 void ThreadMonitor::refreshPrivateProfileSettings(bool force) {

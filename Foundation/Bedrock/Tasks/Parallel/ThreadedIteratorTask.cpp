@@ -1,6 +1,7 @@
 #include "Bedrock/Tasks/Parallel/ThreadedIteratorTask.h"
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 void ThreadedIteratorTask::initIteration(int first, int stride, int chunk) {
     if (stride == 0 || (stride < 0 && chunk < 1)) // would never come to an end
@@ -16,12 +17,10 @@ UINT ThreadedIteratorTask::doAll(void* argument) {
         dbgAssertionFailed();
         return 1;
     }
-    try {
+    const bool isFinished = ignoreFailure([task] {
         while (!task->isDone()) task->doTaskAndIncrement();
-    } catch (...) {
-        return 1;
-    }
-    return 0;
+    });
+    return isFinished ? 0 : 1;
 }
 
 void ThreadedIteratorTask::doTaskAndIncrement() {

@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Threads/Threads.h"
 
 #include <algorithm>
@@ -71,14 +72,14 @@ void BlockTimer::reportAtEndOfScope() noexcept {
 
 void BlockTimer::report(BlockTimerCondition condition) noexcept {
     if (!m_thread) return;
-    try {
+    // A report that fails must not stop what was timed.
+    ignoreFailure([&] {
         m_end = platform::steadyTime();
         warnIfCorrupt();
         if (GetCurrentThreadId() == m_threadId) endInnerBlocks();
         close();
         if (m_options.enabled && BlockTimerCtrl::isEnabled() && !isQuick()) tell(condition);
-    } catch (...) { // a report that fails must not stop what was timed
-    }
+    });
 }
 
 void BlockTimer::warnIfCorrupt() const {

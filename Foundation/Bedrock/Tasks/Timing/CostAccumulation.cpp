@@ -5,6 +5,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Base/NeverDestroyed.h"
 
 #include <cmath>
@@ -91,8 +92,6 @@ ThreadTaskScope::ThreadTaskScope(CostAccumulator& accumulator, unsigned scopeNum
 }
 
 ThreadTaskScope::~ThreadTaskScope() {
-    try {
-        m_transition.broadcastTransition(TransitionKind::Task, EnterOrLeave::Leave);
-    } catch (...) { // a service that fails does not keep the task from ending
-    }
+    // A service that fails does not keep the task from ending.
+    ignoreFailure([&] { m_transition.broadcastTransition(TransitionKind::Task, EnterOrLeave::Leave); });
 }

@@ -5,6 +5,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Threads/Threads.h"
 
 #include <atomic>
@@ -39,22 +40,24 @@ ModelIOTimer::ModelIOTimer(MIOT_Stage stage) : m_stage(stage) {
     start();
 }
 
-void ModelIOTimer::done() noexcept try {
+void ModelIOTimer::done() noexcept {
     if (!std::exchange(m_isPushed, false) || g_isUnreliable) return;
-    if (!getMainThreadInfo().isInMainThread())
-        return warnOfUnreliability(
-            AString().format("ModelTimer %s started in main thread %d but finished in thread %d",
-                             getDebugName(), getMainThreadInfo().getMainThreadId(), GetCurrentThreadId()));
-    if (g_top != this)
-        return warnOfUnreliability(AString().format("ModelIOTimer %s != top of the stack %s", getDebugName(),
-                                                    g_top ? g_top->getDebugName() : AString("null")));
-    g_top = m_below;
-    stop();
-    Stage& stage = g_stages[unsigned(m_stage) < s_stageCount ? m_stage : Unspecified];
-    ++stage.hits;
-    stage.seconds += ticksToSeconds(m_elapsed);
-    if (g_top) g_top->start();
-} catch (...) {
+    ignoreFailure([this] {
+        if (!getMainThreadInfo().isInMainThread())
+            return warnOfUnreliability(AString().format(
+                "ModelTimer %s started in main thread %d but finished in thread %d", getDebugName(),
+                getMainThreadInfo().getMainThreadId(), GetCurrentThreadId()));
+        if (g_top != this)
+            return warnOfUnreliability(AString().format("ModelIOTimer %s != top of the stack %s",
+                                                        getDebugName(),
+                                                        g_top ? g_top->getDebugName() : AString("null")));
+        g_top = m_below;
+        stop();
+        Stage& stage = g_stages[unsigned(m_stage) < s_stageCount ? m_stage : Unspecified];
+        ++stage.hits;
+        stage.seconds += ticksToSeconds(m_elapsed);
+        if (g_top) g_top->start();
+    });
 }
 
 void ModelIOTimer::start() {
