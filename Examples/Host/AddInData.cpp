@@ -128,7 +128,8 @@ void showAddInData() {
     saveModel(wall, folder / "elements");
     check(readsInAnotherProcess("Another process loads the model:", folder), "the values come back");
     std::filesystem::remove(folder / "schemas");
-    check(readsInAnotherProcess("And without its schemas:", folder), "a missing schema stops the load");
+    check(readsInAnotherProcess("Without the file of its schemas, the model does not load:", folder),
+          "a missing schema stops the load");
 }
 
 int readAddInData(const Path& folder) {

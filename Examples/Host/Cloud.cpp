@@ -1,5 +1,5 @@
-// An add-in is recorded, and a user signs in, signs a request and signs out. The maker's web-services library is not
-// installed here, so the host brings a stand-in of its own.
+// An add-in is recorded, and a user signs in, signs a request and signs out. The web-services library is a
+// separate product, so the host brings a stand-in of its own.
 #include "Host.h"
 
 #include "Bedrock/Cloud/AddIns/AddInId.h"

@@ -7,6 +7,7 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Platform/Base/Utf8.h"
+#include "Platform/Files/Paths.h"
 #include "Platform/System/System.h"
 
 #include <algorithm>
@@ -30,7 +31,8 @@ void lookAtMemory() {
     const auto largest = std::max_element(libraries.begin(), libraries.end(),
                                           [](const auto& a, const auto& b) { return a.size < b.size; });
     FYI::fyiComment(AString().format("%d libraries are loaded", int(libraries.size())));
-    dbgWarn(AString().format("%s takes %I64u KB", largest->path, largest->size / 1024));
+    const AString path(platform::toNative(largest->path).c_str());
+    dbgWarn(AString().format("%s takes %I64u KB", path, largest->size / 1024));
 }
 
 } // namespace
@@ -39,6 +41,7 @@ void showDiagnostics() {
     const fs::path path = hostFile("diagnostics.txt");
     ManageLogging::changeActiveLog(
         makeOwner<CStdioFile>(path.u16string().c_str(), CFile::modeCreate | CFile::modeWrite));
+    std::puts("The same warning is raised twice. The user chooses to ignore it, so it appears once.");
     setUIIFunInst_dbgWarn(showWarning);
     dbgAssent(true);                            // without it warnings are written down and not shown
     for (int i = 0; i < 2; ++i) lookAtMemory(); // the second warning ends at the answer to the first

@@ -9,7 +9,6 @@
 #include "Bedrock/Exchange/Json/JSONUtil.h"
 #include "Bedrock/Exchange/Objects/DumpYAMLVisitor.h"
 #include "Bedrock/Exchange/Objects/JSONReader.h"
-#include "Platform/Files/Paths.h"
 
 #include <cstdio>
 #include <fstream>
@@ -25,12 +24,12 @@ constexpr char buildingSchema[] = R"({
 })";
 
 void showYAML(const AObject& object) {
-    const CString path = GetTempPathW() + u"wall.yaml";
+    const std::filesystem::path path = hostFile("wall.yaml");
     {
-        ADumpContext dc(new CStdioFile(path, CFile::modeCreate | CFile::modeWrite));
+        ADumpContext dc(new CStdioFile(path.u16string().c_str(), CFile::modeCreate | CFile::modeWrite));
         dumpObjectYAML(&object, object.getRuntimeClass_(), dc);
     }
-    std::cout << "Its south wall as YAML:\n" << std::ifstream(platform::toNative(path)).rdbuf() << std::flush;
+    std::cout << "Its south wall as YAML:\n" << std::ifstream(path).rdbuf() << std::flush;
 }
 
 } // namespace

@@ -1,5 +1,4 @@
-// A small application that plays the part of the real one: it links the libraries the way an application does
-// and shows what they do.
+// A small application: it links the libraries the way any application does, and shows what they do.
 //
 //     Host            the whole tour
 //     Host NAME       one chapter of it

@@ -29,7 +29,7 @@ public:
         return gloss && gloss->getValue() >= 0 && gloss->getValue() <= 1;
     }
     void attachAsset(RenderingAsset* asset) override {
-        std::printf("Connected: %s\n", NarrowString(asset->getName()).nstr());
+        std::printf("  the texture %s is connected to it\n", NarrowString(asset->getName()).nstr());
     }
     void detachAsset(RenderingAsset*) override {}
     RenderingAsset* getOwningAsset(const AProperty*) override { return &m_material; }
@@ -89,6 +89,7 @@ void showMaterials() {
     material.add(new APropertyDouble4(u"color", DWORD(0xFFFFFF)));
     material.add(new APropertyDouble1(u"gloss", 0.2));
     RenderingAssetManager::registerManager(new MaterialLibrary);
+    std::puts("The material Oak is edited through a slider and a color control");
     edit(material);
     RenderingAssetManager::unregisterManager(libraryIdentifier);
 
@@ -97,6 +98,11 @@ void showMaterials() {
     const Owner<RenderingAsset> loaded = loadModel<RenderingAsset>(path);
     if (!check(loaded && loaded->isEqual(material), "a material is saved and loaded")) return;
     const auto* const file = dynamic_cast<APropertyString*>((*loaded)[u"file"]);
-    check(file && file->getValue() == u"oak.png", "the texture keeps its edit");
-    std::puts(NarrowString(AProperty::toString(loaded.get())).nstr());
+    const auto* const gloss = dynamic_cast<APropertyDouble1*>((*loaded)[u"gloss"]);
+    if (!check(gloss && file && file->getValue() == u"oak.png", "the texture keeps its edit")) return;
+    std::printf("Saved and loaded, it has a gloss of %.2f, and its color comes from %s.\n", gloss->getValue(),
+                NarrowString(file->getValue()).nstr());
+    const AString text = AProperty::toString(loaded.get());
+    std::printf("Its text form has %d characters, which begin: %s ...\n", text.getLength(),
+                NarrowString(text.left(40)).nstr());
 }

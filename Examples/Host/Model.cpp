@@ -63,8 +63,9 @@ void showModel() {
 
     flipBits(path, /*offset=*/201, /*byteCount=*/1, /*mask=*/0x10);
     if (check(isSame(loadModel<Building>(path)), "a flipped bit is repaired"))
-        std::puts("A flipped bit is repaired.");
+        std::puts("One bit of the file is flipped, and the load repairs it.");
 
     flipBits(path, /*offset=*/100, /*byteCount=*/150, /*mask=*/0x55);
+    std::puts("Then 150 bytes of the file are changed.");
     check(!loadModel<Building>(path), "a file beyond repair is refused");
 }

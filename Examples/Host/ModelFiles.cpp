@@ -62,8 +62,8 @@ void showPreview(const AString& path) {
     if (!check(prepareFilePreview(path, &handle, &size, &base64), "the preview is read")) return;
     BITMAP bitmap;
     CBitmap(handle).GetBitmap(&bitmap);
-    print("preview",
-          AString().format("%d by %d pixels, from %s...", bitmap.bmWidth, bitmap.bmHeight, base64.left(24)));
+    print("preview", AString().format("%d by %d pixels; in base64 %s...", bitmap.bmWidth, bitmap.bmHeight,
+                                      base64.left(24)));
 }
 
 void showFailure() {
@@ -73,7 +73,7 @@ void showFailure() {
         const OwnedException owned(failure);
         TCHAR message[200];
         failure->GetErrorMessage(message, std::size(message));
-        print("an error", message);
+        std::printf("If it were damaged, the user would read: %s\n", StringUtil::toUtf8(message).c_str());
         check(AString(message).find(u"House.ozn") > 0, "the message comes from the resources");
     }
 }
@@ -85,6 +85,7 @@ void showModelFiles() {
     initializePreview();
     saveModel(path);
     const Owner<BasicFileInfo> info = BasicFileInfo::extract(path);
+    std::puts("Without loading its model, House.ozn says of itself");
     print("saved by", info->getUsername() + u" with " + info->getSavedInVersion());
     print("version", info->getDocumentVersion().toString());
     check(info->isCentral() && info->isSavedInCurrentVersion(), "the file describes itself");

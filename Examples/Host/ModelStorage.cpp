@@ -9,6 +9,7 @@
 #include "Bedrock/Core/Text/NarrowString.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Storage/Files/TentativeCreation.h"
+#include "Platform/Files/Paths.h"
 
 #include <cstdio>
 
@@ -63,7 +64,9 @@ Owner<AObject> loadModel(const std::filesystem::path& path, const ARuntimeClass*
         const OwnedException owned(failure);
         TCHAR message[512] = {};
         failure->GetErrorMessage(message, std::size(message));
-        std::printf("Refused: %s\n", NarrowString(message).nstr());
+        AString text(message);
+        text.replace(platform::fromNative(path), AString(path.c_str())); // as a terminal shows paths
+        std::printf("Refused: %s\n", NarrowString(text).nstr());
         return nullptr;
     }
 }

@@ -80,9 +80,10 @@ class PlayFilter final : public AnyEvent {
 } // namespace
 
 void showPlayback(const std::filesystem::path& journal) {
-    std::printf("The user of %s\n", journal.c_str());
-    workstationInput().setScriptForPlayback(makeOwner<PlayFilter>(),
-                                            ScriptDef(journal.u16string().c_str(), true, false));
+    std::puts("When this journal is played, its user");
+    workstationInput().setScriptForPlayback(
+        makeOwner<PlayFilter>(),
+        ScriptDef(journal.u16string().c_str(), /*isFileName=*/true, /*isDebuggable=*/false));
     while (workstationInput().onAppIdle()) { // an application has its message loop round this
     }
     workstationInput().destroyScriptDef();

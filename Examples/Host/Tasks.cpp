@@ -109,7 +109,8 @@ public:
             {PipelineFilterMode::SerialInOrder, costAccumulator<"fAddUp">(), addUp},
         };
         runPipelineFromSpec(spec);
-        std::printf("  a pipeline finds %d zeroes in %d pieces of it\n", zeroes, pieces);
+        std::printf("  a pipeline reads %s in %d pieces, and finds %d zeroes\n", path.filename().c_str(),
+                    pieces, zeroes);
     }
 
 private:
@@ -125,6 +126,7 @@ void showTasks() {
     CountInPieces().run(folder / "Bedrock.so");
 
     broadcastPulseDetectEcho(0); // the main thread adds up what the others have measured
+    std::puts("How often the task and the pipeline's counting stage ran, and how long");
     for (const CostAccumulator* cost : {&costAccumulator<"fCountZeroes">(), &costAccumulator<"fCount">()})
         std::printf("  %s: %s\n", cost->getTaskName(),
                     StringUtil::toUtf8(cost->getExecutionSummary()).c_str());

@@ -6,6 +6,8 @@
 #include "Bedrock/Tasks/Parallel/FiberFunction.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 
+#include <cstdio>
+
 namespace {
 
 class Primes final : public FiberFunction {
@@ -45,5 +47,6 @@ void showTiming() {
         }
     }
     ManageLogging::changeActiveLog({});
+    std::puts("A search for primes is timed in three steps and as a whole, in seconds.");
     printFile(path);
 }

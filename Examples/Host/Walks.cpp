@@ -12,12 +12,23 @@
 #include "Bedrock/Core/Text/NarrowString.h"
 
 #include <cstdio>
+#include <sstream>
 
 namespace {
 
 const ARuntimeClass* buildingClass() { return Building::s_GetARunTimeClass(); }
 
 Wall& southWallOf(Building& building) { return static_cast<Wall&>(*building.m_elements[1]); }
+
+// Each line of a report names the field in general first, and then the values and their exact place.
+void printDetails(const AString& report) {
+    constexpr std::string_view marker = "more details: ";
+    std::istringstream lines(NarrowString(report).nstr());
+    for (std::string line; std::getline(lines, line);) {
+        if (const std::size_t at = line.find(marker); at != line.npos) line.erase(0, at + marker.size());
+        std::printf("  %s\n", line.substr(0, line.rfind(')') + 1).c_str());
+    }
+}
 
 void showDifferences(const Building& building, Building& copy) {
     Wall& wall = southWallOf(copy);
@@ -27,7 +38,8 @@ void showDifferences(const Building& building, Building& copy) {
     AString report;
     debugObjectDifferences("original", "copy", &building, &copy, buildingClass(), /*warn=*/false,
                            /*ignoredFields=*/nullptr, &report);
-    std::printf("After three changes to the copy:\n%s\n", NarrowString(report).nstr());
+    std::puts("Three values are changed in the copy. The comparison finds that it");
+    printDetails(report);
     check(report.find(u"from 0.9 to 1.2 at (Building::m_elements[1]->Wall::m_doors[0]->Door::m_width)") >= 0,
           "a difference is reported with its path");
 }
@@ -57,16 +69,16 @@ void showMemory(const Building& building) {
                     int(direct.payload.own));
 }
 
+const char* describeType(const Reflection::Type& type) {
+    if (type.isCollection()) return "a collection";
+    return type.isPointer() ? "a pointer" : type.getRuntimeClass()->GetDebugName();
+}
+
 void showClass(const AObject& object) {
     const Reflection::Type type(object.getRuntimeClass_());
     std::printf("The fields of %s, by reflection:\n", type.getRuntimeClass()->GetDebugName());
-    for (const Reflection::Field field : type) {
-        const Reflection::Type fieldType = field.getType();
-        const char* const kind = fieldType.isCollection() ? "a collection"
-                                 : fieldType.isPointer()  ? "a pointer"
-                                                          : fieldType.getRuntimeClass()->GetDebugName();
-        std::printf("  %s: %s\n", field.getNameStd().c_str(), kind);
-    }
+    for (const Reflection::Field field : type)
+        std::printf("  %s: %s\n", field.getNameStd().c_str(), describeType(field.getType()));
     check(type.mayIndirectlyOwn(ElementId::s_GetARunTimeClass()), "the class holds an element id");
 }
 
