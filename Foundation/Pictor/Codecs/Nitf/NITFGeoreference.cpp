@@ -11,6 +11,7 @@ namespace {
 using enum NITFCoordinateKind;
 
 constexpr std::size_t cornerWidth = 15, cornerCount = 4, lowerLeft = 3;
+constexpr int placementText = 24112, rpcPlacementText = 24254;
 constexpr GeoDatum datum = GeoDatum::Wgs84;
 
 std::string_view cornerOf(const NITFImageHeader& image, std::size_t index) {
@@ -22,8 +23,9 @@ bool isInDegrees(NITFCoordinateKind kind) {
 }
 
 NITFCorrelation placementAt(const Point3d& origin, const NITFImageHeader& image, NITFCode code) {
-    NITFCorrelation placement(
-        code, {.name = code == NITFCode::RpcCorrelation ? 24254 : 24112, .usage = PropertyUsage::Choice});
+    NITFCorrelation placement(code,
+                              {.name = code == NITFCode::RpcCorrelation ? rpcPlacementText : placementText,
+                               .usage = PropertyUsage::Choice});
     const double scale = image.magnification == 0 ? 1 : 1 / image.magnification;
     placement.setOrigin(origin);
     placement.setFirstVector({scale, scale});

@@ -13,6 +13,8 @@ namespace {
 using enum NITFCode;
 
 constexpr int choice = PropertyUsage::Choice;
+constexpr int backgroundText = 24162, foregroundText = 24164, placementChoiceText = 24262;
+constexpr int categoryText = 24184, firstCategoryText = 24185;
 
 // The id of each code's name; its description has the next id.
 constexpr std::pair<NITFCode, int> nameTexts[] = {
@@ -123,8 +125,9 @@ NITFFileColorProperty backgroundProperty(std::string_view numbers) {
 NITFExclusivePropertySet categoryProperty(int category) {
     auto set = make<NITFExclusivePropertySet>(Category);
     for (int i = 0; i < int(std::size(nitfCategories)); ++i)
-        set.add(
-            NITFVoidProperty(Member, {.name = 24185 + i, .description = 24184, .usage = choice, .flagA = 1}));
+        set.add(NITFVoidProperty(
+            Member,
+            {.name = firstCategoryText + i, .description = categoryText, .usage = choice, .flagA = 1}));
     set.setSelection(category);
     return set;
 }
@@ -183,7 +186,7 @@ void addBitColors(const NITFImageHeader& image, const NITFBandInfo& band,
         return;
     for (const int bit : {0, 1}) {
         const int role = bit ? ColorCode::Foreground : ColorCode::Background;
-        NITFColorProperty color(None, {.name = bit ? 24164 : 24162, .usage = choice}, role);
+        NITFColorProperty color(None, {.name = bit ? foregroundText : backgroundText, .usage = choice}, role);
         color.setColor(opaquePixel(band.palette.data() + 3 * bit), role);
         list.add(color);
     }
@@ -273,7 +276,7 @@ void addPlacements(const NITFImageHeader& image, FormatCodecPropertySetIterator&
     const auto byCorner = buildNitfCorrelation(image);
     if (byRpc) list.add(*byRpc);
     if (byRpc && byCorner) {
-        auto set = named(NITFCorrelationSet(), {.name = 24262, .usage = choice});
+        auto set = named(NITFCorrelationSet(), {.name = placementChoiceText, .usage = choice});
         set.add(*byRpc);
         set.add(*byCorner);
         list.add(set);

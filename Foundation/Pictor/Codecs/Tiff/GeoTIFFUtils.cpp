@@ -185,7 +185,7 @@ std::string GeoTIFFUtils::coordinateSystemName() const {
 GroundUnits GeoTIFFUtils::units() const {
     const std::uint16_t system = coordinateSystemCode();
     const auto unitsOf = [&](GeoKey kind, GeoKey unitKey, std::uint16_t definedUnit) {
-        if (const auto stated = code(unitKey)) return unitsFromEpsg(*stated);
+        if (const auto unitCode = code(unitKey)) return unitsFromEpsg(*unitCode);
         return unitsFromEpsg(m_usesRegistry ? definedUnit : m_keys->usualUnit(kind, system));
     };
     const std::optional<GeoKey> systemKind = GeoKeys::kindOf(system);

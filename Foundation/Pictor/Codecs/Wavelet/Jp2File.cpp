@@ -13,8 +13,8 @@ constexpr std::string_view signatureBox = "\0\0\0\x0CjP  \r\n\x87\n"sv;
 constexpr std::string_view geoTiffUuid = "\xB1\x4B\xF8\xBD\x08\x3D\x4B\x43\xA5\xAE\x8C\xD7\xD5\xA6\xCE\x03"sv;
 constexpr std::size_t boxHeadBytes = 8;
 constexpr std::uint8_t enumeratedMethod = 1;
-constexpr std::uint64_t mostDescriptionBytes = 2
-                                               << 20; // of one box in "jp2h"; the largest palette is smaller
+// Of one box in "jp2h"; the largest palette is smaller.
+constexpr std::uint64_t mostDescriptionBytes = 2 << 20;
 
 struct Box {
     std::string type;
