@@ -1,6 +1,6 @@
 // What depends on the type of a field: how its value is made, copied and destroyed inside an entity's block, which
 // dictionary entry describes it, and the walks over the element ids and sub-entities that it holds. There is one
-// traits object for each supported type (ESFieldTypes.h), and a registry in which it is found.
+// traits object for each supported type (ESFieldTypes.cpp), and a registry in which it is found.
 //
 // All traits register while the library loads. Afterwards the registry is only read, on any thread.
 #pragma once

@@ -62,8 +62,8 @@ private:
 
     Owner<Registry> m_registry;
     std::atomic<bool> m_hasConflicts = false;
-    mutable std::mutex
-        m_mutex; // for changes of the registry, and for all below; never held while the host is called
+    // For changes of the registry, and for all below. It is never held while the host is called.
+    mutable std::mutex m_mutex;
     std::map<GUIDvalue, Conflict> m_conflicts;
     std::vector<Owner<ESSchema>> m_erased;
     std::vector<WeakPointer<LookupSource>> m_sources;

@@ -11,13 +11,18 @@ namespace Pictor {
 class WaveletView;
 
 // The result of a call into the kit.
-enum class [[nodiscard]] CNCSError : int{
+// clang-format off
+enum class [[nodiscard]] CNCSError : int {
     Success = 0,
     OpenFailed = 1,      // no such file, or none that the kit decodes
     InvalidArgument = 2, // also a call out of turn
     DecodingFailed = 3,  // the data is damaged or cut off
-    EncodingFailed = 4,  WriteFailed = 5, Cancelled = 6, SeekFailed = 48,
+    EncodingFailed = 4,
+    WriteFailed = 5,
+    Cancelled = 6,
+    SeekFailed = 48,
 };
+// clang-format on
 
 // Opens the ECW file at a native path; returns null when it is none.
 using EcwDecoder = std::unique_ptr<WaveletView>(const std::string& path);
