@@ -53,6 +53,8 @@ void MultiplexStructureVisitor::visitBlob(std::size_t size, std::ptrdiff_t offse
     callAll(&StructureVisitor::visitBlob, size, offset, bytes);
 }
 
+void MultiplexStructureVisitor::endWalk() { callAll(&StructureVisitor::endWalk); }
+
 void MultiplexStructureVisitor::unsynchronize(Side side) { callAll(&StructureVisitor::unsynchronize, side); }
 
 void MultiplexStructureVisitor::synchronize() { callAll(&StructureVisitor::synchronize); }

@@ -7,6 +7,26 @@
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
+#include <ranges>
+
+namespace {
+
+[[noreturn]] void refuseDuplicates(const ADDEntry& entry) {
+    constexpr int line = 86; // part of the identity of the exception
+    throw InternalException(
+        FunctionId("SpecificFieldTypeVisitor", line,
+                   "void __cdecl SpecificFieldTypeVisitor::popContainer(void)"),
+        AString().format("Container %s was found to contain duplicate entries!", entry.getName()));
+}
+
+void removeDuplicates(const ADDEntry& entry, void* container) {
+    if (entry.getContainerManager()->fixOrderingHard(container)) return;
+    dbgWarn("fixOrderingHard failed");
+    refuseDuplicates(entry);
+}
+
+} // namespace
+
 SpecificFieldTypeVisitor::SpecificFieldTypeVisitor(const ARuntimeClass* target, Access access)
     : m_filter(target), m_access(access) {
     m_levels.reserve(DictionaryAnalysisDefs::maxNumNestedObjectLevels());
@@ -15,6 +35,7 @@ SpecificFieldTypeVisitor::SpecificFieldTypeVisitor(const ARuntimeClass* target, 
 bool SpecificFieldTypeVisitor::beginHeapObject(const Address* address, const ADDEntry*,
                                                const ARuntimeClass* cls) {
     if (cls == m_filter.target()) visitInstance(address->object);
+    if (m_levels.empty()) m_waitingOfEarlierObjects = m_waitingForRepair.size();
     m_levels.emplace_back();
     return m_filter.mayHoldTarget(cls);
 }
@@ -24,13 +45,13 @@ bool SpecificFieldTypeVisitor::pushBaseClass(const ARuntimeClass* cls, const ADe
 }
 
 bool SpecificFieldTypeVisitor::pushContainer(const ADDEntry* entry, bool, void* const* field, std::size_t) {
-    m_levels.push_back({entry, *field});
+    m_levels.push_back({entry, *field, m_ownersQueued});
     return false;
 }
 
 void SpecificFieldTypeVisitor::popContainer() {
     const Level level = m_levels.back();
-    if (level.hasChanged) restoreOrder(*level.entry, level.container);
+    if (level.hasChanged) restoreOrder(level);
     m_levels.pop_back();
     if (level.hasChanged && !m_levels.empty()) m_levels.back().hasChanged = true;
 }
@@ -41,8 +62,9 @@ bool SpecificFieldTypeVisitor::pushObject(const ADDEntry* entry, void* const* ob
     return m_filter.mayHoldTarget(cls);
 }
 
-bool SpecificFieldTypeVisitor::visitPointer(bool, const ADDEntry* entry, const ARuntimeClass*,
+bool SpecificFieldTypeVisitor::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass*,
                                             AddressField* pointer) {
+    if (!followed && entry->IsOwner() && *pointer->field) ++m_ownersQueued;
     const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
     if (m_access == Access::Change && schemas.unshareBlock && *pointer->field && entry->IsOwner() &&
         schemas.isBlobClass(entry->GetRefClass()))
@@ -50,17 +72,19 @@ bool SpecificFieldTypeVisitor::visitPointer(bool, const ADDEntry* entry, const A
     return true;
 }
 
-void SpecificFieldTypeVisitor::restoreOrder(const ADDEntry& entry, void* container) {
-    const ContainerManager& manager = *entry.getContainerManager();
-    if (manager.fixOrdering(container)) return;
-    if (shouldRebuildCorruptedContainers(container, entry.getName()) ||
-        DebugModes::RepairMisorderedContainers.isSet()) {
-        if (manager.fixOrderingHard(container)) return;
-        dbgWarn("fixOrderingHard failed");
-    }
-    constexpr int line = 86; // part of the identity of the exception
-    throw InternalException(
-        FunctionId("SpecificFieldTypeVisitor", line,
-                   "void __cdecl SpecificFieldTypeVisitor::popContainer(void)"),
-        AString().format("Container %s was found to contain duplicate entries!", entry.getName()));
+void SpecificFieldTypeVisitor::endWalk() {
+    const std::vector<Level> waiting = std::exchange(m_waitingForRepair, {});
+    for (const Level& level : waiting | std::views::reverse) removeDuplicates(*level.entry, level.container);
+}
+
+void SpecificFieldTypeVisitor::restoreOrder(const Level& level) {
+    const ADDEntry& entry = *level.entry;
+    if (entry.getContainerManager()->fixOrdering(level.container)) return;
+    if (!shouldRebuildCorruptedContainers(level.container, entry.getName()) &&
+        !DebugModes::RepairMisorderedContainers.isSet())
+        refuseDuplicates(entry);
+    if (m_ownersQueued == level.ownersQueuedBefore)
+        removeDuplicates(entry, level.container);
+    else
+        m_waitingForRepair.insert(m_waitingForRepair.begin() + m_waitingOfEarlierObjects, level);
 }

@@ -25,6 +25,8 @@ public:
     bool pushObject(const ADDEntry* entry, void* const* object) override;
     bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
                       AddressField* pointer) override;
+    // Removes the elements with repeated keys that had to wait because the walk had queued what they own.
+    void endWalk() override;
 
     // Returns whether it has changed the object.
     virtual bool visitInstance(void* object) = 0;
@@ -33,6 +35,7 @@ private:
     struct Level { // a heap object, or a container
         const ADDEntry* entry = nullptr;
         void* container = nullptr;
+        std::size_t ownersQueuedBefore = 0;
         bool hasChanged = false;
     };
 
@@ -40,9 +43,13 @@ private:
     virtual bool shouldRebuildCorruptedContainers(const void* /*container*/, const AString& /*fieldName*/) {
         return false;
     }
-    void restoreOrder(const ADDEntry& entry, void* container);
+    void restoreOrder(const Level& level);
 
     TargetFilter m_filter;
     Access m_access;
     std::vector<Level> m_levels;
+    std::size_t m_ownersQueued = 0;
+    // Repaired from the back, so that each container comes before those that own it.
+    std::vector<Level> m_waitingForRepair;
+    std::size_t m_waitingOfEarlierObjects = 0; // those before the object last taken from the queue
 };

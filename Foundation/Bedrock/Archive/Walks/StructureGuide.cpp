@@ -31,6 +31,7 @@ void StructureGuide::walk(void* root, const ADDEntry* rootEntry, StructureVisito
         while (!m_queue.empty()) visitHeapObject(takeNext());
     } catch (const StopStructureVisit&) {
     }
+    visitor->endWalk();
 }
 
 Owner<ObjectsByTag> StructureGuide::collectUnvisited() const {

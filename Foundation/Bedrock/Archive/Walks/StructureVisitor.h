@@ -81,6 +81,8 @@ public:
     virtual void visitBasic(const ADDEntry* /*entry*/, void* const* /*value*/) {}
     // `size` bytes at `*bytes`: a run of fields at `offset` in their object, or all elements of a container.
     virtual void visitBlob(std::size_t /*size*/, std::ptrdiff_t /*offset*/, void* const* /*bytes*/) {}
+    // No object is queued any more. Not called by a tandem walk, nor if an exception leaves the walk.
+    virtual void endWalk() {}
 
     // Only a tandem walk calls these four, which are fatal diagnostics unless they are overridden.
 
@@ -158,7 +160,8 @@ private:
 using ObjectsByTag = vmk::Map<std::uint32_t, void*>;
 
 // Walks `root` and all that it owns, on the calling thread. Only the visitor may change the objects meanwhile. Its
-// exceptions pass on. `unvisited`, if given, receives the objects that have a tag but were not visited.
+// exceptions pass on. It must not destroy an object that is queued, even one that it will not enter: the walk reads
+// ahead in those. `unvisited`, if given, receives the objects that have a tag but were not visited.
 void visitModelInMemory(const void* root, const ARuntimeClass* rootClass, StructureVisitor* visitor,
                         const StructureVisitingOptions& options = {},
                         Owner<ObjectsByTag>* unvisited = nullptr);

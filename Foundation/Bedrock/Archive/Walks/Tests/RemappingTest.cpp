@@ -1,13 +1,20 @@
 #include "WalkModel.h"
 
+#include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 #include "Bedrock/Archive/Walks/IdentifierRemapper.h"
 #include "Bedrock/Archive/Walks/SpecificFieldTypeVisitor.h"
-#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Testing/Refusal.h"
+#include "Testing/SetMode.h"
 
 #include <gtest/gtest.h>
 
 namespace {
+
+struct Assembly : AObject {
+    BEDROCK_PERSISTENT(Assembly, AObject)
+    vmk::Map<ElementId, vmk::Map<ElementId, Owner<Assembly>>> m_parts;
+};
+BEDROCK_DEFINE_PERSISTENT(Assembly) { DD_ENTRY(m_parts); }
 
 vmk::Set<ElementId> ids(std::initializer_list<int> numbers) {
     vmk::Set<ElementId> set;
@@ -61,9 +68,25 @@ TEST(IdentifierRemapper, RefusesKeysThatBecomeEqualUnlessRepairIsOn) {
               }).summary,
               "InternalException: Container m_ids was found to contain duplicate entries!");
     node.m_ids = ids({1, 2});
-    DebugModes::DebugModeManager::getInstance().setMode("RepairMisorderedContainers", /*on=*/true);
+    setMode("RepairMisorderedContainers");
     remap(node, {{1, 2}});
     EXPECT_TRUE(node.m_ids == ids({2}));
+}
+
+Owner<Assembly> makeAssembly(std::initializer_list<int> keys, int depth) {
+    auto assembly = makeOwner<Assembly>();
+    if (depth == 0) return assembly;
+    for (const int group : keys)
+        for (const int part : keys)
+            assembly->m_parts[ElementId(group)][ElementId(part)] = makeAssembly(keys, depth - 1);
+    return assembly;
+}
+
+TEST(IdentifierRemapper, RepairsContainersWhoseDuplicatesOwnQueuedObjects) {
+    setMode("RepairMisorderedContainers");
+    const Owner<Assembly> assembly = makeAssembly({1, 2, 3}, /*depth=*/3);
+    remap(*assembly, {{1, 5}, {2, 5}});
+    EXPECT_TRUE(same(*assembly, *makeAssembly({3, 5}, /*depth=*/3)));
 }
 
 TEST(SpecificFieldTypeVisitor, EntersOnlyClassesThatCanHoldTheTarget) {
