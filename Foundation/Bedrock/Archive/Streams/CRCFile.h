@@ -37,7 +37,8 @@ public:
     void Flush() override;
     // Also writes a partly filled block. To write on afterwards, the wrapped file must be able to seek back.
     void actuallyFlush();
-    // If it fails, or a write has failed, it aborts and throws. A block that did not fit is cut off.
+    // If it fails, or a write has failed, it aborts and throws. A block that did not fit is cut off,
+    // with what was flushed of it, unless older content of the wrapped file lies behind it.
     void Close() override;
     void Abort() override { m_io.Abort(); }
 

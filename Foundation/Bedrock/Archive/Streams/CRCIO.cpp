@@ -45,6 +45,7 @@ void CRCIO::reset() {
     m_block.reset();
     m_current = m_end = m_blockBytesInFile = 0;
     m_blocksBefore = 0;
+    m_start.reset();
 }
 
 void CRCIO::restart() {
@@ -79,7 +80,18 @@ UINT CRCIO::Read(void* buffer, UINT count) {
 
 // A reader would repair a block that lacks only its last bytes, and take the failed stream for a complete one. It
 // would also do without a block that holds no more than a trailer, so the one before that goes too.
-void CRCIO::cutOffTornBlock(UInt64 start) {
+void CRCIO::cutOffTornBlock() {
+    if (!m_start) return;
+    const UInt64 start = *m_start + m_blocksBefore * FullSize;
+
+    // What the file held before, and the write has not reached, may be the only good copy. Mirrored files that now
+    // differ throw here, and are cut.
+    bool holdsOlderBytes = false;
+    ignoreFailure([&] {
+        holdsOlderBytes = file().GetLength() > std::max(file().GetPosition(), start + m_blockBytesInFile);
+    });
+    if (holdsOlderBytes) return;
+
     constexpr UINT longestTrailer = 64;
     file().SetLength(m_current <= longestTrailer && m_blocksBefore > 0 ? start - FullSize : start);
 }
@@ -91,11 +103,12 @@ void CRCIO::writeBlock() {
     if (m_blockBytesInFile > 0) file().Seek(-Int64(m_blockBytesInFile), CFile::current);
     const UINT size = CRCBlock::encode(m_block.get(), m_current);
     toggleTestDamage(m_block.get(), size, m_blocksBefore);
-    const UInt64 start = file().GetPosition();
+    if (m_blocksBefore == 0 && m_blockBytesInFile == 0)
+        ignoreFailure([this] { m_start = file().GetPosition(); });
     try {
         file().Write(m_block.get(), size);
     } catch (...) {
-        ignoreFailure([&] { cutOffTornBlock(start); });
+        ignoreFailure([this] { cutOffTornBlock(); });
         throw;
     }
     toggleTestDamage(m_block.get(), size, m_blocksBefore);

@@ -4,6 +4,8 @@
 
 #include "Bedrock/Archive/Streams/PoolOfBuffers.h"
 
+#include <optional>
+
 class CFile;
 
 class CRCIO {
@@ -39,7 +41,7 @@ private:
     bool enter(Mode mode);
     bool readBlock();
     void writeBlock();
-    void cutOffTornBlock(UInt64 start);
+    void cutOffTornBlock();
     void seekForward(UInt64 distance);
     void seekBackward(UInt64 distance);
     [[noreturn]] void fail(int cause) const;
@@ -52,5 +54,6 @@ private:
     UINT m_end = 0;                // data bytes of the block that are in the file
     // Bytes of the current block that lie before the wrapped file's position: what was read, or what a flush wrote.
     UINT m_blockBytesInFile = 0;
-    UInt64 m_blocksBefore = 0; // full blocks before the current one
+    UInt64 m_blocksBefore = 0;     // full blocks before the current one
+    std::optional<UInt64> m_start; // of the first written block, if the wrapped file can tell its position
 };

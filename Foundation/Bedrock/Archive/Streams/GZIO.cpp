@@ -11,6 +11,7 @@
 #include <cstring>
 #include <libdeflate.h>
 #include <memory>
+#include <optional>
 #define ZLIB_CONST
 #include <zlib.h>
 
@@ -31,9 +32,9 @@ struct gzio_stream {
     UINT crc = 0;                    // of the uncompressed bytes so far
     bool havePostCRC = false;        // the trailer has a third word
     UINT postCRC = Adler32::Initial; // of the compressed bytes consumed so far
-    UInt64 start = 0;                // of the compressed bytes in the file, when writing
-    UInt64 unfinishedSize = 0; // of those that were produced before the last bytes written had left zlib
-    BYTE buffer[4096];         // compressed bytes on their way from or to the file
+    std::optional<UInt64> start; // of the compressed bytes when writing, if the file can tell its position
+    UInt64 unfinishedSize = 0;   // of those that were produced before the last bytes written had left zlib
+    BYTE buffer[4096];           // compressed bytes on their way from or to the file
 };
 
 namespace {
@@ -124,9 +125,10 @@ template <class Write> void writeTail(gzio_stream& stream, Write write) {
     try {
         write();
     } catch (...) {
+        if (!stream.start) throw;
         ignoreFailure([&] {
             CFile& file = *stream.file;
-            const UInt64 length = stream.start + stream.unfinishedSize;
+            const UInt64 length = *stream.start + stream.unfinishedSize;
             if (!isAtEnd(file) || file.GetLength() <= length) return;
             file.Seek(Int64(length), CFile::begin); // refused by a checksummed file, which cuts itself
             file.SetLength(length);
@@ -166,7 +168,7 @@ gzio_stream* GZIO::gz_open(const TCHAR* path, const TCHAR* mode, int, CFile* fil
         zlib.next_out = stream->buffer;
         zlib.avail_out = sizeof stream->buffer;
         stream->file->Write(Header, sizeof Header);
-        stream->start = stream->file->GetPosition();
+        ignoreFailure([&] { stream->start = stream->file->GetPosition(); });
     } else {
         if (inflateInit2(&zlib, RawDeflateWindow) != Z_OK) return nullptr;
         stream->z_err = readHeader(*stream);

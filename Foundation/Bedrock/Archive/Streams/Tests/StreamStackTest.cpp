@@ -120,6 +120,43 @@ TEST_P(StreamStack, AFullDiskBehindTheDataLeavesNoCompleteStreamAtTheEndOfABlock
     }
 }
 
+TEST_P(StreamStack, AFailureCutsOffNothingThatTheFileHeldBefore) {
+    const std::string earlier = randomBytes(70000, /*seed=*/2);
+    const std::string data = randomBytes(400);
+    TestFile whole;
+    save(whole, data);
+
+    TestFile appended(earlier);
+    appended.SeekToEnd();
+    appended.fullAt = earlier.size() + whole.bytes.size() - 1;
+    EXPECT_EQ(thrownCause<CFileException>([&] { save(appended, data); }), CFileException::diskFull);
+    EXPECT_TRUE(appended.bytes.starts_with(earlier));
+    EXPECT_FALSE(delivers(appended.bytes.substr(earlier.size()), data));
+
+    TestFile overwritten(earlier);
+    overwritten.fullAt = 20;
+    EXPECT_EQ(thrownCause<CFileException>([&] { save(overwritten, data); }), CFileException::diskFull);
+    EXPECT_TRUE(overwritten.bytes.ends_with(earlier.substr(20)));
+}
+
+TEST(StreamStackOnAPipe, WritesWithoutKnowingThePosition) {
+    struct Pipe : TestFile {
+        UInt64 GetPosition() const override { AfxThrowFileException(CFileException::badSeek); }
+    };
+    const std::string data = randomBytes(100000);
+    Pipe checkedPipe, compressedPipe;
+    CRCFile checked(&checkedPipe);
+    checked.startCheckingCRC(true);
+    writeAll(checked, data);
+    checked.Close();
+    CompressFile compressed(&compressedPipe);
+    compressed.OpenCompressStreamWrite();
+    writeAll(compressed, data);
+    compressed.Close();
+    EXPECT_GT(checkedPipe.bytes.size(), data.size());
+    EXPECT_GT(compressedPipe.bytes.size(), data.size());
+}
+
 TEST_P(StreamStack, ARealFileThatCannotGrowFailsTheSave) {
     CFile file(inTestFolder(u"model"), CFile::modeCreate | CFile::modeWrite);
     const FullDisk disk(70000);
