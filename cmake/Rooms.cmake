@@ -32,6 +32,8 @@ function(bedrock_library library)
     if(NOT library STREQUAL "Platform")
         target_link_options(${library} PRIVATE -Wl,-Bsymbolic-functions)
     endif()
+    target_link_options(${library} PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/Exports.map)
+    set_property(TARGET ${library} APPEND PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/Exports.map)
     target_include_directories(${library} PUBLIC
         $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/Foundation> $<INSTALL_INTERFACE:include/Bedrock>)
     target_compile_features(${library} PUBLIC cxx_std_20)
