@@ -19,10 +19,12 @@
 #include <fstream>
 #include <ImfRgbaFile.h>
 #include <jpeglib.h>
+#include <malloc.h>
 #include <memory>
 #include <openjpeg.h>
 #include <png.h>
 #include <sys/stat.h>
+#include <tbb/scalable_allocator.h>
 #include <unistd.h>
 #include <vector>
 
@@ -163,9 +165,19 @@ const Files& files() {
     return files;
 }
 
+// Fresh pages cost more than most decoding of uncompressed pixels. Whether an allocator still has used ones depends on what
+// ran before, so every round of both sides starts without them.
+void returnFreedMemory(benchmark::State& state) {
+    state.PauseTiming();
+    malloc_trim(0);
+    scalable_allocation_command(TBBMALLOC_CLEAN_ALL_BUFFERS, nullptr);
+    state.ResumeTiming();
+}
+
 void readIntoTiledImage(benchmark::State& state, const char* name) {
     const FileSpecifier file = files().specifier(name);
     for (auto _ : state) {
+        returnFreedMemory(state);
         const FileReadDescriptor descriptor(file);
         const Image image(descriptor);
         if (!descriptor.supportsAccess(FrameAccess::Tiles)) continue;
@@ -188,6 +200,7 @@ void TiffDeflateTilesIntoTiledImage(benchmark::State& state) { readIntoTiledImag
 void JpegIntoFreshMemoryByLibjpeg(benchmark::State& state) {
     const std::string path = files().path("photo.jpg");
     for (auto _ : state) {
+        returnFreedMemory(state);
         std::FILE* const file = std::fopen(path.c_str(), "rb");
         const auto pixels = std::make_unique_for_overwrite<JSAMPLE[]>(4 * width * height);
         jpeg_error_mgr errors;
@@ -212,6 +225,7 @@ void JpegIntoFreshMemoryByLibjpeg(benchmark::State& state) {
 void readIntoFreshMemoryByLibtiff(benchmark::State& state, const char* name) {
     const std::string path = files().path(name);
     for (auto _ : state) {
+        returnFreedMemory(state);
         TIFF* const tiff = TIFFOpen(path.c_str(), "rm");
         const bool isTiled = TIFFIsTiled(tiff);
         const std::uint32_t blocks = isTiled ? TIFFNumberOfTiles(tiff) : TIFFNumberOfStrips(tiff);
@@ -234,6 +248,7 @@ void Jpeg2000IntoTiledImage(benchmark::State& state) { readIntoTiledImage(state,
 void Jpeg2000IntoFreshMemoryByOpenJpeg(benchmark::State& state) {
     const std::string path = files().path("photo.jp2");
     for (auto _ : state) {
+        returnFreedMemory(state);
         opj_stream_t* const stream =
             opj_stream_create_default_file_stream(path.c_str(), /*p_is_read_stream=*/OPJ_TRUE);
         opj_codec_t* const codec = opj_create_decompress(OPJ_CODEC_JP2);
@@ -254,6 +269,7 @@ void ExrIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "pho
 void ExrIntoFreshMemoryByOpenExr(benchmark::State& state) {
     const std::string path = files().path("photo.exr");
     for (auto _ : state) {
+        returnFreedMemory(state);
         const auto pixels = std::make_unique_for_overwrite<Imf::Rgba[]>(width * height);
         Imf::RgbaInputFile file(path.c_str());
         file.setFrameBuffer(pixels.get(), /*xStride=*/1, /*yStride=*/width);
@@ -266,6 +282,7 @@ void PngRowsByLibpng(benchmark::State& state) {
     const std::string path = files().path("photo.png");
     std::vector<png_byte> row(4 * width);
     for (auto _ : state) {
+        returnFreedMemory(state);
         std::FILE* const file = std::fopen(path.c_str(), "rb");
         png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
         png_infop info = png_create_info_struct(png);
@@ -282,6 +299,7 @@ void PngRowsByLibpng(benchmark::State& state) {
 void readIntoFreshMemory(benchmark::State& state, const char* name) {
     const std::string path = files().path(name);
     for (auto _ : state) {
+        returnFreedMemory(state);
         const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
         struct stat status;
         fstat(file, &status);
