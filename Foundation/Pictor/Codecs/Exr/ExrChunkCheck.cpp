@@ -34,12 +34,15 @@ bool unzip(Packed packed, void* target, std::uint64_t expected) {
                                       /*actual_out_nbytes_ret=*/nullptr) == LIBDEFLATE_SUCCESS;
 }
 
-bool unzipsTo(std::uint64_t expected, Packed packed) {
+// Null unless there are exactly that many bytes.
+PixelBlock unzipped(std::uint64_t expected, Packed packed) {
     constexpr std::uint64_t bestRatio = 1032;
-    if (expected / bestRatio > packed.size()) return false;
-    const PixelBlock target = allocatePixels(expected);
-    return target && unzip(packed, target.get(), expected);
+    if (expected / bestRatio > packed.size()) return nullptr;
+    PixelBlock target = allocatePixels(expected);
+    return target && unzip(packed, target.get(), expected) ? std::move(target) : nullptr;
 }
+
+bool unzipsTo(std::uint64_t expected, Packed packed) { return unzipped(expected, packed) != nullptr; }
 
 Size2i samplesOf(const Imf::Channel& channel, int top, const Size2i& size) {
     const auto rowsBefore = [&](std::int64_t y) { return (y + channel.ySampling - 1) / channel.ySampling; };
@@ -156,10 +159,32 @@ bool fillsBytes(Packed packed, Imf::Compression compression, std::uint64_t bytes
     }
 }
 
-bool fillsPixels(Packed packed, const Imf::Header& header, int top, const Size2i& size) {
+std::uint64_t pixelBytesOf(const Imf::Header& header, int top, const Size2i& size) {
     std::uint64_t bytes = 0;
     for (auto entry = header.channels().begin(); entry != header.channels().end(); ++entry)
         bytes += bytesOf(entry.channel(), samplesOf(entry.channel(), top, size));
+    return bytes;
+}
+
+// What is zipped are the even bytes and then the odd ones, each as 128 plus its difference from the one before.
+bool unzipPixels(Packed packed, std::uint64_t bytes, std::vector<std::uint8_t>& pixels) {
+    const PixelBlock differences = unzipped(bytes, packed);
+    if (!differences) return false;
+    pixels.resize(pixels.size() + bytes);
+    std::uint8_t* const target = pixels.data() + pixels.size() - bytes;
+    const std::uint8_t* difference = differences.get();
+    std::uint8_t value = 128;
+    for (const std::uint64_t first : {0, 1}) {
+        for (std::uint64_t at = first; at < bytes; at += 2) {
+            value += *difference++ ^ 128;
+            target[at] = value;
+        }
+    }
+    return true;
+}
+
+bool fillsPixels(Packed packed, const Imf::Header& header, int top, const Size2i& size) {
+    const std::uint64_t bytes = pixelBytesOf(header, top, size);
     const Imf::Compression compression = header.compression();
     const bool isDwa = compression == Imf::DWAA_COMPRESSION || compression == Imf::DWAB_COMPRESSION;
     if (isDwa && packed.size() < bytes) return fillsDwaPixels(packed, header.channels(), top, size);

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <ImfHeader.h>
 #include <span>
+#include <vector>
 
 namespace Pictor {
 
@@ -17,5 +18,12 @@ bool fillsBytes(std::span<const std::uint8_t> packed, Imf::Compression compressi
 // the library does.
 bool fillsPixels(std::span<const std::uint8_t> packed, const Imf::Header& header, int top,
                  const Size2i& size);
+
+// The bytes of such a chunk's pixels. A chunk that has as many is stored as it is.
+std::uint64_t pixelBytesOf(const Imf::Header& header, int top, const Size2i& size);
+
+// Appends the `bytes` bytes of a ZIP or ZIPS chunk to `pixels`. Returns false if it holds more or fewer.
+bool unzipPixels(std::span<const std::uint8_t> packed, std::uint64_t bytes,
+                 std::vector<std::uint8_t>& pixels);
 
 } // namespace Pictor

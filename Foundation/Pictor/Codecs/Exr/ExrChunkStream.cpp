@@ -6,6 +6,7 @@
 
 #include "Pictor/Codecs/Exr/ExrChunkCheck.h"
 
+#include <bit>
 #include <climits>
 #include <IexBaseExc.h>
 
@@ -87,7 +88,23 @@ bool ExrChunkStream::loadLines() {
     const Size2i size{m_file.size().width,
                       std::min(linesInChunk(header.compression()), m_file.size().height - int(top))};
     if (m_file.isDeep) return loadDeepLines(size);
-    return fillsPixels(load(loadNumber<std::uint32_t>()), header, int(top), size);
+    const std::span packed = load(loadNumber<std::uint32_t>());
+    const std::uint64_t bytes = pixelBytesOf(header, int(top), size);
+    const bool isZip =
+        header.compression() == Imf::ZIP_COMPRESSION || header.compression() == Imf::ZIPS_COMPRESSION;
+    if (isZip && packed.size() < bytes && bytes <= INT_MAX) return unzipLines(packed, std::uint32_t(bytes));
+    return fillsPixels(packed, header, int(top), size);
+}
+
+// Checking means unzipping, so the library is given the result, as a chunk that is stored as it is. Not for tiles:
+// there the library works out its position from the sizes that it reads.
+bool ExrChunkStream::unzipLines(std::span<const std::uint8_t> packed, std::uint32_t bytes) {
+    const auto size = std::bit_cast<std::array<std::uint8_t, sizeof bytes>>(bytes);
+    m_unzipped.assign(m_chunk.begin(), m_chunk.end() - std::ptrdiff_t(size.size() + packed.size()));
+    m_unzipped.insert(m_unzipped.end(), size.begin(), size.end());
+    if (!unzipPixels(packed, bytes, m_unzipped)) return false;
+    m_chunk.swap(m_unzipped);
+    return true;
 }
 
 // The library checks that the counts ask for no more than the unpacked size.

@@ -33,6 +33,7 @@ private:
     bool loadChunk();
     bool loadTile();
     bool loadLines();
+    bool unzipLines(std::span<const std::uint8_t> packed, std::uint32_t bytes);
     bool loadDeepLines(const Size2i& size);
 
     // Both append to `m_chunk`. The span is valid until the next call.
@@ -42,7 +43,8 @@ private:
     const ExrFile& m_file;
     bool m_readsChunks = false;
     std::vector<std::uint8_t> m_chunk;
-    std::size_t m_next = 0; // in `m_chunk`
+    std::vector<std::uint8_t> m_unzipped; // only its memory is kept
+    std::size_t m_next = 0;               // in `m_chunk`
 };
 
 } // namespace Pictor
