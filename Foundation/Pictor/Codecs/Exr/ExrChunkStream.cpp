@@ -6,7 +6,6 @@
 
 #include "Pictor/Codecs/Exr/ExrChunkCheck.h"
 
-#include <bit>
 #include <climits>
 #include <IexBaseExc.h>
 
@@ -99,9 +98,8 @@ bool ExrChunkStream::loadLines() {
 // Checking means unzipping, so the library is given the result, as a chunk that is stored as it is. Not for tiles:
 // there the library works out its position from the sizes that it reads.
 bool ExrChunkStream::unzipLines(std::span<const std::uint8_t> packed, std::uint32_t bytes) {
-    const auto size = std::bit_cast<std::array<std::uint8_t, sizeof bytes>>(bytes);
-    m_unzipped.assign(m_chunk.begin(), m_chunk.end() - std::ptrdiff_t(size.size() + packed.size()));
-    m_unzipped.insert(m_unzipped.end(), size.begin(), size.end());
+    m_unzipped.assign(m_chunk.begin(), m_chunk.end() - std::ssize(packed));
+    putLittleEndian<std::uint32_t>(&m_unzipped[m_unzipped.size() - sizeof bytes], bytes);
     if (!unzipPixels(packed, bytes, m_unzipped)) return false;
     m_chunk.swap(m_unzipped);
     return true;

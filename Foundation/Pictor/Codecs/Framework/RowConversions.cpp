@@ -4,6 +4,10 @@
 
 #include <utility>
 
+#if defined(__x86_64__)
+#include <immintrin.h>
+#endif
+
 namespace Pictor {
 
 namespace {
@@ -31,6 +35,25 @@ std::pair<ByteLanes, ByteLanes> interleaved(ByteLanes a, ByteLanes b) {
             __builtin_shufflevector(a, b, 8, 24, 9, 25, 10, 26, 11, 27, 12, 28, 13, 29, 14, 30, 15, 31)};
 }
 
+#if defined(__x86_64__)
+// Four pixels a step, for as long as 16 stored bytes can be loaded. Returns the number of pixels done.
+__attribute__((target("ssse3"))) std::size_t widenInFours(const std::uint8_t* stored, StoredOrder order,
+                                                          std::size_t count, std::uint8_t* pixels) {
+    constexpr ByteLanes fromRgb = {0, 1, 2, 0, 3, 4, 5, 0, 6, 7, 8, 0, 9, 10, 11, 0};
+    constexpr ByteLanes fromBgr = {2, 1, 0, 0, 5, 4, 3, 0, 8, 7, 6, 0, 11, 10, 9, 0};
+    constexpr ByteLanes alphas = {0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255};
+    const ByteLanes places = order == StoredOrder::Rgb ? fromRgb : fromBgr;
+    std::size_t done = 0;
+    for (; 3 * done + sizeof(ByteLanes) <= 3 * count; done += 4) {
+        ByteLanes lanes;
+        std::memcpy(&lanes, stored + 3 * done, sizeof lanes);
+        lanes = ByteLanes(_mm_shuffle_epi8(__m128i(lanes), __m128i(places))) | alphas;
+        std::memcpy(pixels + 4 * done, &lanes, sizeof lanes);
+    }
+    return done;
+}
+#endif
+
 } // namespace
 
 void unpackSamples(const std::uint8_t* packed, int bits, std::size_t first, std::size_t count,
@@ -51,11 +74,15 @@ void packSamples(const std::uint8_t* samples, int bits, std::size_t count, std::
 
 void widenToRgba(const std::uint8_t* stored, StoredOrder order, std::size_t count, std::uint8_t* pixels) {
     if (count == 0) return;
+    std::size_t done = 0;
+#if defined(__x86_64__)
+    if (__builtin_cpu_supports("ssse3")) done = widenInFours(stored, order, count, pixels);
+#endif
     // Four bytes are loaded at once, so the last pixel comes from a copy.
     const std::size_t last = count - 1;
     const std::uint8_t lastPixel[4] = {stored[3 * last], stored[3 * last + 1], stored[3 * last + 2], 0};
     const auto widenAll = [&](auto load) {
-        for (std::size_t i = 0; i < last; ++i)
+        for (std::size_t i = done; i < last; ++i)
             putLittleEndian<std::uint32_t>(pixels + 4 * i, load(stored + 3 * i) | opaque);
         putLittleEndian<std::uint32_t>(pixels + 4 * last, load(lastPixel) | opaque);
     };
