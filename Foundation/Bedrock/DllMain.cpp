@@ -199,12 +199,13 @@ struct Attachment {
         workstationInput().releaseScript(); // its engine waits for this thread
         // A library that is unloaded while the process goes on takes along the code that its workers run.
         const DWORD patience = isProcessEnding() ? 500 : INFINITE;
-        if (ManageThreadPool::singleton().fireAllWorkers(patience))
-            getThreadPoolMonitor().finishTaskScheduler(patience);
+        const bool haveWorkersEnded = ManageThreadPool::singleton().fireAllWorkers(patience) &&
+                                      getThreadPoolMonitor().finishTaskScheduler(patience);
         platform::forgetThreadNotice(attachThread);
         platform::forgetThreadNotice(detachThread);
         dllMain(DllStatics::ProcessDetach);
-        g_statics.roots->areLeftToThreads = isProcessEnding() && areOtherThreadsAlive();
+        g_statics.roots->areLeftToThreads =
+            isProcessEnding() && (!haveWorkersEnded || areOtherThreadsAlive());
     }
 } const g_attachment;
 
