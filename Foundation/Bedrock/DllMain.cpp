@@ -187,6 +187,13 @@ bool areOtherThreadsAlive() {
     return countThreads() > ownThreads;
 }
 
+// A worker that ends later no longer frees its thread-local data, which the leak checker reports on a busy machine.
+#ifdef __SANITIZE_ADDRESS__
+constexpr DWORD millisecondsForWorkersAtExit = 5000;
+#else
+constexpr DWORD millisecondsForWorkersAtExit = 500;
+#endif
+
 struct Attachment {
     Attachment() {
         makeManagers();
@@ -198,7 +205,7 @@ struct Attachment {
         if (isProcessEnding()) platform::endLoading();
         workstationInput().releaseScript(); // its engine waits for this thread
         // A library that is unloaded while the process goes on takes along the code that its workers run.
-        const DWORD patience = isProcessEnding() ? 500 : INFINITE;
+        const DWORD patience = isProcessEnding() ? millisecondsForWorkersAtExit : INFINITE;
         const bool haveWorkersEnded = ManageThreadPool::singleton().fireAllWorkers(patience) &&
                                       getThreadPoolMonitor().finishTaskScheduler(patience);
         platform::forgetThreadNotice(attachThread);
