@@ -8,16 +8,36 @@
 
 #include <algorithm>
 #include <atomic>
+#include <limits>
 
 namespace {
 
 constinit std::atomic<bool> g_useOldCircleOrdering = false;
 
-// Finds where the line with `dir` meets the other line, which passes through `offset`.
-bool findParameterOn(const double* dir, const double* offset, const double* otherDir, double& parameter) {
-    const double numerator = vecCross2d(offset, otherDir);
-    const double denominator = vecCross2d(dir, otherDir);
+double largestCoordinate(const UV& point) { return std::max(std::fabs(point[0]), std::fabs(point[1])); }
+
+// The rounding error that the cross product of two directions may have if they were computed from points with
+// coordinates up to `extent`. It passes 1e-9 when the coordinates reach thousands.
+double crossRoundingError(double extent, const UV& d, const UV& e) {
+    const double lengths = std::fabs(d[0]) + std::fabs(d[1]) + std::fabs(e[0]) + std::fabs(e[1]);
+    return 4 * std::numeric_limits<double>::epsilon() * extent * lengths;
+}
+
+struct Line {
+    Line(const double* start, const double* dir) : start(start), dir(dir) {}
+
+    double extent() const { return std::max(largestCoordinate(start), largestCoordinate(start + dir)); }
+
+    UV start, dir;
+};
+
+// Finds where `line` meets the other one.
+bool findParameterOn(const Line& line, const Line& other, double& parameter) {
+    const double numerator = vecCross2d(other.start - line.start, other.dir);
+    const double denominator = vecCross2d(line.dir, other.dir);
     if (!(std::max(std::fabs(numerator), 1.0) * Tolerance::Length < std::fabs(denominator))) return false;
+    const double extent = std::max(line.extent(), other.extent());
+    if (std::fabs(denominator) <= crossRoundingError(extent, line.dir, other.dir)) return false;
     parameter = numerator / denominator;
     return true;
 }
@@ -32,6 +52,7 @@ struct Segment {
     UV at(double t) const { return start + t * dir; }
     const UV& endAt(double t) const { return t == 0 ? start : end; }
     double project(const UV& point) const { return vecDot2d(point - start, dir) / lengthSquared; }
+    double extent() const { return std::max(largestCoordinate(start), largestCoordinate(end)); }
 
     UV start, end, dir;
     double lengthSquared;
@@ -92,13 +113,14 @@ CurveIntersectionType intersectParallel(const Segment& p, const Segment& q, doub
 
 } // namespace
 
-bool findCrossingParameters2d(const double* offset, const double* d, const double* e, double& s, double& t) {
-    return findParameterOn(d, offset, e, s) && findParameterOn(e, -UV(offset), d, t);
+bool findCrossingParameters2d(const double* p, const double* d, const double* q, const double* e, double& s,
+                              double& t) {
+    return findParameterOn({p, d}, {q, e}, s) && findParameterOn({q, e}, {p, d}, t);
 }
 
 bool linesIntersect2d(const double* p, const double* d, const double* q, const double* e, double* out) {
     double t = 0;
-    if (!findParameterOn(e, UV(p) - UV(q), d, t)) return false;
+    if (!findParameterOn({q, e}, {p, d}, t)) return false;
     vecLinCom2d(1, q, t, e, out);
     return true;
 }
@@ -109,7 +131,8 @@ CurveIntersectionType boundLinesIntersect2d(const double* p0, const double* p1, 
     const Segment p(p0, p1);
     const Segment q(q0, q1);
     if (p.isDegenerate() || q.isDegenerate()) return CIT_ERROR;
-    if (std::fabs(vecCross2d(p.dir, q.dir)) > Tolerance::Length)
+    const double roundingError = crossRoundingError(std::max(p.extent(), q.extent()), p.dir, q.dir);
+    if (std::fabs(vecCross2d(p.dir, q.dir)) > std::max(Tolerance::Length, roundingError))
         return intersectCrossing(p, q, tolerance, metric, t1, t2);
     return intersectParallel(p, q, tolerance, metric, overlap);
 }
@@ -122,15 +145,15 @@ CurveIntersectionType boundLinesIntersect2d(const double line1[2][2], const doub
 
 bool boundLinesIntersect2dOLD(const double line1[2][2], const double line2[2][2], double paramTolerance,
                               double* t1, double* t2) {
-    const auto crossesWithin = [&](const Segment& segment, const Segment& other, double* out) {
+    const auto crossesWithin = [&](const Line& line, const Line& other, double* out) {
         double t = 0;
-        if (!findParameterOn(segment.dir, other.start - segment.start, other.dir, t)) return false;
+        if (!findParameterOn(line, other, t)) return false;
         if (t < -paramTolerance || t > 1 + paramTolerance) return false;
         if (out) *out = t;
         return true;
     };
-    const Segment p(line1[0], line1[1]);
-    const Segment q(line2[0], line2[1]);
+    const Line p(line1[0], UV(line1[1]) - UV(line1[0]));
+    const Line q(line2[0], UV(line2[1]) - UV(line2[0]));
     return crossesWithin(p, q, t1) && crossesWithin(q, p, t2);
 }
 
@@ -188,10 +211,20 @@ bool ellipseXLine2d(double a, double b, const double* point, const double* unitD
     const auto product = [&](const double* u, const double* v) {
         return u[0] * v[0] / ratio + ratio * u[1] * v[1];
     };
-    const double coefficients[3] = {product(point, point) - a * b, 2 * product(unitDir, point),
+    // From far away both ends of the chord are the same to quadraticEqnRoots: start from the chord's middle then.
+    constexpr double FarInRadii = 1000;
+    const double middle = -product(unitDir, point) / product(unitDir, unitDir);
+    const bool isFar = std::fabs(middle) > FarInRadii * std::max(a, b);
+    const UV start = isFar ? UV(point) + middle * UV(unitDir) : UV(point);
+    const double coefficients[3] = {product(start, start) - a * b, 2 * product(unitDir, start),
                                     product(unitDir, unitDir)};
-    double unwanted[2];
-    *count = quadraticEqnRoots(coefficients, params ? params : unwanted);
+    UV roots;
+    *count = quadraticEqnRoots(coefficients, roots);
+    if (isFar) {
+        roots += UV(middle, middle);
+        if (*count == 2 && std::fabs(roots[0]) < std::fabs(roots[1])) std::swap(roots[0], roots[1]);
+    }
+    for (int i = 0; params && i < *count; ++i) params[i] = roots[i];
     return *count > 0;
 }
 

@@ -20,14 +20,15 @@ struct CurveOverlap {
     double end2 = 0;
 };
 
-// The first finds s and t with p + s d = q + t e, given `offset` = q - p; the second finds the point. Both return false if the lines are parallel, that
-// is if |d x e| <= 1e-9 or the parameter would reach 1e9.
-bool findCrossingParameters2d(const double* offset, const double* d, const double* e, double& s, double& t);
+// The first finds s and t with p + s d = q + t e; the second finds the point. Both return false if the lines are
+// parallel, that is if |d x e| is at most 1e-9 or its own rounding error, or if the parameter would reach 1e9.
+bool findCrossingParameters2d(const double* p, const double* d, const double* q, const double* e, double& s,
+                              double& t);
 bool linesIntersect2d(const double* p, const double* d, const double* q, const double* e, double* out);
 
 // Intersects the segments p0-p1 and q0-q1; a gap of at most `tolerance` counts as contact. CIT_INTERSECTION sets
 // `t1` and `t2`, CIT_OVERLAP sets `overlap`; each may be null. The segments are parallel if the cross product of
-// their directions is at most 1e-9, whatever their lengths.
+// their directions is at most 1e-9, whatever their lengths, or at most its own rounding error.
 CurveIntersectionType boundLinesIntersect2d(const double* p0, const double* p1, const double* q0,
                                             const double* q1, double tolerance, Metric2d metric, double* t1,
                                             double* t2, CurveOverlap* overlap);

@@ -93,8 +93,8 @@ bool polygonSelfIntersects(const Points& polygon) {
         for (int j = i + 1; j < n; ++j) {
             double s = 0;
             double t = 0;
-            if (!findCrossingParameters2d(UV(polygon[j]) - UV(polygon[i]), edgeOf(polygon, i),
-                                          edgeOf(polygon, j), s, t))
+            if (!findCrossingParameters2d(polygon[i], edgeOf(polygon, i), polygon[j], edgeOf(polygon, j), s,
+                                          t))
                 continue;
             const bool shareACorner = j == i + 1 || (j + 1) % n == i;
             const double margin = shareACorner ? Tolerance::Length : -Tolerance::Length;

@@ -80,8 +80,11 @@ void refineSpan(const Points& points, double tolerance, const XYZ& origin, int& 
             if (oldDistance <= tolerance) dimension = candidate;
             return;
         }
-        if (newDistance > tolerance || newDistance >= oldDistance) continue;
+        const bool isAlternativeBetter = newDistance <= tolerance && newDistance < oldDistance;
+        if (!isAlternativeBetter && oldDistance > tolerance) continue;
         dimension = candidate;
+        // If the axes hold the points already, the further spread was rounding, as large coordinates have it.
+        if (!isAlternativeBetter) return;
         copyRows(3, alternative, basis); // both are right-handed
         return dbgWarn(
             "refineSpan is using the alternative affine span (this DBG_INFO is meant to be temporary).",

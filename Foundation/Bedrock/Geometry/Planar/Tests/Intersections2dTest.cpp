@@ -53,6 +53,15 @@ TEST(Intersections2d, CollinearSegmentsReportTheirSharedStretch) {
     }
 }
 
+TEST(Intersections2d, CollinearSegmentsWithLargeCoordinatesDoNotCross) {
+    const double lines[][2][2] = {{{0, 0}, {1535.2, 3999.6}}, {{2302.8, 5999.4}, {3838, 9999}}};
+    EXPECT_EQ(boundLinesIntersect2d(lines[0], lines[1], 1e-9, nullptr, nullptr, nullptr, nullptr),
+              CIT_NO_INTERSECTION);
+    EXPECT_FALSE(boundLinesIntersect2dOLD(lines[0], lines[1], /*paramTolerance=*/10, nullptr, nullptr));
+    UV point;
+    EXPECT_FALSE(linesIntersect2d(lines[0][0], lines[0][1], lines[1][0], UV(1535.2, 3999.6), point));
+}
+
 TEST(Intersections2d, ARepeatedPointDoesNotHideACrossing) {
     const ReportRecorder reports;
     EXPECT_TRUE(doPolylinesIntersectOrOverlap({{0, 0}, {0, 0}, {2, 2}}, {{0, 2}, {2, 0}}));
@@ -70,6 +79,9 @@ TEST(Intersections2d, LinesMeetConicsAndPlanes) {
     EXPECT_FALSE(circXLine2d(1, UV(-5, 1.05), UV(1, 0), &count, params, 0));
     EXPECT_TRUE(ellipseXLine2d(2, 1, UV(0, 0.6), UV(1, 0), &count, params));
     EXPECT_THAT(params, IsNear(UV(-1.6, 1.6)));
+    EXPECT_TRUE(ellipseXLine2d(0.25, 0.25, UV(-9000, 0), UV(1, 0), &count, params));
+    EXPECT_THAT(params, IsNear(UV(9000.25, 8999.75)));
+    EXPECT_FALSE(ellipseXLine2d(0.25, 0.25, UV(-9000, 0.4), UV(1, 0), &count, params));
     const double axes[3][3] = {{0, 1, 0}, {0, 0, 1}, {1, 0, 0}};
     EXPECT_TRUE(crossLineWithPlane(XYZ(1, 1, 1), axes, XYZ(3, 0, 0), XYZ(-1, 1, 2), params));
     EXPECT_THAT(params, IsNear(UV(1, 3)));

@@ -56,6 +56,11 @@ TEST(AffineSpan, IsFittedToTheSpreadOfThePoints) {
     EXPECT_NEAR(std::fabs(span[2][2]), 1, 1e-12);
     EXPECT_TRUE(span.frame().isRightHanded());
 
+    const Arr<XYZ> farLine = {
+        {-9000, -8000, 0}, {-8899.7, -6690.9, 10.1}, {-8699.1, -4072.7, 30.3}, {-8598.8, -2763.6, 40.4}};
+    ASSERT_EQ(findAffineSpanOfPoints(PointView(farLine), 1e-6, &span, &distance), Err::Success);
+    EXPECT_EQ(span.dimension(), 1);
+
     const Arr<XYZ> broken = {{0, 0, 0}, {NAN, 0, 0}};
     EXPECT_EQ(findAffineSpanOfPoints(PointView(broken), 1e-5, &span, nullptr), Err::Failure);
     EXPECT_EQ(span.addPointToSpan(1e-5, broken[1]), Err::InvalidInput);
