@@ -84,7 +84,12 @@ public:
         return *this;
     }
     CString& operator+=(TCHAR unit) {
-        Append(&unit, 1);
+        if (!isSoleOwner() || header()->length == header()->capacity) {
+            Append(&unit, 1);
+            return *this;
+        }
+        m_text[header()->length++] = unit;
+        m_text[header()->length] = 0;
         return *this;
     }
 
