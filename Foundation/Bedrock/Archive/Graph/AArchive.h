@@ -1,6 +1,9 @@
 // Stores a model, a graph of persistent objects, into a byte stream and loads it again, also after its classes
 // have changed. FORMAT.md describes the bytes.
 //
+//     #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+//     #include "Bedrock/Archive/Streams/MyArchive.h"
+//
 //     MyArchive out(&file, MyArchive::store | MyArchive::bNoFlushOnDelete);
 //     AArchive writer(std::make_shared<ArchiveClassMaps>(), &out, nullptr);
 //     writer.StoreHeader(nullptr, 0);

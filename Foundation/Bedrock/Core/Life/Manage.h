@@ -1,6 +1,8 @@
 // The bases of all managers, the singletons that provide the library's services. A manager is constructed
 // while its library loads, and starts and stops its service on `BroadcastManagerStateChange`.
 //
+//     #include "Bedrock/Managers/Life/Broadcasts.h"
+//
 //     class ManageBackups : public Published<ManageBackups, Manage> {
 //     public:
 //         const char* getManagerName() const override { return "ManageBackups"; }

@@ -9,12 +9,12 @@
 // PLATFORM_DEBUG=1 in the environment they are also printed on the terminal.
 #pragma once
 
+#include "Bedrock/Core/Text/AString.h"
 #include "Platform/Base/Format.h"
 #include "Platform/Base/SourcePlace.h"
 
 #include <cstddef>
 
-class AString;
 struct DbgWarnInfo;
 
 enum class DbgWarnSeverity : std::int32_t { Info = 5, Warn = 8, Error = 10, FatalError = 15 };

@@ -1,6 +1,8 @@
 // Describes a kind of record to the journal: its name, the journal version that introduced it, its factory,
 // and the instance last read from the journal being played. Each concrete record has a static one:
 //
+//     #include "Bedrock/Journal/Records/MessageBoxData.h"
+//
 //     JournalDataClass s_class(newJournalData<MessageBoxData>, "MessageBox", "0.0", /*isBlocking=*/true,
 //                              /*isDirective=*/false, /*thirdFlag=*/true);
 #pragma once

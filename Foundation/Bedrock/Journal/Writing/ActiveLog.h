@@ -58,6 +58,8 @@ private:
 // Holds the current log for a writer of journal entries, from before its `JournalEntryWrapper` is made until
 // after that has gone:
 //
+//     #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
+//
 //     const SafeArchiveScope archive;
 //     JournalEntryWrapper entry(archive(), InvolvementWaypoints::Command, /*spaceAfter=*/true, /*usage=*/true);
 //

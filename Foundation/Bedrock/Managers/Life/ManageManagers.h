@@ -1,6 +1,9 @@
 // The life cycle of all managers. Each step notifies the managers with one `BroadcastManagerStateChange`. The
 // application makes these calls on its main thread:
 //
+//     #include "Bedrock/Core/Life/DllStatics.h"
+//     #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
+//
 //     InitBedrockDLL();
 //     ManageThreadPool::singleton().onApplicationOpen(); // first: managers start tasks on its workers
 //     manageManagers().initAll();

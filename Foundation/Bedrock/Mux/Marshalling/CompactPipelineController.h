@@ -1,6 +1,9 @@
 // Visits many blocks of a compact data space on worker threads: each file in the order of its offsets, in batches
 // that lie in one mapped window.
 //
+//     #include "Bedrock/Mux/Marshalling/SerializationBedrock.h"
+//     #include "Bedrock/Tasks/Timing/CostAccumulation.h"
+//
 //     CompactPipelineController pipeline(flavor);
 //     pipeline.m_stageAccumulators = {&costAccumulator<"fFindWalls">(), &costAccumulator<"fExpandWalls">()};
 //     pipeline.m_closure = [&](CompactMemoryLocator& locator, Arr<CompactMemory::ToVisit>& batch) {

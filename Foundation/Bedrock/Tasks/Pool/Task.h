@@ -2,6 +2,8 @@
 // Other threads follow it through three events: its results are available, it was jostled (asked to stop),
 // and "ready", whose meaning the task defines.
 //
+//     #include "Bedrock/Tasks/Timing/CostAccumulation.h"
+//
 //     class Survey final : public Task {
 //     public:
 //         ~Survey() override { awaitResults(); }

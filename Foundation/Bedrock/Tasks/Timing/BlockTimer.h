@@ -1,5 +1,5 @@
 // A block timer times the rest of its scope and reports when that ends: `BlockTimerToJournal` as a comment of
-// the journal, `BlockTimerToXml` as elements in the log file.
+// the journal, `BlockTimerToXml` as elements in the log file. Each has a header of its own.
 //
 //     const BlockTimerToJournal timer("Load links", {.threshold = 0.5});
 //
