@@ -63,9 +63,11 @@ bool FrameDescription::isPlausibleFor(std::uint64_t dataBytes) const {
 bool FrameDescription::putDarkerSecond() {
     palette.resize(2 * 3);
     const auto colorAt = [this](std::size_t at) {
-        return palette[at] | palette[at + 1] << 8 | palette[at + 2] << 16;
+        return std::uint32_t(palette[at] | palette[at + 1] << 8 | palette[at + 2] << 16);
     };
-    if (brightnessOf(std::uint32_t(colorAt(0))) > brightnessOf(std::uint32_t(colorAt(3)))) return false;
+    const std::uint32_t first = colorAt(0), second = colorAt(3);
+    const bool isMissing = first == 0 && second == 0;
+    if (brightnessOf(first) >= brightnessOf(second) && !isMissing) return false;
     std::swap_ranges(&palette[0], &palette[3], &palette[3]);
     return true;
 }

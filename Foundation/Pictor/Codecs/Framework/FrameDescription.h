@@ -32,7 +32,8 @@ struct FrameDescription {
     }
 
     // A set bit of a delivered row is the darker color. When the palette has it the other way round, this
-    // exchanges its two colors and returns true: the bits must be complemented then. Missing colors are black.
+    // exchanges its two colors and returns true: the bits must be complemented then. Missing colors are black;
+    // of two black ones the first counts as the darker.
     bool putDarkerSecond();
 
     int width = 0, height = 0; // as delivered

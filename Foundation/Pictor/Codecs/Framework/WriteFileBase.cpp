@@ -32,6 +32,10 @@ void WriteFrameBase::setPalette(const unsigned char* colors) {
     std::copy_n(colors, m_palette.size(), m_palette.begin());
 }
 
+bool WriteFrameBase::isWhiteAndBlack() const {
+    return m_palette == std::vector<std::uint8_t>{255, 255, 255, 0, 0, 0};
+}
+
 std::unique_ptr<FormatCodecPropertySetIterator> WriteFrameBase::properties() const {
     auto list = std::make_unique<FormatCodecPropertySetIterator>();
     addProperties(*list);

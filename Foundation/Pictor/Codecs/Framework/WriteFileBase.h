@@ -58,6 +58,8 @@ protected:
     virtual bool writesSideCars() const { return true; }
     // Whether model, depth and palette go together.
     virtual bool isConsistent() const { return true; }
+    // Whether those are the two colors of the palette, in this order.
+    bool isWhiteAndBlack() const;
 
     int m_width = 0, m_height = 0;
     ModelKind m_modelKind = ModelKind::Plain;

@@ -64,8 +64,7 @@ void PngWriteFileFrame::setBitsPerPixel(int bits) {
 void PngWriteFileFrame::setPalette(const unsigned char* colors) {
     WriteFrameBase::setPalette(colors);
     // Bits are stored as gray, unless their colours are others than white and black.
-    const std::vector<std::uint8_t> whiteAndBlack = {255, 255, 255, 0, 0, 0};
-    if (m_bitsPerPixel == 1 && m_palette != whiteAndBlack) m_colorType = PNG_COLOR_TYPE_PALETTE;
+    if (m_bitsPerPixel == 1 && !isWhiteAndBlack()) m_colorType = PNG_COLOR_TYPE_PALETTE;
 }
 
 void PngWriteFileFrame::addProperties(FormatCodecPropertySetIterator& list) const {

@@ -167,7 +167,6 @@ void TiffReadFileFrame::choosePaletteModel() {
     if (m_directory.bits == 1) {
         m_description.setModel(ModelKind::Bitonal);
         m_pixelSource.isInverted = m_description.putDarkerSecond();
-        m_description.palette.clear(); // the two colors are properties
         return;
     }
     m_description.setModel(isGrayRamp(m_directory.palette) ? ModelKind::Gray : ModelKind::Palette);

@@ -141,12 +141,15 @@ void TiffWriteFileFrame::setModelTags(TIFF* tiff) const {
         if (m_bitsPerPixel == 32) TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &extra);
         return;
     }
+    case ModelKind::Bitonal:
+        if (m_palette.empty() || isWhiteAndBlack()) {
+            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
+            return;
+        }
+        [[fallthrough]];
     case ModelKind::Palette:
         TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_PALETTE);
         setColorMap(tiff);
-        return;
-    case ModelKind::Bitonal:
-        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
         return;
     default:
         TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);

@@ -29,6 +29,13 @@ protected:
     }
     Rows readBack() const { return rowsOf(FileReadDescriptor(path).createRowProvider()); }
 
+    static std::vector<std::uint32_t> twoColorsOf(const DataModel& model) {
+        const auto* const bits = dynamic_cast<const BitonalModel*>(&model);
+        std::vector<std::uint32_t> colors(bits ? 2 : 0);
+        if (bits) bits->getColours(2, colors.data());
+        return colors;
+    }
+
     static Rows noise(const DataModel& model, const Size2i& size) {
         const bool isOpaque = model.kind() == ModelKind::Rgb && model.bitsUsed() == 24;
         TiffPage page{.width = size.width, .height = size.height, .bits = model.bitsPerPixel()};
@@ -44,8 +51,10 @@ protected:
 TEST_F(TiffWriter, EveryModelComesBackInEveryLosslessForm) {
     using enum TiffCompressionCode;
     const std::uint32_t colors[] = {0xFF000001, 0xFF00FF00, 0xFFFF8040}, paper[] = {0xFFFFFFFF, 0xFF000000};
+    const std::uint32_t yellowAndBlue[] = {0xFF00FFFF, 0xFFFF0000};
     const std::unique_ptr<DataModel> models[] = {
         BitonalModel(2, paper).clone(),
+        BitonalModel(2, yellowAndBlue).clone(),
         gray.clone(),
         RgbPaletteModel(3, colors).clone(),
         RgbModel(24).clone(),
@@ -80,6 +89,7 @@ TEST_F(TiffWriter, EveryModelComesBackInEveryLosslessForm) {
                 EXPECT_EQ(isSigned(file.dataModel()->sampleFormat()), isSigned(model->sampleFormat()));
                 EXPECT_EQ(listed<TiffDataOrganization>(file)->organization(), organization);
                 EXPECT_EQ(stored().compression == COMPRESSION_NONE, code == None);
+                EXPECT_EQ(twoColorsOf(*file.dataModel()), twoColorsOf(*model));
                 if (model->kind() != ModelKind::Palette) continue;
                 Bytes palette = {1, 0, 0, 0, 255, 0, 64, 128, 255};
                 palette.resize(3 * 256);
