@@ -1,5 +1,7 @@
 #include "Pictor/Codecs/AaiGrid/AaiGridCodec.h"
 
+#include "Pictor/Codecs/Streams/FormatStreamIo.h"
+
 namespace Pictor {
 
 namespace {
@@ -26,6 +28,10 @@ AAIGridFormatCodec::AAIGridFormatCodec() : FileCodec(facts) {}
 
 FileTest AAIGridFormatCodec::testContent(const BoundedReader& file, const ReadSource&) const {
     return AAIGridDataSet::testHeader(file) ? FileReadable : FileOfOtherFormat;
+}
+
+AAIGridReadFile::AAIGridReadFile(const ReadSource& source) : OneFrameReadFile(source) {
+    if (source.file().kind() == FileSpecifier::file) FormatStreamIo(source.file()); // throws the reason
 }
 
 bool AAIGridRowIterator::restart() {

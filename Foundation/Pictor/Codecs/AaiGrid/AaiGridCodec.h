@@ -22,7 +22,11 @@ private:
     AAIGridValues m_values;
 };
 
-using AAIGridReadFile = SimpleReadFile<AAIGridDataSet, AAIGridRowIterator>;
+class AAIGridReadFile : public OneFrameReadFile<AAIGridDataSet, AAIGridRowIterator> {
+public:
+    // Throws PICTORException* if the file cannot be opened.
+    explicit AAIGridReadFile(const ReadSource& source);
+};
 
 class AAIGridFormatCodec : public FileCodec<AAIGridReadFile> {
 public:

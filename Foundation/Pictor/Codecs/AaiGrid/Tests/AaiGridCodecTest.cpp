@@ -89,6 +89,18 @@ TEST_F(AaiGridCodec, CellsThatCannotBeReadHaveNoData) {
     }
 }
 
+TEST_F(AaiGridCodec, HasOneFrameAndReportsWhyAFileDoesNotOpen) {
+    ASSERT_NE(open({}), nullptr);
+    EXPECT_EQ(m_file->frame(1), nullptr);
+    try {
+        codecByKind(CodecKind::AAIGrid)->openRead(specifierOf(testPath("missing.asc")));
+        ADD_FAILURE();
+    } catch (PICTORException* exception) {
+        const OwnedPictorException owned(exception);
+        EXPECT_EQ(exception->message().utf8(), "File or path not found.");
+    }
+}
+
 TEST_F(AaiGridCodec, RefusesWhatIsNoGrid) {
     const std::pair<const char*, Grid> cases[] = {
         {"shorter than a header", {.padding = 0}},
