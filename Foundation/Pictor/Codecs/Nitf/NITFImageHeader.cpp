@@ -32,7 +32,7 @@ constexpr NITFField shiftedFields[] = {
 
 // Each in the order of its enumeration.
 constexpr std::string_view valueTypes[] = {"INT", "B", "SI", "R", "C"};
-constexpr std::string_view representations[] = {"MONO",    "RGB",   "RGB/LUT", "MULTI",   "NODISPLAY",
+constexpr std::string_view representations[] = {"MONO",    "RGB",   "RGB/LUT", "MULTI",   "NODISPLY",
                                                 "NVECTOR", "POLAR", "VPH",     "YCbCr601"};
 constexpr std::string_view coordinateLetters = " UGCNSD", interleaveLetters = "SBPR";
 

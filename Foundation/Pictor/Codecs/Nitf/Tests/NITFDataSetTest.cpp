@@ -13,6 +13,7 @@ TEST(NITFDataSet, MakesFramesOfReadableImagesOnly) {
         {"color", {.representation = "rgb", .bands = 3}, 1},
         {"color of 16 bits", {.representation = "RGB", .bands = 3, .bits = 16}, 3},
         {"extended band count", {.representation = "MULTI", .bands = 5}, 5},
+        {"not to be displayed", {.representation = "NODISPLY"}, 1},
         {"four lookup tables", {.lookupTables = "400002abcdefgh"}, 1},
         {"complex", {.valueType = "C", .bits = 64}},
         {"unknown category", {.category = "NEW"}},
