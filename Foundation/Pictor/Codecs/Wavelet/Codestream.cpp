@@ -8,6 +8,8 @@ namespace {
 
 enum class Marker : std::uint16_t {
     None = 0,
+    FirstWithoutLength = 0xFF30,
+    LastWithoutLength = 0xFF3F,
     Soc = 0xFF4F,
     Siz = 0xFF51,
     Cod = 0xFF52,
@@ -23,6 +25,11 @@ constexpr int sotBytes = 12;
 constexpr int leastTilePartBytes = sotBytes + markerBytes;
 constexpr int mostTiles = 65535;
 constexpr int mostSampleBits = 31;
+
+// Such a marker stands alone.
+bool hasNoLength(Marker marker) {
+    return marker >= Marker::FirstWithoutLength && marker <= Marker::LastWithoutLength;
+}
 
 Marker markerAt(const BoundedReader& bytes, std::uint64_t offset) {
     std::uint8_t marker[markerBytes];
@@ -69,6 +76,10 @@ bool Codestream::readHeader(std::uint64_t& offset, std::uint64_t end) {
         m_bytes.readPadded(offset, sizeof head, head);
         const auto marker = bigEndian<Marker>(head);
         if (marker == Marker::Sot || marker == Marker::Sod) return true;
+        if (hasNoLength(marker)) {
+            offset += markerBytes;
+            continue;
+        }
         const unsigned length = bigEndian<std::uint16_t>(head + markerBytes);
         if (head[0] != 0xFF || length < 2) break;
         m_hasPackedHeaders |= marker == Marker::Ppm;
@@ -174,7 +185,7 @@ bool Codestream::findTiles() {
         ++tile.partsFound;
         tile.partsPromised = std::max<int>(tile.partsPromised, fields[7]);
     }
-    m_hasEndMarker = markerAt(m_bytes, offset) == Marker::Eoc;
+    m_endsWithTilePart = offset == m_bytes.size() || markerAt(m_bytes, offset) == Marker::Eoc;
     return isAffordable();
 }
 
@@ -184,7 +195,7 @@ std::optional<std::uint64_t> Codestream::endOfData(const GridRange& columns, con
         for (std::int64_t x = m_columns.tileAt(columns.begin); x <= m_columns.tileAt(columns.end - 1); ++x) {
             const Tile& tile = m_tiles[std::size_t(y * m_columns.tileCount() + x)];
             const bool isWhole = tile.partsPromised > 0 ? tile.partsFound >= tile.partsPromised
-                                                        : tile.partsFound > 0 && m_hasEndMarker;
+                                                        : tile.partsFound > 0 && m_endsWithTilePart;
             if (!isWhole) return {};
             end = std::max(end, tile.end);
         }

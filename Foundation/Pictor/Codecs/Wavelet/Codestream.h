@@ -1,7 +1,8 @@
 // What must be known of a JPEG 2000 codestream (ISO/IEC 15444-1, annex A) before OpenJPEG sees it. That library
 // takes memory for whatever a header claims, and it delivers a tile that is missing as a black one.
 //
-// Big-endian. A marker has 2 bytes; all but SOC, SOD and EOC are followed by a 2-byte length that counts itself.
+// Big-endian. A marker has 2 bytes; all but SOC, SOD, EOC and those from 0xFF30 to 0xFF3F are followed by a 2-byte
+// length that counts itself.
 //
 //     SOC, SIZ, other markers; then for each tile-part: SOT, other markers, SOD, data; last EOC
 //
@@ -127,7 +128,7 @@ private:
     double m_layers = 1, m_codeBlocks = 0, m_precincts = 0;
 
     std::vector<Tile> m_tiles;
-    bool m_hasEndMarker = false;
+    bool m_endsWithTilePart = false; // or with the end marker behind one
 };
 
 } // namespace Pictor

@@ -149,6 +149,20 @@ TEST_F(CNCSFileTest, AppliesWhatTheBoxesSayAboutColors) {
     }
 }
 
+TEST_F(CNCSFileTest, ReadsRareFormsOfACodestream) {
+    const Bytes plain = TestCodestream().bytes();
+    const auto tilePart = std::ranges::search(plain, Bytes{0xFF, 0x90, 0, 10}).begin() - plain.begin();
+    Bytes loneMarker = plain, openEnd = plain;
+    loneMarker.insert(loneMarker.begin() + tilePart, {0xFF, 0x30});
+    openEnd[std::size_t(tilePart) + 11] = 0; // does not say how many parts the tile has
+    openEnd.resize(plain.size() - 2);        // nor has it an end marker
+    for (const Bytes& bytes : {loneMarker, openEnd}) {
+        CNCSFile file;
+        ASSERT_EQ(file.open(readerOf(bytes)), CNCSError::Success);
+        EXPECT_EQ(linesOf(file, 0, {0, 0, 69, 49}), patternIn(0, {0, 0, 69, 49}));
+    }
+}
+
 TEST_F(CNCSFileTest, TilesThatAreCutOffFailAndTheOthersAreRead) {
     const Bytes whole = TestCodestream{.tileSide = 32}.bytes();
     const Bytes lastTile = {0xFF, 0x90, 0, 10, 0, 5};
