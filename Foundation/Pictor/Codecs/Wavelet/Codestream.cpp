@@ -48,9 +48,7 @@ bool isValid(const GridAxis& axis) {
            axis.tileOrigin <= axis.image.begin && axis.tileOrigin + axis.tileLength > axis.image.begin;
 }
 
-bool hasSamples(const GridAxis& axis, int step) {
-    return step >= 1 && dividedUp(axis.image.end, step) > dividedUp(axis.image.begin, step);
-}
+bool hasSamples(const GridAxis& axis, int step) { return step >= 1 && axis.samples(step).length() > 0; }
 
 // How many cells of 2^exponent cover a tile in that direction.
 double cellsOfTile(const GridAxis& axis, int exponent) {
@@ -126,9 +124,11 @@ bool Codestream::readComponentCoding(std::span<const std::uint8_t> fields) {
 }
 
 bool Codestream::readCodingStyle(std::span<const std::uint8_t> style, bool hasPrecincts) {
-    constexpr std::size_t firstPrecinctSize = 5;
+    constexpr std::size_t codeBlockStyle = 3, firstPrecinctSize = 5;
+    constexpr int highThroughput = 0x40;
     if (style.size() < firstPrecinctSize || (hasPrecincts && style.size() <= firstPrecinctSize + style[0]))
         return false;
+    m_hasFastCodeBlocks |= (style[codeBlockStyle] & highThroughput) != 0;
     const int levels = style[0];
     double codeBlocks = 0, precincts = 0;
     for (int resolution = 0; resolution <= levels; ++resolution) {
@@ -157,9 +157,10 @@ bool Codestream::isAffordable() const {
     const double bytes = double(m_bytes.size()), components = double(m_components.size());
     const double tiles = double(m_columns.tileCount() * m_rows.tileCount());
     const double tileWidth = double(m_columns.usedTileLength());
+    const double tilePixels = tileWidth * double(m_rows.usedTileLength());
     if (needsAllTiles() && components * size().width * size().height > mostSamplesAtOnce) return false;
-    return tileWidth * double(m_rows.usedTileLength()) <= mostTilePixels &&
-           tiles <= std::min<double>(mostTiles, bytes / leastTilePartBytes) &&
+    if (needsWholeTiles() && components * tilePixels > mostSamplesAtOnce) return false;
+    return tilePixels <= mostTilePixels && tiles <= std::min<double>(mostTiles, bytes / leastTilePartBytes) &&
            tiles * components <= std::min(mostTileComponents, bytes) &&
            components * (m_codeBlocks + m_precincts) <= codeBlockAllowance + bytes / 8 &&
            components * m_precincts * m_layers <= packetAllowance + bytes &&

@@ -20,6 +20,7 @@
 //     COC                  0  1|2   component; then a byte as the first of COD, and a coding style
 //     coding style         0    1   decomposition levels
 //                          1  2x1   width and height of a code-block, as exponents - 2
+//                          3    1   kinds of code-blocks; bit 6: high throughput (ISO/IEC 15444-15)
 //                          5        for each resolution a byte: exponents of a precinct's height and width
 #pragma once
 
@@ -47,6 +48,15 @@ struct GridAxis {
     std::int64_t tileCount() const { return tileAt(image.end - 1) + 1; }
     // The most that a tile can cover of the image.
     std::int64_t usedTileLength() const { return std::min(tileLength, image.length()); }
+    // The samples of a component that has one at each multiple of `step`; they count from the grid's start.
+    GridRange samples(std::int64_t step) const {
+        return {dividedUp(image.begin, step), dividedUp(image.end, step)};
+    }
+    // All that the tiles under a range cover of the image.
+    GridRange tilesAround(const GridRange& range) const {
+        return {std::max(image.begin, tileOrigin + tileAt(range.begin) * tileLength),
+                std::min(image.end, tileOrigin + (tileAt(range.end - 1) + 1) * tileLength)};
+    }
 
     GridRange image;
     std::int64_t tileOrigin = 0, tileLength = 0;
@@ -89,6 +99,8 @@ public:
     // The packet headers of all tiles stand in the main header, and OpenJPEG finds its place in them only if it
     // skips no tile.
     bool needsAllTiles() const { return m_hasPackedHeaders && isTiled(); }
+    // OpenJPEG 2.5.0 decodes a part of a tile wrongly if its code-blocks are of the high-throughput kind.
+    bool needsWholeTiles() const { return m_hasFastCodeBlocks; }
 
     // Reads the headers of all tile-parts, once. Returns false when one of them claims too much. What follows
     // needs it.
@@ -121,6 +133,7 @@ private:
     std::vector<Component> m_components;
     std::uint64_t m_firstTilePart = 0;
     bool m_hasPackedHeaders = false;
+    bool m_hasFastCodeBlocks = false;
 
     // The extremes of all headers so far. Blocks and precincts are those of one component of one tile.
     int m_levels = 32;

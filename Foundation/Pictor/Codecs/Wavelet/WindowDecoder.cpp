@@ -40,10 +40,10 @@ GridRange WindowDecoder::Axis::runFrom(std::int64_t first, std::int64_t mostPixe
     return {first, end};
 }
 
-void WindowDecoder::Axis::chooseStretch(std::int64_t wanted) {
+void WindowDecoder::Axis::chooseStretch(std::int64_t wanted, bool inWholeTiles) {
     if (wanted >= window.length()) {
         stretch = grid.image.end; // all at once
-    } else if (grid.tileLength <= 2 * wanted) {
+    } else if (inWholeTiles || grid.tileLength <= 2 * wanted) {
         stretch = std::max<std::int64_t>(wanted / grid.tileLength, 1) * grid.tileLength;
     } else {
         stretch = std::int64_t(std::bit_floor(std::uint64_t(wanted))); // where code-blocks end
@@ -73,9 +73,11 @@ WindowDecoder::WindowDecoder(const Jp2File& file, const WaveletRequest& request,
     const std::int64_t height = dividedUp(m_y.window.length(), std::int64_t(1) << reduction);
     const std::int64_t pieceWidth =
         std::clamp<std::int64_t>(stripSamples / components / leastCostlyRows, 1, width);
-    m_x.chooseStretch(pieceWidth << reduction);
+    const bool inWholeTiles = codestream.needsWholeTiles();
+    m_x.chooseStretch(pieceWidth << reduction, inWholeTiles);
     m_y.chooseStretch(std::clamp<std::int64_t>(stripSamples / components / pieceWidth, 1, height)
-                      << reduction);
+                          << reduction,
+                      inWholeTiles);
     if (codestream.needsAllTiles()) m_x.stretch = m_y.stretch = INT32_MAX;
     m_options.expectedSamples = width * height * components;
 }
@@ -149,6 +151,9 @@ bool WindowDecoder::decodePiece(const GridRange& pixels) {
     if (m_file.codestream.needsAllTiles()) {
         columns = m_x.grid.image;
         rows = m_y.grid.image;
+    } else if (m_file.codestream.needsWholeTiles()) {
+        columns = m_x.grid.tilesAround(columns);
+        rows = m_y.grid.tilesAround(rows);
     }
     if (!decodeArea(columns, rows)) return false;
     m_strip.resize(m_bands.size() * std::size_t(m_lines.length() * m_x.pixels));

@@ -32,7 +32,7 @@ private:
         bool allowsStep(std::int64_t step) const;
         // The pixels from `first` on that lie in the same stretch of the grid; at most `mostPixels`.
         GridRange runFrom(std::int64_t first, std::int64_t mostPixels) const;
-        void chooseStretch(std::int64_t wanted);
+        void chooseStretch(std::int64_t wanted, bool inWholeTiles);
 
         GridAxis grid;
         GridRange window;
