@@ -38,8 +38,9 @@ NITFDataSet::NITFDataSet(BoundedReader file)
 void NITFDataSet::addImage(int segmentIndex) {
     auto image = NITFImageHeader::read(*m_fileHeader, m_file, segmentIndex);
     if (!image || !image->isSupported(*m_fileHeader)) return;
-    if (image->isJpeg2000Readable() && !NITFJ2K::openSegment(m_file, *image, /*band=*/0)) return;
-    if (image->isThreeBandColor()) {
+    const int firstBand = image->isThreeBandColor() ? compositeBand : 0;
+    if (image->isJpeg2000Readable() && !NITFJ2K::openSegment(m_file, *image, firstBand)) return;
+    if (firstBand == compositeBand) {
         m_frames.push_back({m_images.size(), compositeBand});
     } else {
         for (int band = 0; band < image->bandCount(); ++band) m_frames.push_back({m_images.size(), band});

@@ -8,11 +8,18 @@ std::optional<NITFJ2K> NITFJ2K::openSegment(const BoundedReader& file, const NIT
                                             int band) {
     NITFJ2K reader;
     CNCSFile& view = reader.m_view;
-    if (view.open(file.slice(image.dataOffset, image.dataLength)) != CNCSError::Success) return {};
-    if (view.size().width < image.columns || view.size().height < image.rows ||
+    const bool isComposite = band == NITFDataSet::compositeBand;
+    const Jp2Content content{.hasColors = isComposite, .countsSamples = true};
+    if (view.open(file.slice(image.dataOffset, image.dataLength), content) != CNCSError::Success) return {};
+    // It may go on to the end of the last blocks.
+    const auto fits = [](int side, int wanted, int blocks, int blockSide) {
+        return wanted <= side && side <= std::max(wanted, blocks * blockSide);
+    };
+    if (!fits(view.size().width, image.columns, image.blocksPerRow, image.blockWidth) ||
+        !fits(view.size().height, image.rows, image.blocksPerColumn, image.blockHeight) ||
         view.bandCount() < image.bandCount())
         return {};
-    reader.m_bands = band == NITFDataSet::compositeBand ? std::vector{0, 1, 2} : std::vector{band};
+    reader.m_bands = isComposite ? std::vector{0, 1, 2} : std::vector{band};
     return reader;
 }
 

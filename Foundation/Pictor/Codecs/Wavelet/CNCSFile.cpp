@@ -11,10 +11,10 @@ CNCSFile::CNCSFile(const CNCSFile& other) : WaveletView(other), m_file(other.m_f
 
 CNCSFile::~CNCSFile() = default;
 
-CNCSError CNCSFile::open(const BoundedReader& file) {
+CNCSError CNCSFile::open(const BoundedReader& file, const Jp2Content& content) {
     close();
     auto parsed = std::make_shared<Jp2File>();
-    if (!parsed->read(file) || !OpenJpegDecoder(parsed->codestream.bytes(), {}).isOpen())
+    if (!parsed->read(file, content) || !OpenJpegDecoder(parsed->codestream.bytes(), {}).isOpen())
         return CNCSError::OpenFailed;
     m_file = std::move(parsed);
     return CNCSError::Success;
@@ -26,7 +26,7 @@ void CNCSFile::close() {
     m_file.reset();
 }
 
-Size2i CNCSFile::size() const { return m_file ? m_file->codestream.size() : Size2i(); }
+Size2i CNCSFile::size() const { return m_file ? m_file->size() : Size2i(); }
 
 int CNCSFile::bandCount() const { return m_file ? int(m_file->bands.size()) : 0; }
 

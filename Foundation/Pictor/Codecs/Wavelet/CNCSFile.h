@@ -6,17 +6,16 @@
 //         CNCSError::Success) return false;
 //     return image.readLineRgba(pixels) == CNCSError::Success; // the first of ten lines
 //
-// Samples of any depth and sign are scaled to 0..255. The palette, channel order and sYCC of a JP2 file are
-// applied; the components of a bare codestream are delivered as they are.
+// Samples of any depth and sign are scaled to 0..255. The palette, channel order and sYCC of a JP2 file are applied,
+// unless `Jp2Content` says otherwise; the components of a bare codestream are delivered as they are.
 #pragma once
 
-#include "Pictor/Codecs/Streams/BoundedReader.h"
+#include "Pictor/Codecs/Wavelet/Jp2File.h"
 #include "Pictor/Codecs/Wavelet/WaveletView.h"
 
 namespace Pictor {
 
 class WindowDecoder;
-struct Jp2File;
 
 enum class WaveletFileKind { None = 0, Ecw = 1, Jpeg2000 = 2 };
 
@@ -29,7 +28,7 @@ public:
     ~CNCSFile() override;
 
     // Reads only the headers. Refuses an image that claims far more memory than its bytes can account for.
-    CNCSError open(const BoundedReader& file);
+    CNCSError open(const BoundedReader& file, const Jp2Content& content = {});
     CNCSError open(const FileSpecifier& file) { return open(BoundedReader(file)); }
     void close();
 

@@ -1,6 +1,7 @@
 #include "Pictor/Codecs/Wavelet/Codestream.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace Pictor {
 
@@ -66,6 +67,13 @@ bool Codestream::open(const BoundedReader& bytes) {
     m_firstTilePart = markerBytes;
     return startsAt(bytes) && readHeader(m_firstTilePart, bytes.size()) &&
            markerAt(bytes, m_firstTilePart) == Marker::Sot && m_codeBlocks > 0 && isAffordable();
+}
+
+Size2i Codestream::commonStep() const {
+    Size2i step{0, 0};
+    for (const Component& component : m_components)
+        step = {std::gcd(step.width, component.stepX), std::gcd(step.height, component.stepY)};
+    return step;
 }
 
 bool Codestream::readHeader(std::uint64_t& offset, std::uint64_t end) {

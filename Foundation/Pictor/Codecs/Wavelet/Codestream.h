@@ -95,6 +95,8 @@ public:
     const GridAxis& rows() const { return m_rows; }
     Size2i size() const { return {int(m_columns.image.length()), int(m_rows.image.length())}; }
     const std::vector<Component>& components() const { return m_components; }
+    // Of the grid, between the samples of the finest component.
+    Size2i commonStep() const;
     bool isTiled() const { return m_columns.tileCount() * m_rows.tileCount() > 1; }
     // The packet headers of all tiles stand in the main header, and OpenJPEG finds its place in them only if it
     // skips no tile.

@@ -48,6 +48,7 @@ struct Description {
                 const std::string text = box->content.readText(0, mostDescriptionBytes);
                 content.assign(text.begin(), text.end());
             };
+            keep("ihdr", image);
             keep("colr", color);
             keep("pclr", palette);
             keep("cmap", mapping);
@@ -55,7 +56,13 @@ struct Description {
         }
     }
 
-    Bytes color, palette, mapping, channels;
+    bool contradicts(const Codestream& codestream) const {
+        const Size2i size = codestream.size();
+        return image.size() >= 8 && (bigEndian<std::int32_t>(&image[0]) != size.height ||
+                                     bigEndian<std::int32_t>(&image[4]) != size.width);
+    }
+
+    Bytes image, color, palette, mapping, channels;
 };
 
 Jp2ColorSpace colorSpaceOf(const Bytes& box) {
@@ -143,7 +150,7 @@ std::string box(const char* type, const std::string& content) {
 
 } // namespace
 
-bool Jp2File::read(const BoundedReader& file) {
+bool Jp2File::read(const BoundedReader& file, const Jp2Content& content) {
     Description description;
     BoundedReader code;
     if (file.readText(0, signatureBox.size()) == signatureBox) {
@@ -159,6 +166,12 @@ bool Jp2File::read(const BoundedReader& file) {
         code = file;
     }
     if (!codestream.open(code)) return false;
+    if (content.countsSamples) {
+        pixelStep = codestream.commonStep();
+    } else if (description.contradicts(codestream)) {
+        return false;
+    }
+    if (!content.hasColors) description = {};
     bands = colorsFirst(channelsOf(description, codestream.components().size()), description.channels);
     colorSpace = colorSpaceOf(description.color);
     return !bands.empty() && !isForeign(colorSpace);

@@ -21,6 +21,15 @@ namespace Pictor {
 
 enum class Jp2ColorSpace : std::uint32_t { Unknown = 0, Srgb = 16, Gray = 17, Sycc = 18 };
 
+// What the bands and the pixels of an image are. The defaults are those for a picture of its own.
+struct Jp2Content {
+    // False for the components as they are stored, whatever the boxes say of palette, order and color space.
+    bool hasColors = true;
+    // Whether the size is that of the finest component. Otherwise it is that of the reference grid, where each sample of
+    // a reduced image covers several pixels.
+    bool countsSamples = false;
+};
+
 struct Jp2File {
     struct Band {
         std::size_t component;
@@ -28,10 +37,16 @@ struct Jp2File {
     };
 
     // Also takes a bare codestream. Returns false for damage, and for colors that are neither gray, RGB nor sYCC.
-    bool read(const BoundedReader& file);
+    bool read(const BoundedReader& file, const Jp2Content& content = {});
+
+    Size2i size() const {
+        return {int(codestream.columns().samples(pixelStep.width).length()),
+                int(codestream.rows().samples(pixelStep.height).length())};
+    }
 
     Codestream codestream;
-    std::vector<Band> bands; // colors first, in their order
+    std::vector<Band> bands;   // colors first, in their order
+    Size2i pixelStep = {1, 1}; // of the reference grid
     Jp2ColorSpace colorSpace = Jp2ColorSpace::Unknown;
     BoundedReader geoTiff; // not open without one
 };

@@ -53,12 +53,15 @@ void WindowDecoder::Axis::chooseStretch(std::int64_t wanted, bool inWholeTiles) 
 WindowDecoder::WindowDecoder(const Jp2File& file, const WaveletRequest& request, std::int64_t stripSamples)
     : m_file(file), m_stripSamples(stripSamples),
       m_isSycc(file.colorSpace == Jp2ColorSpace::Sycc && file.bands.size() >= 3) {
-    const auto axisOf = [](const GridAxis& grid, int first, int last, int pixels) {
-        return Axis{grid, {grid.image.begin + first, grid.image.begin + last + 1}, pixels};
+    const auto axisOf = [](const GridAxis& grid, std::int64_t step, int first, int last, int pixels) {
+        const std::int64_t start = grid.samples(step).begin;
+        return Axis{grid, {(start + first) * step, (start + last + 1) * step}, pixels};
     };
     const Codestream& codestream = file.codestream;
-    m_x = axisOf(codestream.columns(), request.window.minX, request.window.maxX, request.outputSize.width);
-    m_y = axisOf(codestream.rows(), request.window.minY, request.window.maxY, request.outputSize.height);
+    const Rectangle2i& window = request.window;
+    const Size2i step = file.pixelStep, output = request.outputSize;
+    m_x = axisOf(codestream.columns(), step.width, window.minX, window.maxX, output.width);
+    m_y = axisOf(codestream.rows(), step.height, window.minY, window.maxY, output.height);
     if (m_isSycc) m_bands = {0, 1, 2};
     for (const int band : request.bands) m_order.push_back(indexAfterAdding(m_bands, band));
     chooseComponents();
@@ -95,12 +98,16 @@ void WindowDecoder::chooseComponents() {
 }
 
 void WindowDecoder::chooseReduction() {
-    const auto allows = [this](int reduction) {
+    const Size2i finestStep = m_file.codestream.commonStep();
+    const auto allows = [this, finestStep](int reduction) {
         const std::int64_t factor = std::int64_t(1) << reduction;
-        const auto isEnough = [factor](const Axis& axis) {
-            return factor <= axis.window.length() && dividedUp(axis.window.length(), factor) >= axis.pixels;
+        const auto isEnough = [factor](const Axis& axis, int step) {
+            const std::int64_t reducedStep = factor * step;
+            return reducedStep <= axis.window.length() &&
+                   dividedUp(axis.window.length(), reducedStep) >= axis.pixels;
         };
-        return isEnough(m_x) && isEnough(m_y) && std::ranges::all_of(m_bands, [&](int band) {
+        return isEnough(m_x, finestStep.width) && isEnough(m_y, finestStep.height) &&
+               std::ranges::all_of(m_bands, [&](int band) {
                    // A filtered palette index means nothing.
                    return m_file.bands[std::size_t(band)].palette.empty() &&
                           m_x.allowsStep(componentOf(band).stepX * factor) &&

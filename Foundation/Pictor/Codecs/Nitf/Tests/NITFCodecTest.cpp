@@ -361,6 +361,28 @@ TEST_F(NITFCodec, ReadsRegionsOfJpeg2000OneAfterTheOther) {
     }
 }
 
+TEST_F(NITFCodec, ReadsTheSamplesOfJpeg2000AsTheyAreStored) {
+    using Code = TestCodestream;
+    const std::string palette = Code::box("pclr", {0, 2, 3, 7, 7, 7, 1, 2, 3, 40, 50, 60}) +
+                                Code::box("cmap", {0, 0, 1, 0, 0, 0, 1, 1, 0, 0, 1, 2});
+    const struct {
+        const char* name;
+        int bands;
+        Bytes data;
+    } cases[] = {
+        {"reduced gray", 1, Code{.width = 281, .height = 202, .offset = 5, .step = 4}.bytes()},
+        {"reduced color", 3,
+         Code{.width = 280, .height = 200, .components = 3, .tileSide = 64, .step = 4}.bytes()},
+        {"palette that is not NITF's", 1, Code().inJp2(palette)},
+    };
+    for (const auto& [name, bands, data] : cases) {
+        NitfImage image = jpeg2000Image(bands);
+        const Rows expected = pictureOf(fileWith(image)).rows;
+        image.data = data;
+        EXPECT_EQ(pictureOf(fileWith(image)).rows, expected) << name;
+    }
+}
+
 TEST_F(NITFCodec, ClipsTheEdgeTilesOfJpeg2000) {
     const FileReadDescriptor file(fileOf("color.ntf", fileWith(jpeg2000Image(3))));
     Bytes tile(32 * 32 * 4, 1);
@@ -371,11 +393,14 @@ TEST_F(NITFCodec, ClipsTheEdgeTilesOfJpeg2000) {
                 testing::ElementsAre(sample(0), sample(1), sample(2), 255, 0, 0, 0, 255));
 }
 
-TEST_F(NITFCodec, RefusesACodestreamWithLessThanTheImage) {
-    NitfImage wider = jpeg2000Image(1), deeper = wider;
+TEST_F(NITFCodec, RefusesACodestreamOfAnotherImage) {
+    NitfImage wider = jpeg2000Image(1), deeper = wider, smaller = wider;
     wider.columns = 71;
     deeper.bands = 2;
-    EXPECT_EQ(testAs(CodecKind::Nitf, NitfFile{.images = {wider, deeper}}.bytes()), FileOfOtherFormat);
+    smaller.down = 1;
+    smaller.rows = 20;
+    EXPECT_EQ(testAs(CodecKind::Nitf, NitfFile{.images = {wider, deeper, smaller}}.bytes()),
+              FileOfOtherFormat);
 }
 
 TEST_F(NITFCodec, SurvivesDamage) {

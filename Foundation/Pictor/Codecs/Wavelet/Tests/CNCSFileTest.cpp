@@ -179,6 +179,13 @@ TEST_F(CNCSFileTest, ReadsWindowsOfHighThroughputCodeBlocks) {
     EXPECT_EQ(linesOf(file, 0, {2, 5, 4, 6}), (Rows{{37, 53, 69}, {38, 54, 70}}));
 }
 
+TEST_F(CNCSFileTest, RefusesAHeaderThatStatesAnotherSize) {
+    for (const std::uint8_t width : {70, 71})
+        EXPECT_EQ(CNCSFile().open(readerOf(TestCodestream().inJp2(
+                      TestCodestream::box("ihdr", {0, 0, 0, 50, 0, 0, 0, width, 0, 1, 7, 7, 0, 0})))),
+                  width == 70 ? CNCSError::Success : CNCSError::OpenFailed);
+}
+
 TEST_F(CNCSFileTest, TilesThatAreCutOffFailAndTheOthersAreRead) {
     const Bytes whole = TestCodestream{.tileSide = 32}.bytes();
     const Bytes lastTile = {0xFF, 0x90, 0, 10, 0, 5};

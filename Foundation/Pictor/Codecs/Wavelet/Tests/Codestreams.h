@@ -59,11 +59,11 @@ struct TestCodestream {
     OpenJpegImage makeImage() const {
         std::vector<opj_image_cmptparm_t> layouts(static_cast<std::size_t>(components));
         for (opj_image_cmptparm_t& layout : layouts) {
-            const int step = &layout == layouts.data() ? 1 : chromaStep;
-            const auto samplesBefore = [step](int position) {
-                return OPJ_UINT32((position + step - 1) / step);
+            const int ownStep = &layout == layouts.data() ? step : step * chromaStep;
+            const auto samplesBefore = [ownStep](int position) {
+                return OPJ_UINT32((position + ownStep - 1) / ownStep);
             };
-            layout.dx = layout.dy = OPJ_UINT32(step);
+            layout.dx = layout.dy = OPJ_UINT32(ownStep);
             layout.x0 = layout.y0 = samplesBefore(offset);
             layout.w = samplesBefore(offset + width) - layout.x0;
             layout.h = samplesBefore(offset + height) - layout.y0;
@@ -86,7 +86,8 @@ struct TestCodestream {
     int components = 1;
     int tileSide = 0;   // 0: one tile
     int offset = 0;     // of the image on the reference grid, in both directions
-    int chromaStep = 1; // of all components but the first
+    int step = 1;       // on the grid, between the samples of the first component
+    int chromaStep = 1; // between those of the others, in samples of the first
     int levels = 2;
     int bits = 8;
     bool isSigned = false;
