@@ -23,6 +23,7 @@ find_path(PROJ_HEADERS proj.h REQUIRED)
 find_package(PkgConfig REQUIRED)
 pkg_check_modules(GSF REQUIRED libgsf-1)
 pkg_check_modules(OPENJPEG REQUIRED IMPORTED_TARGET libopenjp2>=2.5)
+pkg_check_modules(LCMS REQUIRED IMPORTED_TARGET lcms2)
 
 # valijson is only headers. Where its package is not installed, cmake/prepare.sh unpacks it below build/.
 find_path(VALIJSON_INCLUDE_DIR valijson/validator.hpp PATHS ${CMAKE_SOURCE_DIR}/build/valijson/usr/include REQUIRED)

@@ -6,8 +6,8 @@
 //         CNCSError::Success) return false;
 //     return image.readLineRgba(pixels) == CNCSError::Success; // the first of ten lines
 //
-// Samples of any depth and sign are scaled to 0..255. The palette, channel order and sYCC of a JP2 file are applied,
-// unless `Jp2Content` says otherwise; the components of a bare codestream are delivered as they are.
+// Samples of any depth and sign are scaled to 0..255. The palette, channel order, sYCC and color profile of a JP2 file
+// are applied, unless `Jp2Content` says otherwise; the components of a bare codestream are delivered as they are.
 #pragma once
 
 #include "Pictor/Codecs/Wavelet/Jp2File.h"

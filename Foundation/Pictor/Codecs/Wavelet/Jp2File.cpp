@@ -12,9 +12,9 @@ using Bytes = std::vector<std::uint8_t>;
 constexpr std::string_view signatureBox = "\0\0\0\x0CjP  \r\n\x87\n"sv;
 constexpr std::string_view geoTiffUuid = "\xB1\x4B\xF8\xBD\x08\x3D\x4B\x43\xA5\xAE\x8C\xD7\xD5\xA6\xCE\x03"sv;
 constexpr std::size_t boxHeadBytes = 8;
-constexpr std::uint8_t enumeratedMethod = 1;
-// Of one box in "jp2h"; the largest palette is smaller.
-constexpr std::uint64_t mostDescriptionBytes = 2 << 20;
+enum ColorMethod : std::uint8_t { EnumeratedColors = 1, RestrictedProfile = 2, AnyProfile = 3 };
+// Of one box in "jp2h". Only color profiles come near it.
+constexpr std::uint64_t mostDescriptionBytes = 16 << 20;
 
 struct Box {
     std::string type;
@@ -64,11 +64,6 @@ struct Description {
 
     Bytes image, color, palette, mapping, channels;
 };
-
-Jp2ColorSpace colorSpaceOf(const Bytes& box) {
-    return box.size() >= 7 && box[0] == enumeratedMethod ? bigEndian<Jp2ColorSpace>(&box[3])
-                                                         : Jp2ColorSpace::Unknown;
-}
 
 // Whether its samples would give a wrong picture when they are shown as gray or RGB.
 bool isForeign(Jp2ColorSpace space) {
@@ -173,8 +168,24 @@ bool Jp2File::read(const BoundedReader& file, const Jp2Content& content) {
     }
     if (!content.hasColors) description = {};
     bands = colorsFirst(channelsOf(description, codestream.components().size()), description.channels);
-    colorSpace = colorSpaceOf(description.color);
-    return !bands.empty() && !isForeign(colorSpace);
+    return !bands.empty() && readColorSpace(description.color);
+}
+
+bool Jp2File::readColorSpace(std::span<const std::uint8_t> box) {
+    constexpr std::size_t headBytes = 3;
+    if (box.size() < headBytes + sizeof colorSpace) return true;
+    const std::span<const std::uint8_t> content = box.subspan(headBytes);
+    if (box[0] == EnumeratedColors) {
+        colorSpace = bigEndian<Jp2ColorSpace>(content.data());
+        return !isForeign(colorSpace);
+    }
+    if (box[0] != RestrictedProfile && box[0] != AnyProfile) return true;
+    const ColorProfile::Space space = ColorProfile::spaceOf(content);
+    const bool fits = space == ColorProfile::Space::Gray
+                          ? bands.size() < 3
+                          : space == ColorProfile::Space::Rgb && bands.size() >= 3;
+    if (fits) profile = ColorProfile::open(content);
+    return space != ColorProfile::Space::Other;
 }
 
 std::vector<std::uint8_t> makeJp2Header(const Size2i& size, int bandCount, Jp2ColorSpace colorSpace,
@@ -183,7 +194,7 @@ std::vector<std::uint8_t> makeJp2Header(const Size2i& size, int bandCount, Jp2Co
     const std::string image = field<std::int32_t>(size.height) + field<std::int32_t>(size.width) +
                               field<std::uint16_t>(std::uint16_t(bandCount)) +
                               std::string{unsigned8Bits, waveletCompression, 0, 0};
-    const std::string color = std::string{enumeratedMethod, 0, 0} + field<Jp2ColorSpace>(colorSpace);
+    const std::string color = std::string{EnumeratedColors, 0, 0} + field<Jp2ColorSpace>(colorSpace);
     std::string header(signatureBox);
     header += box("ftyp", "jp2 " + field<std::uint32_t>(0) + "jp2 ");
     header += box("jp2h", box("ihdr", image) + box("colr", color));

@@ -7,7 +7,7 @@
 //     "ftyp"   brand, version, compatible brands
 //     "jp2h"   boxes that describe the image:
 //       "ihdr"   height (4), width (4), components (2), depth, compression, two flags
-//       "colr"   method (1: enumerated), precedence, approximation, color space (4)
+//       "colr"   method, precedence, approximation; then for method 1 a color space (4), for 2 and 3 an ICC profile
 //       "pclr"   entries (2), columns (1), the depth of each column, the entries in whole bytes
 //       "cmap"   for each channel: component (2), whether it goes through the palette (1), column (1)
 //       "cdef"   count (2); for each: channel (2), type (2; 0: color), which color (2; from 1)
@@ -16,6 +16,7 @@
 #pragma once
 
 #include "Pictor/Codecs/Wavelet/Codestream.h"
+#include "Pictor/Codecs/Wavelet/ColorProfile.h"
 
 namespace Pictor {
 
@@ -48,7 +49,11 @@ struct Jp2File {
     std::vector<Band> bands;   // colors first, in their order
     Size2i pixelStep = {1, 1}; // of the reference grid
     Jp2ColorSpace colorSpace = Jp2ColorSpace::Unknown;
-    BoundedReader geoTiff; // not open without one
+    std::unique_ptr<const ColorProfile> profile; // of the first bands; null when they need no conversion
+    BoundedReader geoTiff;                       // not open without one
+
+private:
+    bool readColorSpace(std::span<const std::uint8_t> box);
 };
 
 // All that stands before the codestream in a file of unsigned 8-bit bands. `geoTiff` may be empty.

@@ -62,7 +62,8 @@ WindowDecoder::WindowDecoder(const Jp2File& file, const WaveletRequest& request,
     const Size2i step = file.pixelStep, output = request.outputSize;
     m_x = axisOf(codestream.columns(), step.width, window.minX, window.maxX, output.width);
     m_y = axisOf(codestream.rows(), step.height, window.minY, window.maxY, output.height);
-    if (m_isSycc) m_bands = {0, 1, 2};
+    const int convertedBands = m_isSycc ? 3 : file.profile ? file.profile->bandCount() : 0;
+    for (int band = 0; band < convertedBands; ++band) m_bands.push_back(band);
     for (const int band : request.bands) m_order.push_back(indexAfterAdding(m_bands, band));
     chooseComponents();
     chooseReduction();
@@ -141,7 +142,7 @@ bool WindowDecoder::decodeStrip() {
         pixels = m_x.runFrom(pixels.end, m_x.pixels);
         if (!decodePiece(pixels)) return false;
     }
-    if (m_isSycc) convertSycc();
+    convertColors();
     return true;
 }
 
@@ -213,6 +214,12 @@ bool WindowDecoder::copyBand(std::size_t index, const GridRange& pixels) {
         copy([depth](std::int32_t sample) { return depth.toByte(sample); });
     }
     return true;
+}
+
+void WindowDecoder::convertColors() {
+    if (m_isSycc) convertSycc();
+    if (m_file.profile)
+        m_file.profile->convert(lineOf(0, m_lines.begin), std::size_t(m_lines.length() * m_x.pixels));
 }
 
 void WindowDecoder::convertSycc() {

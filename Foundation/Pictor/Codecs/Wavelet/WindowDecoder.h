@@ -46,6 +46,7 @@ private:
     bool decodePiece(const GridRange& pixels);
     bool decodeArea(const GridRange& columns, const GridRange& rows);
     bool copyBand(std::size_t index, const GridRange& pixels);
+    void convertColors();
     void convertSycc();
     std::uint8_t* lineOf(std::size_t index, std::int64_t y);
     const Codestream::Component& componentOf(int band) const;
@@ -54,7 +55,7 @@ private:
     const std::int64_t m_stripSamples;
     Axis m_x, m_y;
     const bool m_isSycc;
-    std::vector<int> m_bands; // those of the strip: each one once, and of sYCC the first three in front
+    std::vector<int> m_bands; // those of the strip: each one once, those that are converted together in front
     std::vector<std::size_t> m_order; // for each band of the request its index in `m_bands`
     OpenJpegDecoder::Options m_options;
     std::optional<OpenJpegDecoder> m_decoder;

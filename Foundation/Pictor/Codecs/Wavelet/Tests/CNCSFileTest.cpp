@@ -5,9 +5,12 @@
 #include "Pictor/Codecs/Wavelet/WindowDecoder.h"
 
 #include <filesystem>
+#include <lcms2.h>
 
 namespace Pictor {
 namespace {
+
+using namespace std::string_view_literals;
 
 using CNCSFileTest = CodecTest;
 
@@ -147,6 +150,57 @@ TEST_F(CNCSFileTest, AppliesWhatTheBoxesSayAboutColors) {
         EXPECT_EQ(file.readLineRgb(pixel.data()), CNCSError::Success);
         EXPECT_EQ(pixel, expected);
     }
+}
+
+// The bytes of a profile, which is closed.
+Bytes bytesOfProfile(cmsHPROFILE profile) {
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile, nullptr, &size);
+    Bytes bytes(size);
+    cmsSaveProfileToMem(profile, bytes.data(), &size);
+    cmsCloseProfile(profile);
+    return bytes;
+}
+
+TEST_F(CNCSFileTest, ShowsTheColorsThatAProfileGivesTheSamples) {
+    constexpr cmsCIExyY white = {0.3127, 0.3290, 1};
+    constexpr cmsCIExyYTRIPLE blueGreenRed = {{0.15, 0.06, 1}, {0.30, 0.60, 1}, {0.64, 0.33, 1}};
+    cmsToneCurve* const linear = cmsBuildGamma(nullptr, 1);
+    cmsToneCurve* const linearTones[] = {linear, linear, linear};
+    Bytes cmyk = bytesOfProfile(cmsCreateGrayProfile(cmsD50_xyY(), linear));
+    std::ranges::copy("CMYK"sv, cmyk.begin() + 16);
+    const struct {
+        const char* name;
+        Bytes profile, stored, shown; // nothing shown: refused
+    } cases[] = {
+        {"blue comes first, tones are linear",
+         bytesOfProfile(cmsCreateRGBProfile(&white, &blueGreenRed, linearTones)),
+         {0, 55, 255},
+         {255, 128, 0}},
+        {"sRGB", bytesOfProfile(cmsCreate_sRGBProfile()), {1, 2, 250}, {1, 2, 250}},
+        {"linear gray", bytesOfProfile(cmsCreateGrayProfile(cmsD50_xyY(), linear)), {55}, {128}},
+        {"gray for three bands",
+         bytesOfProfile(cmsCreateGrayProfile(cmsD50_xyY(), linear)),
+         {1, 2, 3},
+         {1, 2, 3}},
+        {"damaged", Bytes(500, 9), {55}, {55}},
+        {"CMYK", cmyk, {1, 2, 3, 4}, {}},
+    };
+    for (const auto& [name, profile, stored, shown] : cases) {
+        SCOPED_TRACE(name);
+        const TestCodestream image{.components = int(stored.size()),
+                                   .sample = [&](int band, int, int) { return stored[std::size_t(band)]; }};
+        for (const std::uint8_t method : {2, 3}) {
+            Bytes box = {method, 0, 0};
+            box.insert(box.end(), profile.begin(), profile.end());
+            CNCSFile file;
+            ASSERT_EQ(file.open(readerOf(image.inJp2(TestCodestream::box("colr", box)))),
+                      shown.empty() ? CNCSError::OpenFailed : CNCSError::Success);
+            for (std::size_t band = 0; band < shown.size(); ++band)
+                EXPECT_EQ(linesOf(file, int(band), {69, 49, 69, 49}), Rows{{shown[band]}}) << band;
+        }
+    }
+    cmsFreeToneCurve(linear);
 }
 
 TEST_F(CNCSFileTest, ReadsRareFormsOfACodestream) {
