@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <geotiff/geo_normalize.h>
 #include <geotiff/geotiff.h>
+#include <memory>
 #include <mutex>
 #include <proj.h>
 
@@ -31,6 +32,10 @@ struct Library : platform::LazyLibrary {
     LAZY_FUNCTION(GTIFValueName);
     LAZY_FUNCTION(GTIFWriteKeys);
     LAZY_FUNCTION(proj_context_create);
+    LAZY_FUNCTION(proj_create_from_database);
+    LAZY_FUNCTION(proj_crs_get_coordinate_system);
+    LAZY_FUNCTION(proj_cs_get_axis_info);
+    LAZY_FUNCTION(proj_destroy);
     LAZY_FUNCTION(proj_log_level);
 
     PJ_CONTEXT* context = nullptr; // keeps the database open for the life of the process
@@ -122,6 +127,28 @@ std::optional<GeoKey> GeoKeys::kindOf(std::uint32_t system) {
     if (system < 5000 || lookUp(GeoKey::GeographicSystem, std::uint16_t(system)))
         return GeoKey::GeographicSystem;
     return {};
+}
+
+std::optional<GeoKeys::Axes> GeoKeys::axesOf(std::uint32_t system) {
+    const LockedLibrary library;
+    PJ_CONTEXT* const context = library->context;
+    if (!context) return {};
+    const auto destroy = [&library](PJ* object) { library->proj_destroy(object); };
+    using Object = std::unique_ptr<PJ, decltype(destroy)>;
+    const Object crs(library->proj_create_from_database(context, "EPSG", std::to_string(system).c_str(),
+                                                        PJ_CATEGORY_CRS, /*usePROJAlternativeGridNames=*/0,
+                                                        /*options=*/nullptr),
+                     destroy);
+    const Object axes(crs ? library->proj_crs_get_coordinate_system(context, crs.get()) : nullptr, destroy);
+    const char *name = nullptr, *direction = nullptr, *unit = nullptr;
+    if (!axes || !library->proj_cs_get_axis_info(context, axes.get(), /*index=*/0, &name, nullptr, &direction,
+                                                 nullptr, nullptr, nullptr, &unit))
+        return {};
+    // Around a pole both axes point the same way, and only their names tell them apart.
+    const std::string_view axis = name;
+    const bool startsWithNorth = axis.starts_with("Northing") ||
+                                 (std::string_view(direction) == "north" && !axis.starts_with("Easting"));
+    return Axes{std::uint16_t(unit ? std::atoi(unit) : 0), startsWithNorth};
 }
 
 std::string GeoKeys::registeredName(GeoKey kind, std::uint16_t system) const {

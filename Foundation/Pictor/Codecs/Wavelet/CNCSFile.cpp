@@ -1,6 +1,7 @@
 #include "Pictor/Codecs/Wavelet/CNCSFile.h"
 
 #include "Pictor/Codecs/Wavelet/GeoJp2.h"
+#include "Pictor/Codecs/Wavelet/GmlJp2.h"
 #include "Pictor/Codecs/Wavelet/WindowDecoder.h"
 
 namespace Pictor {
@@ -31,7 +32,10 @@ Size2i CNCSFile::size() const { return m_file ? m_file->size() : Size2i(); }
 int CNCSFile::bandCount() const { return m_file ? int(m_file->bands.size()) : 0; }
 
 WaveletPlacement CNCSFile::placement() const {
-    return m_file && m_file->geoTiff.isOpen() ? readGeoJp2(m_file->geoTiff, size()) : WaveletPlacement();
+    WaveletPlacement placement;
+    if (m_file && m_file->geoTiff.isOpen()) placement = readGeoJp2(m_file->geoTiff, size());
+    if (m_file && m_file->gml.isOpen() && !placement.isGeoreferenced()) placement = readGmlJp2(m_file->gml);
+    return placement;
 }
 
 CNCSError CNCSFile::startView(const WaveletRequest& request) {

@@ -25,24 +25,6 @@ constexpr std::string_view datumLabel = "Datum = ", projectionLabel = "|Projecti
 
 bool isGeographic(std::uint32_t code) { return GeoKeys::kindOf(code) == GeoKey::GeographicSystem; }
 
-void nameSystem(WaveletPlacement& placement) {
-    const std::uint32_t code = placement.epsgCode;
-    if (code == 0) return;
-    placement.datum = placement.projection = std::string(epsgPrefix) + std::to_string(code);
-    GeoDatum datum;
-    GeoProjectionKind kind;
-    std::uint32_t zone;
-    if (!GeoReferenceNaming::decodeCoordinateSystemCode(code, datum, kind, zone)) return;
-    const DatumName* const row = std::ranges::find(datumNames, datum, &DatumName::datum);
-    if (row == std::end(datumNames)) return;
-    placement.datum = row->name;
-    if (kind == GeoProjectionKind::Geographic) placement.projection = geodetic;
-    if (kind != GeoProjectionKind::Utm) return;
-    const bool isSouthern = GeoReferenceNaming::hemisphereOfCode(code) == GeoHemisphere::South;
-    placement.projection =
-        std::string(isSouthern ? southernUtm : northernUtm) + (zone < 10 ? "0" : "") + std::to_string(zone);
-}
-
 // The number behind the prefix; nothing unless the text is just these two.
 std::optional<std::uint32_t> numberAfter(std::string_view prefix, std::string_view text) {
     if (!startsWithNoCase(text, prefix)) return {};
@@ -86,6 +68,24 @@ void moveToOuterCorner(WaveletPlacement& placement) {
 }
 
 } // namespace
+
+void nameSystem(WaveletPlacement& placement) {
+    const std::uint32_t code = placement.epsgCode;
+    if (code == 0) return;
+    placement.datum = placement.projection = std::string(epsgPrefix) + std::to_string(code);
+    GeoDatum datum;
+    GeoProjectionKind kind;
+    std::uint32_t zone;
+    if (!GeoReferenceNaming::decodeCoordinateSystemCode(code, datum, kind, zone)) return;
+    const DatumName* const row = std::ranges::find(datumNames, datum, &DatumName::datum);
+    if (row == std::end(datumNames)) return;
+    placement.datum = row->name;
+    if (kind == GeoProjectionKind::Geographic) placement.projection = geodetic;
+    if (kind != GeoProjectionKind::Utm) return;
+    const bool isSouthern = GeoReferenceNaming::hemisphereOfCode(code) == GeoHemisphere::South;
+    placement.projection =
+        std::string(isSouthern ? southernUtm : northernUtm) + (zone < 10 ? "0" : "") + std::to_string(zone);
+}
 
 WaveletPlacement readGeoJp2(const BoundedReader& geoTiff, const Size2i& size) {
     WaveletPlacement placement;

@@ -14,4 +14,7 @@ WaveletPlacement readGeoJp2(const BoundedReader& geoTiff, const Size2i& size);
 // image, or libgeotiff is missing.
 std::vector<std::uint8_t> makeGeoJp2(const WaveletPlacement& placement, const Size2i& size);
 
+// Sets datum and projection to the names of the system that `epsgCode` stands for.
+void nameSystem(WaveletPlacement& placement);
+
 } // namespace Pictor

@@ -39,6 +39,27 @@ std::optional<Box> takeBox(BoundedReader& rest) {
     return box;
 }
 
+// The boxes behind the label of an association; none when it has another label.
+BoundedReader behindLabel(BoundedReader association, std::string_view label) {
+    constexpr std::uint64_t mostLabelBytes = 64;
+    const std::optional<Box> first = takeBox(association);
+    const bool hasLabel =
+        first && first->type == "lbl " &&
+        first->content.readText(0, mostLabelBytes).c_str() == label; // it may end with a NUL
+    return hasLabel ? association : BoundedReader();
+}
+
+BoundedReader findGml(const BoundedReader& association) {
+    BoundedReader parts = behindLabel(association, "gml.data");
+    while (const std::optional<Box> part = takeBox(parts)) {
+        if (part->type != "asoc") continue;
+        BoundedReader instance = behindLabel(part->content, "gml.root-instance");
+        while (const std::optional<Box> box = takeBox(instance))
+            if (box->type == "xml ") return box->content;
+    }
+    return {};
+}
+
 // The content of the first box of each type in "jp2h"; empty where there is none.
 struct Description {
     void read(BoundedReader boxes) {
@@ -156,6 +177,7 @@ bool Jp2File::read(const BoundedReader& file, const Jp2Content& content) {
             if (box->type == "uuid" && !geoTiff.isOpen() &&
                 box->content.readText(0, geoTiffUuid.size()) == geoTiffUuid)
                 geoTiff = box->content.slice(geoTiffUuid.size(), box->content.size() - geoTiffUuid.size());
+            if (box->type == "asoc" && !gml.isOpen()) gml = findGml(box->content);
         }
     } else {
         code = file;

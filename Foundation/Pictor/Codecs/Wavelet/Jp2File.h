@@ -12,6 +12,9 @@
 //       "cmap"   for each channel: component (2), whether it goes through the palette (1), column (1)
 //       "cdef"   count (2); for each: channel (2), type (2; 0: color), which color (2; from 1)
 //     "uuid"   16 bytes that name the kind of content; one kind is a GeoTIFF with the placement
+//     "asoc"   "lbl " with the text "gml.data"; more boxes "asoc", one of them with
+//       "lbl "   the text "gml.root-instance"
+//       "xml "   the placement as GML
 //     "jp2c"   the codestream
 #pragma once
 
@@ -50,7 +53,7 @@ struct Jp2File {
     Size2i pixelStep = {1, 1}; // of the reference grid
     Jp2ColorSpace colorSpace = Jp2ColorSpace::Unknown;
     std::unique_ptr<const ColorProfile> profile; // of the first bands; null when they need no conversion
-    BoundedReader geoTiff;                       // not open without one
+    BoundedReader geoTiff, gml;                  // not open without one
 
 private:
     bool readColorSpace(std::span<const std::uint8_t> box);

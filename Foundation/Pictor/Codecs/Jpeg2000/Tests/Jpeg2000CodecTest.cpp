@@ -6,6 +6,7 @@
 #include "Testing/FullDisk.h"
 
 #include <filesystem>
+#include <numbers>
 
 namespace Pictor {
 namespace {
@@ -131,6 +132,69 @@ TEST_F(Jpeg2000CodecTest, TagsThatPlacePixelCentresGiveTheOuterCorner) {
     rasterTypeKey[6] = std::uint8_t(RasterType::PixelIsPoint);
     EXPECT_EQ(numbersOf(placementOf(FileReadDescriptor(fileOf("point.jp2", bytes))).value()),
               (std::vector<double>{95, 202, 10, 4, 0}));
+}
+
+struct GmlGrid {
+    std::string system;
+    std::string origin = "10.05 49.95", column = "0.1 0",
+                row = "0 -0.1"; // the centre of the first pixel, and steps
+    std::string axes = "";
+
+    // 70 x 50 pixels.
+    Bytes inJp2() const {
+        const auto box = [](const char* type, const std::string& content) {
+            return TestCodestream::box(type, bytesOfText(content));
+        };
+        const std::string xml = "<g:Coverage xmlns:g='http://www.opengis.net/gml'><g:RectifiedGrid>" + axes +
+                                "<g:origin><g:Point srsName='" + system + "'>\n<g:pos>" + origin +
+                                "</g:pos></g:Point></g:origin><g:offsetVector>" + column +
+                                "</g:offsetVector><g:offsetVector>" + row +
+                                "</g:offsetVector></g:RectifiedGrid></g:Coverage>";
+        const std::string instance = box("lbl ", "gml.root-instance") + box("xml ", xml);
+        Bytes file = TestCodestream().inJp2("");
+        std::ranges::copy(box("asoc", box("lbl ", "gml.data") + box("asoc", instance)),
+                          std::back_inserter(file));
+        return file;
+    }
+};
+
+TEST_F(Jpeg2000CodecTest, FindsThePlacementInAGmlBox) {
+    const std::string registry = "urn:ogc:def:crs:EPSG::", latitude = "49.95 10.05";
+    const GeoCodes degrees{.units = GroundUnits::Degree, .system = 4326, .name = "WGS84 / GEODETIC"};
+    const std::vector<double> tenEast = {10, 45, 0.1, 0.1, 0};
+    const struct {
+        const char* name;
+        GmlGrid grid;
+        std::vector<double> numbers; // none: not placed
+        GeoCodes codes = {};
+    } cases[] = {
+        {"turned, in metres",
+         {registry + "32633", "500005,4999995", "0,10", "10,0"},
+         {500500, 4999990, 10, 10, std::numbers::pi / 2},
+         {.units = GroundUnits::Metre, .system = 32633, .name = "WGS84 / NUTM33"}},
+        {"latitude first", {registry + "4326", latitude, "0 0.1", "-0.1 0"}, tenEast, degrees},
+        {"latitude first, by its address",
+         {"http://www.opengis.net/def/crs/EPSG/0/4326", latitude, "0 0.1", "-0.1 0"},
+         tenEast,
+         degrees},
+        {"longitude first", {"EPSG:4326"}, tenEast, degrees},
+        {"named axes",
+         {.system = registry + "4326", .axes = "<g:axisName>Longitude</g:axisName>"},
+         tenEast,
+         degrees},
+        {"unknown system", {"urn:local:7"}, tenEast},
+        {"mirrored", {.system = "EPSG:4326", .row = "0 0.1"}, {}},
+        {"no number", {.system = "EPSG:4326", .row = "0"}, {}},
+    };
+    for (const auto& [name, grid, numbers, codes] : cases) {
+        SCOPED_TRACE(name);
+        const FileReadDescriptor file(fileOf("placed.jp2", grid.inJp2()));
+        const std::optional<FormatCodecCorrelation> placement = placementOf(file);
+        ASSERT_EQ(placement.has_value(), !numbers.empty());
+        if (!placement) continue;
+        EXPECT_THAT(numbersOf(*placement), Pointwise(DoubleNear(1e-9), numbers));
+        EXPECT_EQ(geoCodesOf(file), codes);
+    }
 }
 
 TEST_F(Jpeg2000CodecTest, ASideCarIsWrittenBesideTheImageAndNotIntoIt) {
