@@ -35,8 +35,9 @@ int grownCapacity(const ArrHdr& header, int more) {
     return int(std::min<UInt64>(grown, unsigned(most)));
 }
 
-ArrHdr* newBlock(UInt64 units) {
-    void* const block = Allor::Native::allo(1, units * 8);
+// Returns a block of the size that begins with what `old`, which may be null, held. Frees `old`, unless it throws.
+ArrHdr* resizedBlock(ArrHdr* old, UInt64 units) {
+    void* const block = Allor::Native::reallo(old, 1, units * 8);
     if (!block) MemFile::raiseMemoryException(__LINE__, "Arr");
     return static_cast<ArrHdr*>(block);
 }
@@ -47,7 +48,7 @@ bool makeFirstBlock(void** arr, int elemSize, int n, int growBy) {
         return false;
     }
     const UInt64 units = ArrHdrInit::sizeInDoubles(unsigned(n), elemSize);
-    ArrHdr* const header = newBlock(units);
+    ArrHdr* const header = resizedBlock(nullptr, units);
     int growth = growBy < 0 ? 2 : std::min(growBy, 65535);
     if (growth == 1 && elemSize < 128) growth = 2;
     ArrHdrInit::init(header, std::uint32_t(units), 0, elemSize, growth);
@@ -58,22 +59,20 @@ bool makeFirstBlock(void** arr, int elemSize, int n, int growBy) {
 bool makeRoom(void** arr, int elemSize, int n, int growBy) {
     if (!*arr) return makeFirstBlock(arr, elemSize, n, growBy);
 
-    const ArrHdr& old = *ArrImpl::header(*arr);
-    const Int64 needed = Int64(old.count) + n;
-    if (needed <= capacityOf(old)) return true;
-    if (old.growBy == 0 || needed > ArrHdrInit::max_size(old.elemSize)) {
+    ArrHdr* header = ArrImpl::header(*arr);
+    const Int64 needed = Int64(header->count) + n;
+    if (needed <= capacityOf(*header)) return true;
+    if (header->growBy == 0 || needed > ArrHdrInit::max_size(header->elemSize)) {
         reportBrokenRule(__LINE__);
         return false;
     }
-    const UInt64 units = ArrHdrInit::sizeInDoubles(unsigned(grownCapacity(old, n)), old.elemSize);
-    ArrHdr* const header = newBlock(units);
-    const std::size_t used = sizeof(ArrHdr) + std::size_t(old.count) * old.elemSize;
-    std::memcpy(static_cast<void*>(header), &old, used);
+    const UInt64 units = ArrHdrInit::sizeInDoubles(unsigned(grownCapacity(*header, n)), header->elemSize);
+    header = resizedBlock(header, units);
+    *arr = header + 1;
+    const std::size_t used = sizeof(ArrHdr) + std::size_t(header->count) * header->elemSize;
     std::memset(reinterpret_cast<char*>(header) + used, 0, units * 8 - used);
     header->sizeInDoubles = std::uint32_t(units);
     ++header->regrowCount;
-    Allor::Native::deallo(ArrImpl::header(*arr));
-    *arr = header + 1;
     return true;
 }
 
