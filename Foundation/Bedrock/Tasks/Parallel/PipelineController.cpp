@@ -3,6 +3,7 @@
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Tasks/Parallel/ThreadPoolMonitor.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
+#include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
 
 #include <algorithm>
 #include <tbb/parallel_pipeline.h>
@@ -86,4 +87,5 @@ void PipelineController::runPipelineFromSpec(const PipelineSpec& spec) {
                                                 [&filter = filters[i]](void* item) { return filter(item); });
     const auto end = tbb::make_filter<void*, void>(tbb::filter_mode::parallel, [](void*) {});
     tbb::parallel_pipeline(isParallel ? spec.controller().getInFlightCharacteristic() : 1, chain & end);
+    ManageCostAccumulation::singleton().addUp();
 }

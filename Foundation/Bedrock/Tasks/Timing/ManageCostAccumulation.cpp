@@ -7,6 +7,7 @@
 #include "Platform/Values/Calendar.h"
 
 #include <tbb/concurrent_queue.h>
+#include <unordered_map>
 
 using Tasking::EnterOrLeave;
 using Tasking::TransitionKind;
@@ -74,10 +75,10 @@ void ManageCostAccumulation::addUp() {
 
 void ManageCostAccumulation::forget(const CostAccumulator& accumulator) {
     const std::lock_guard lock(m_addingUp);
-    std::vector<CostDataType> others;
+    std::unordered_map<CostAccumulator*, CostDataType> sums; // many accumulators go one after another
     for (CostDataType cost; finishedRuns().try_pop(cost);)
-        if (cost.costAccumulator() != &accumulator) others.push_back(cost);
-    for (const CostDataType& cost : others) finishedRuns().push(cost);
+        if (cost.costAccumulator() != &accumulator) sums[cost.costAccumulator()] += cost;
+    for (auto& [other, sum] : sums) finishedRuns().push(sum.engage(*other));
 }
 
 unsigned ManageCostAccumulation::processBroadcastHeartbeat(BroadcastHeartbeat&) {
