@@ -1,5 +1,7 @@
 #include "Pictor/Codecs/Png/PngWriter.h"
 
+#include "Pictor/Codecs/Framework/RowConversions.h"
+#include "Pictor/Codecs/Png/PngImageData.h"
 #include "Pictor/Codecs/Png/PngProperties.h"
 #include "Pictor/Codecs/Streams/BoundedReader.h"
 #include "Pictor/Session/Exceptions.h"
@@ -33,6 +35,26 @@ struct PngWriteStructs {
     png_structp png;
     png_infop info;
 };
+
+// Writes the image data in place of libpng, which compresses on one processor. For samples of 8 bits.
+bool writeImageData(png_structp png, png_infop info, int level, RowIteratorInterface& rows) {
+    const auto width = std::size_t(png_get_image_width(png, info));
+    const std::size_t pixelBytes = png_get_channels(png, info);
+    const PngImageData::Format format{.rowBytes = width * pixelBytes,
+                                      .pixelBytes = pixelBytes,
+                                      .isFiltered = png_get_color_type(png, info) != PNG_COLOR_TYPE_PALETTE,
+                                      .level = level};
+    PngImageData data(format, rows.height(), [&](const std::vector<std::uint8_t>& part) {
+        png_write_chunk(png, reinterpret_cast<png_const_bytep>("IDAT"), part.data(), part.size());
+    });
+    std::vector<std::uint8_t> opaque(pixelBytes == 3 ? format.rowBytes : 0);
+    const bool isWhole = writeRows(rows, [&](int, const std::uint8_t* row) {
+        if (!opaque.empty()) narrowFromRgba(row, StoredOrder::Rgb, width, opaque.data());
+        data.add(opaque.empty() ? row : opaque.data());
+    });
+    if (isWhole) png_write_chunk(png, reinterpret_cast<png_const_bytep>("IEND"), nullptr, 0);
+    return isWhole;
+}
 
 } // namespace
 
@@ -94,6 +116,14 @@ bool PngWriteFileFrame::keepsAlpha() const {
     return false;
 }
 
+int PngWriteFileFrame::compressionLevel() const {
+    int level = PngCompression().level();
+    for (int i = 0; i < acceptedProperties().count(); ++i)
+        if (const auto* const compression = dynamic_cast<const PngCompression*>(acceptedProperties().at(i)))
+            level = compression->level();
+    return level;
+}
+
 int PngWriteFileFrame::rowBytes() const {
     if (m_colorType & PNG_COLOR_MASK_COLOR && m_colorType != PNG_COLOR_TYPE_PALETTE) return 4 * m_width;
     return m_bitsPerPixel == 1 ? (m_width + 7) / 8 : m_width;
@@ -143,8 +173,14 @@ int PngWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIterator
     png_set_benign_errors(png, 1); // palette indexes without a colour, say
     frame->writeHeader(png, structs.info);
 
-    // An interlaced image goes through libpng once for each pass, so its rows are kept.
     const int passes = png_set_interlace_handling(png);
+    if (passes == 1 && png_get_bit_depth(png, structs.info) == 8) {
+        if (!writeImageData(png, structs.info, frame->compressionLevel(), *rows)) return 0;
+        target->finish();
+        return frameWritten(*frame);
+    }
+
+    // An interlaced image goes through libpng once for each pass, so its rows are kept.
     std::vector<std::uint8_t> kept(passes > 1 ? std::size_t(rowBytes) * std::size_t(height) : 0);
     const bool isWhole = writeRows(*rows, [&](int y, const std::uint8_t* row) {
         if (passes > 1) {

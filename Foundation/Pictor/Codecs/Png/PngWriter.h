@@ -35,6 +35,7 @@ private:
     void addProperties(FormatCodecPropertySetIterator& list) const override;
     bool accepts(const FormatCodecPropertyInterface& property) const override;
     bool keepsAlpha() const;
+    int compressionLevel() const;
     int rowBytes() const;
     void writeHeader(png_struct_def* png, png_info_def* info) const;
 

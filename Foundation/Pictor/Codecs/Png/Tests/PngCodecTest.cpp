@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <png.h>
+#include <random>
 #include <zlib.h>
 
 namespace Pictor {
@@ -146,6 +147,16 @@ TEST_F(PngCodec, WhatIsWrittenReadsTheSame) {
         EXPECT_EQ(rowsOf(reader.createRowProvider()), test.read);
         EXPECT_EQ(stream.bytes[28], test.properties.size() == 2); // interlaced
     }
+}
+
+TEST_F(PngCodec, ALargePictureIsCompressedInBlocksThatReadAsOne) {
+    std::mt19937 random(1);
+    Rows rows(900, Bytes(4 * 700)); // several blocks of 512 KB
+    for (std::size_t y = 0; y < rows.size(); ++y)
+        for (std::size_t i = 0; i < rows[y].size(); ++i)
+            rows[y][i] = i % 4 == 3 ? 255 : std::uint8_t(i / 16 + y / 4 + random() % 4);
+    MemoryStream stream(write(RgbModel(32), 700, rows));
+    EXPECT_EQ(rowsOf(FileReadDescriptor(&stream, codec).createRowProvider()), rows);
 }
 
 TEST_F(PngCodec, AWriterRefusesRowsOfAnotherSize) {
