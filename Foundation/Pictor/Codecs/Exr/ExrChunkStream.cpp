@@ -13,6 +13,15 @@ namespace Pictor {
 
 namespace {
 
+// The width or height of a tile, which the edge of its level may cut; 0 if there is no such tile.
+int tileExtent(const std::vector<int>& levelSides, std::uint32_t level, std::uint32_t index, unsigned side) {
+    const std::uint64_t start = std::uint64_t(index) * side;
+    if (level >= levelSides.size() || start >= std::uint64_t(levelSides[level])) return 0;
+    return int(std::min<std::uint64_t>(side, std::uint64_t(levelSides[level]) - start));
+}
+
+} // namespace
+
 int linesInChunk(Imf::Compression compression) {
     switch (compression) {
     case Imf::NO_COMPRESSION:
@@ -29,17 +38,13 @@ int linesInChunk(Imf::Compression compression) {
     }
 }
 
-// The width or height of a tile, which the edge of its level may cut; 0 if there is no such tile.
-int tileExtent(const std::vector<int>& levelSides, std::uint32_t level, std::uint32_t index, unsigned side) {
-    const std::uint64_t start = std::uint64_t(index) * side;
-    if (level >= levelSides.size() || start >= std::uint64_t(levelSides[level])) return 0;
-    return int(std::min<std::uint64_t>(side, std::uint64_t(levelSides[level]) - start));
+bool ExrChunkStream::readFile(char bytes[], int count) {
+    const std::lock_guard lock(m_file.reading);
+    return ExrStream::read(bytes, count);
 }
 
-} // namespace
-
 bool ExrChunkStream::read(char bytes[], int count) {
-    if (!m_readsChunks || count == 0) return ExrStream::read(bytes, count);
+    if (!m_readsChunks || count == 0) return readFile(bytes, count);
     if (m_next == m_chunk.size() && !loadChunk()) throw Iex::InputExc("A chunk lacks pixels.");
     if (std::size_t(count) > m_chunk.size() - m_next) throw Iex::InputExc("Unexpected end of a chunk.");
     std::copy_n(&m_chunk[m_next], count, bytes);
@@ -59,7 +64,7 @@ std::span<const std::uint8_t> ExrChunkStream::load(std::uint64_t count) {
     m_chunk.resize(m_chunk.size() + count);
     m_next = m_chunk.size(); // nothing is handed out before the check has passed
     const std::span bytes = std::span(m_chunk).last(count);
-    ExrStream::read(reinterpret_cast<char*>(bytes.data()), int(count));
+    readFile(reinterpret_cast<char*>(bytes.data()), int(count));
     return bytes;
 }
 

@@ -5,10 +5,15 @@
 
 #include "Pictor/Codecs/Exr/ExrFile.h"
 
+#include <ImfCompression.h>
 #include <span>
 
 namespace Pictor {
 
+// Of lines that are compressed together.
+int linesInChunk(Imf::Compression compression);
+
+// Streams of one file may be used on several threads at once.
 class ExrChunkStream : public ExrStream {
 public:
     // The file must outlive the stream.
@@ -36,6 +41,7 @@ private:
     bool unzipLines(std::span<const std::uint8_t> packed, std::uint32_t bytes);
     bool loadDeepLines(const Size2i& size);
 
+    bool readFile(char bytes[], int count);
     // Both append to `m_chunk`. The span is valid until the next call.
     std::span<const std::uint8_t> load(std::uint64_t count);
     template <class Number> Number loadNumber() { return littleEndian<Number>(load(sizeof(Number)).data()); }

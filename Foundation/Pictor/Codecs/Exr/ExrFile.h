@@ -7,6 +7,7 @@
 
 #include <ImfHeader.h>
 #include <ImfIO.h>
+#include <mutex>
 
 namespace Pictor {
 
@@ -32,6 +33,7 @@ struct ExrFile {
     int frameCount() const { return int(otherChannels.size()) + (compositeChannels.empty() ? 0 : 1); }
 
     BoundedReader content;
+    mutable std::mutex reading; // held for each read of `content` by row iterators, which use several threads
     Imf::Header header;
     bool isTiled = false;
     bool isMultiPart = false;

@@ -171,29 +171,30 @@ TEST_F(ExrCodec, ChunksThatAreTooShortForTheirPixelsAreAnError) {
 }
 
 TEST_F(ExrCodec, AnEmptyChunkAmongSoundOnesIsAnError) {
-    for (int compression = 0; compression < Imf::DWAB_COMPRESSION; ++compression) {
+    // Those whose chunks are smaller than what is decoded at once: the library then reads on without the table.
+    for (const Imf::Compression compression :
+         {Imf::NO_COMPRESSION, Imf::RLE_COMPRESSION, Imf::ZIPS_COMPRESSION, Imf::ZIP_COMPRESSION,
+          Imf::PXR24_COMPRESSION}) {
         SCOPED_TRACE(compression);
-        const FileSpecifier sound =
-            imageOf({{"Z", Imf::HALF, 1}}, Imf::INCREASING_Y, Imf::Compression(compression));
+        const FileSpecifier sound = imageOf({{"Z", Imf::HALF, 1}}, Imf::INCREASING_Y, compression);
         EXPECT_EQ(rowsOf(FileReadDescriptor(sound).createRowProvider()).size(), rowCount);
 
-        // The chunk of row 32 is put in a second time, without pixels, where the library reads on. The table of
+        // The chunk of row 16 is put in a second time, without pixels, where the library reads on. The table of
         // chunks still leads to the sound ones.
         Bytes bytes = bytesOf("a.exr");
         const std::size_t table = chunkTableOf(bytes);
         const auto tableEnd = littleEndian<std::uint64_t>(&bytes[table]);
-        const Bytes empty = rowOf<std::int32_t>({window.min.y + 32, 0});
+        const Bytes empty = rowOf<std::int32_t>({window.min.y + 16, 0});
         std::uint64_t place = 0;
         for (std::size_t entry = table; entry < tableEnd; entry += 8) {
             const auto offset = littleEndian<std::uint64_t>(&bytes[entry]);
-            if (littleEndian<std::int32_t>(&bytes[offset]) == window.min.y + 32) place = offset;
+            if (littleEndian<std::int32_t>(&bytes[offset]) == window.min.y + 16) place = offset;
             if (place) putLittleEndian<std::uint64_t>(&bytes[entry], offset + empty.size());
         }
         ASSERT_NE(place, 0u);
         bytes.insert(bytes.begin() + std::ptrdiff_t(place), empty.begin(), empty.end());
         const RowProviderPtr rows = FileReadDescriptor(fileOf("hollow.exr", bytes)).createRowProvider();
         DataBuffer row(int(rows->rowBytes()));
-        for (int y = 0; y < 32; ++y) rows->nextRow(row);
         EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { rows->nextRow(row); }),
                   CodecFailure::CorruptFile);
     }
