@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 #include <string_view>
+#include <time.h>
 #include <unicode/regex.h>
 
 struct BoundedRegex::Pattern {
@@ -59,6 +60,33 @@ std::string inIcuForm(std::string_view pattern) {
     return result;
 }
 
+constexpr auto noLimit = std::chrono::nanoseconds::max();
+thread_local std::chrono::nanoseconds t_timeLeft = noLimit;
+
+// Charges the time until it is destroyed.
+class TimedStep {
+public:
+    TimedStep() {
+        if (t_timeLeft == noLimit) return;
+        if (t_timeLeft < std::chrono::nanoseconds::zero())
+            throw std::runtime_error("Matching the patterns takes too long.");
+        m_start = now();
+    }
+    TimedStep(const TimedStep&) = delete;
+    ~TimedStep() {
+        if (t_timeLeft != noLimit) t_timeLeft -= now() - m_start;
+    }
+
+private:
+    static std::chrono::nanoseconds now() {
+        timespec time;
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+    }
+
+    std::chrono::nanoseconds m_start{};
+};
+
 class Match {
 public:
     Match(const icu::RegexPattern& pattern, const std::string& text)
@@ -84,12 +112,16 @@ private:
         return result;
     }
 
+    const TimedStep m_timed;
     UErrorCode m_status = U_ZERO_ERROR;
     const icu::UnicodeString m_text;
     const std::unique_ptr<icu::RegexMatcher> m_matcher;
 };
 
 } // namespace
+
+BoundedRegex::TimeLimit::TimeLimit(std::chrono::nanoseconds limit) { t_timeLeft = limit; }
+BoundedRegex::TimeLimit::~TimeLimit() { t_timeLeft = noLimit; }
 
 BoundedRegex::BoundedRegex(const std::string& pattern) {
     UErrorCode status = U_ZERO_ERROR;

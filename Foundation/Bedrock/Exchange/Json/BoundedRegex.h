@@ -2,12 +2,22 @@
 // bounded number of steps. The standard library's recurses once for each character.
 #pragma once
 
+#include <chrono>
 #include <memory>
 #include <string>
 #include <vector>
 
 class BoundedRegex {
 public:
+    // Limits the processor time of all matches on this thread together, until it is destroyed.
+    class TimeLimit {
+    public:
+        explicit TimeLimit(std::chrono::nanoseconds limit);
+        TimeLimit(const TimeLimit&) = delete;
+        TimeLimit& operator=(const TimeLimit&) = delete;
+        ~TimeLimit();
+    };
+
     // Texts are UTF-8, and the pattern is ECMAScript. Throws std::runtime_error if the pattern is invalid.
     explicit BoundedRegex(const std::string& pattern);
 

@@ -76,13 +76,15 @@ Err Document::parse(const AString& text) {
             result.Set(rapidjson::kParseErrorDocumentRootNotSingular, stream.Tell());
         return !result.IsError();
     };
-    rapidjson::Document parsed(&valuePool());
+    auto tree = std::make_shared<Tree>();
+    rapidjson::Document parsed(tree->pool.get());
     parsed.Populate(generate);
     if (result.IsError()) {
         noteParseError(result, text, utf8);
         return Err::Failure;
     }
-    rjValue() = static_cast<RapidValue&>(parsed);
+    tree->root = static_cast<RapidValue&>(parsed);
+    replaceContent(std::move(tree));
     return Err::Success;
 }
 

@@ -7,9 +7,11 @@
 #include "Platform/Threads/Threads.h"
 
 #include <cfloat>
+#include <chrono>
 #include <cmath>
 #include <functional>
 #include <map>
+#include <unordered_set>
 
 namespace JSONSchema {
 namespace {
@@ -72,35 +74,49 @@ long double exactNumber(const Adapter& number) {
 Check makeMultipleOfCheck(const Adapter& keyword) {
     const long double divisor = keyword.isNumber() ? exactNumber(keyword) : 0;
     if (divisor <= 0) throw std::runtime_error("'multipleOf' must be a number greater than 0.");
-    // A decimal fraction such as 0.01 was rounded when it was read, and so was its multiple.
+    // A decimal fraction such as 0.01 was rounded when it was read, and so was its multiple. Where that error reaches
+    // half the divisor, nobody can tell, and every number is accepted.
     const long double tolerance = divisor == std::trunc(divisor) ? 0 : 2 * DBL_EPSILON;
     return [=](const Adapter& value, const Context& context, ValidationResults* results) {
         if (!value.isNumber()) return true;
         const long double number = std::abs(exactNumber(value));
-        if (std::abs(std::remainder(number, divisor)) <= std::min(number * tolerance, divisor / 1000))
-            return true;
+        if (std::abs(std::remainder(number, divisor)) <= number * tolerance) return true;
         if (results) results->pushError(context, "Value should be a multiple of " + std::to_string(divisor));
         return false;
     };
 }
 
-// Appends a text that exactly the equal values share.
-void appendIdentity(const Adapter& value, std::string& identity) {
+// Compares exactly, which the library does not do beyond 2^53.
+Check makeLimitCheck(const Adapter& keyword, const char* should, bool (*holds)(long double, long double)) {
+    if (!keyword.isNumber()) throw std::runtime_error("A limit must be a number.");
+    return [=, limit = exactNumber(keyword)](const Adapter& value, const Context& context,
+                                             ValidationResults* results) {
+        if (!value.isNumber() || holds(exactNumber(value), limit)) return true;
+        if (results)
+            results->pushError(context, std::string("Value should be ") + should + std::to_string(limit));
+        return false;
+    };
+}
+
+// Appends a text that exactly the equal values share. Stops early once the text has more than `longest` bytes.
+void appendIdentity(const Adapter& value, std::string& identity, std::size_t longest = std::string::npos) {
     const auto appendText = [&](const std::string& text) {
         identity += '"' + std::to_string(text.size()) + ':' + text;
     };
     if (value.isArray()) {
         identity += '[';
         value.applyToArray([&](const Adapter& element) {
-            appendIdentity(element, identity);
-            return true;
+            appendIdentity(element, identity, longest);
+            return identity.size() <= longest;
         });
         identity += ']';
     } else if (value.isObject()) {
         std::map<std::string, std::string> members;
+        std::size_t bytes = identity.size();
         value.applyToObject([&](const std::string& name, const Adapter& member) {
-            appendIdentity(member, members[name]);
-            return true;
+            appendIdentity(member, members[name], longest);
+            bytes += name.size() + members[name].size();
+            return bytes <= longest;
         });
         identity += '{';
         for (const auto& [name, content] : members) {
@@ -121,16 +137,39 @@ void appendIdentity(const Adapter& value, std::string& identity) {
     }
 }
 
-Check makeUniqueItemsCheck(const Adapter& keyword) {
+// Looks the value up, where the library would compare it with every entry.
+Check makeEnumCheck(const Adapter& keyword) {
+    if (!keyword.isArray()) throw std::runtime_error("'enum' must be an array.");
+    const auto accepted = std::make_shared<std::unordered_set<std::string>>();
+    std::size_t longest = 0;
+    keyword.applyToArray([&](const Adapter& entry) {
+        std::string identity;
+        appendIdentity(entry, identity);
+        longest = std::max(longest, identity.size());
+        accepted->insert(std::move(identity));
+        return true;
+    });
+    return [=](const Adapter& value, const Context& context, ValidationResults* results) {
+        std::string identity;
+        appendIdentity(value, identity, longest);
+        if (accepted->contains(identity)) return true;
+        if (results) results->pushError(context, "Value should be one of those listed.");
+        return false;
+    };
+}
+
+// `charge` counts steps of the validation.
+Check makeUniqueItemsCheck(const Adapter& keyword, std::function<void(Int64)> charge) {
     if (!keyword.maybeBool()) throw std::runtime_error("'uniqueItems' must be true or false.");
-    return [required = keyword.asBool()](const Adapter& value, const Context& context,
-                                         ValidationResults* results) {
+    return [required = keyword.asBool(), charge = std::move(charge)](
+               const Adapter& value, const Context& context, ValidationResults* results) {
         if (!required || !value.isArray()) return true;
         std::map<std::string, std::size_t> firstIndices;
         std::size_t count = 0;
         value.applyToArray([&](const Adapter& element) {
             std::string identity;
             appendIdentity(element, identity);
+            charge(std::ssize(identity));
             const auto [first, isNew] = firstIndices.try_emplace(std::move(identity), count);
             if (!isNew && results)
                 results->pushError(context, "Elements #" + std::to_string(first->second) + " and #" +
@@ -194,7 +233,7 @@ public:
         JSON::Document document;
         if (const Err err = document.parse(schemaText); failed(err)) return err;
         try {
-            m_extent = guardSchema(document.rjValue());
+            m_extent = guardSchema(document);
             runDeep(m_extent.subschemas, [&] { populate(document.rjValue()); });
         } catch (const std::exception& failure) {
             FYI::fyiWithThread(AString().format("Failed to populateSchema because %hs", failure.what()));
@@ -212,40 +251,86 @@ public:
         }
         // Ample for any honest schema. A crafted one can double the work with each of its lines.
         m_stepsLeft = 5'000'000 + 200 * Int64(json.getLength());
-        ValidationResults results;
+        const std::chrono::nanoseconds timeForPatterns =
+            std::chrono::seconds(1) + json.getLength() * std::chrono::nanoseconds(500);
+        m_errors = ValidationResults();
         bool conforms = false;
         try {
             runDeep(depthOf(document.rjValue()) * m_extent.longestChain, [&] {
+                const BoundedRegex::TimeLimit limit(timeForPatterns);
                 valijson::Validator validator(valijson::Validator::kStrongTypes);
-                conforms = validator.validate(m_schema, RapidJsonAdapter(document.rjValue()), &results);
+                conforms = validator.validate(m_schema, RapidJsonAdapter(document.rjValue()), &m_errors);
             });
+        } catch (const TooManyErrors& failure) {
+            m_errors.pushError(Context{"<root>"}, failure.what());
         } catch (const std::exception& failure) {
-            results = ValidationResults();
-            results.pushError(Context{"<root>"}, failure.what());
+            m_errors = ValidationResults();
+            m_errors.pushError(Context{"<root>"}, failure.what());
         }
         if (conforms) return Err::Success;
-        report(results);
+        report(m_errors);
         return Err::DoesNotConform;
     }
 
 private:
-    void populate(const JSON::RapidValue& schema) {
-        const Check countStep = [this](const Adapter&, const Context& context, ValidationResults*) {
-            m_stepsLeft -= 1 + std::ssize(context); // each step copies its context
-            if (m_stepsLeft < 0) throw std::runtime_error("The validation takes too many steps.");
+    struct TooManyErrors : std::runtime_error {
+        TooManyErrors() : runtime_error("There are too many errors to go on.") {}
+    };
+
+    void charge(Int64 steps) {
+        m_stepsLeft -= steps;
+        if (m_stepsLeft < 0) throw std::runtime_error("The validation takes too many steps.");
+    }
+
+    // Results other than our own belong to one of several alternatives: only their number of errors is bounded.
+    void limitErrors(ValidationResults* results) const {
+        constexpr std::size_t mostErrors = 1000;
+        if (results == &m_errors && results->numErrors() > mostErrors) throw TooManyErrors();
+        ValidationResults::Error dropped;
+        while (results && results->numErrors() > mostErrors) results->popError(dropped);
+    }
+
+    Check makeStepCheck(const Adapter& keyword) {
+        return [this, entries = keyword.getInteger()](const Adapter&, const Context& context,
+                                                      ValidationResults* results) {
+            constexpr int stepsPerEntry = 8; // each may become an error, with a text of its own
+            charge(1 + std::ssize(context) + stepsPerEntry * entries); // each step copies its context
+            limitErrors(results);
             return true;
         };
+    }
+
+    void populate(const JSON::RapidValue& schema) {
         valijson::SchemaParser parser(valijson::SchemaParser::kDraft4); // owns its keywords
-        parser.addConstraintBuilder(stepKeyword, new Keyword([&](const Adapter&) { return countStep; }));
-        parser.addConstraintBuilder(formatKeyword, new Keyword(makeFormatCheck));
-        parser.addConstraintBuilder(multipleOfKeyword, new Keyword(makeMultipleOfCheck));
-        parser.addConstraintBuilder(uniqueItemsKeyword, new Keyword(makeUniqueItemsCheck));
+        const auto add = [&](const char* name, std::function<Check(const Adapter&)> makeCheck) {
+            parser.addConstraintBuilder(name, new Keyword(std::move(makeCheck)));
+        };
+        const auto addLimit = [&](const char* name, const char* should,
+                                  bool (*holds)(long double, long double)) {
+            add(name, [=](const Adapter& keyword) { return makeLimitCheck(keyword, should, holds); });
+        };
+        add(stepKeyword, [this](const Adapter& keyword) { return makeStepCheck(keyword); });
+        add(formatKeyword, makeFormatCheck);
+        add(multipleOfKeyword, makeMultipleOfCheck);
+        add(enumKeyword, makeEnumCheck);
+        add(uniqueItemsKeyword, [this](const Adapter& keyword) {
+            return makeUniqueItemsCheck(keyword, [this](Int64 steps) { charge(steps); });
+        });
+        addLimit(minimumKeyword, "at least ",
+                 [](long double value, long double limit) { return value >= limit; });
+        addLimit(maximumKeyword, "at most ",
+                 [](long double value, long double limit) { return value <= limit; });
+        addLimit(exclusiveMinimumKeyword, "above ",
+                 [](long double value, long double limit) { return value > limit; });
+        addLimit(exclusiveMaximumKeyword, "below ",
+                 [](long double value, long double limit) { return value < limit; });
         parser.populateSchema(RapidJsonAdapter(schema), m_schema);
     }
 
     valijson::Schema m_schema;
     SchemaExtent m_extent;
     Int64 m_stepsLeft = 0;
+    ValidationResults m_errors;
 };
 
 } // namespace

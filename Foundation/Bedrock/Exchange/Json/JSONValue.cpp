@@ -8,9 +8,12 @@
 namespace JSON {
 namespace {
 
-RapidValue deepCopyOf(const RapidValue& source) {
-    ++accessDeepCopyOps();
-    rapidjson::Document builder(&valuePool());
+constexpr std::size_t chunkBytes = 65536;
+
+} // namespace
+
+RapidValue copyInto(RapidPool& pool, const RapidValue& source) {
+    rapidjson::Document builder(&pool);
     auto generate = [&](rapidjson::Document& handler) {
         traverse(source, handler);
         return true;
@@ -19,16 +22,43 @@ RapidValue deepCopyOf(const RapidValue& source) {
     return std::move(static_cast<RapidValue&>(builder));
 }
 
-} // namespace
-
-rapidjson::MemoryPoolAllocator<>& valuePool() {
-    static NeverDestroyed<rapidjson::MemoryPoolAllocator<>> pool(std::size_t(65536));
-    return *pool;
+// Each pool serves new trees until half of its first chunk is used. So a value that is kept for long keeps little of
+// what was made beside it.
+std::shared_ptr<RapidPool> Value::Tree::currentPool() {
+    static NeverDestroyed<std::shared_ptr<RapidPool>> current;
+    if (!*current || (*current)->Size() > chunkBytes / 2) *current = std::make_shared<RapidPool>(chunkBytes);
+    return *current;
 }
 
 RapidValue& Value::rjValue() const {
-    if (!m_target) m_target = std::make_shared<RapidValue>();
+    if (!m_tree) {
+        m_tree = std::make_shared<Tree>();
+        m_target = &m_tree->root;
+    }
     return *m_target;
+}
+
+RapidPool& Value::rjPool() const {
+    rjValue();
+    return *m_tree->pool;
+}
+
+bool Value::isWholeTree() const { return !m_tree || (m_target == &m_tree->root && m_tree.use_count() == 1); }
+
+void Value::replaceContent(std::shared_ptr<Tree> tree) {
+    if (!isWholeTree()) {
+        rjValue() = copyInto(rjPool(), tree->root);
+        return;
+    }
+    m_tree = std::move(tree);
+    m_target = &m_tree->root;
+}
+
+// Leaves null in the other's target. What another pool holds is copied, or this tree would keep all of that pool.
+RapidValue Value::takeContent(const Value& other) const {
+    RapidValue content(std::move(other.rjValue()));
+    const bool hasStorage = content.IsString() || content.IsArray() || content.IsObject();
+    return hasStorage && &other.rjPool() != &rjPool() ? copyInto(rjPool(), content) : std::move(content);
 }
 
 std::optional<Value> Value::findMember(std::string_view utf8Name) const {
@@ -42,20 +72,32 @@ std::optional<Value> Value::findMember(std::string_view utf8Name) const {
 Value Value::referTo(RapidValue& inTree) const {
     ++accessReferences();
     Value reference;
-    reference.m_target = std::shared_ptr<RapidValue>(m_target, &inTree);
+    reference.m_tree = m_tree;
+    reference.m_target = &inTree;
     return reference;
 }
 
 Value::Value(const AString& text) { *this = AString(text.astr()); }
 
 Value& Value::operator=(const Value& other) {
-    m_target = std::make_shared<RapidValue>(deepCopyOf(other.rjValue()));
+    ++accessDeepCopyOps();
+    auto tree = std::make_shared<Tree>();
+    tree->root = copyInto(*tree->pool, other.rjValue());
+    m_tree = std::move(tree);
+    m_target = &m_tree->root;
     return *this;
 }
 
 Value& Value::operator=(Value&& other) {
-    RapidValue content(std::move(other.rjValue())); // the two targets may be one, or lie inside each other
-    if (this != &other) other.m_target.reset();
+    if (this == &other) return *this;
+    other.rjValue();
+    if (isWholeTree() && other.isWholeTree()) {
+        m_tree = std::move(other.m_tree);
+        m_target = std::exchange(other.m_target, nullptr);
+        return *this;
+    }
+    RapidValue content = takeContent(other); // the two targets may be one, or lie inside each other
+    other.m_tree.reset();
     rjValue() = content;
     return *this;
 }
@@ -93,9 +135,9 @@ Value Value::operator[](const Value& key) {
         if (found != object.MemberEnd()) return referTo(found->value);
     }
     ++accessDeepCopyOps();
-    RapidValue name(key.GetString(), key.GetStringLength(), valuePool());
+    RapidValue name(key.GetString(), key.GetStringLength(), rjPool());
     if (!object.IsObject()) object.SetObject();
-    object.AddMember(name, RapidValue(rapidjson::kStringType), valuePool());
+    object.AddMember(name, RapidValue(rapidjson::kStringType), rjPool());
     return referTo(object.MemberEnd()[-1].value);
 }
 
@@ -115,20 +157,20 @@ bool Value::HasMember(const Value& name) const {
 Value& Value::AddMember(Value& name, Value& value) {
     if (!IsObject() || !name.IsString() || &value.rjValue() == &rjValue()) return *this;
     // Taken out first: they may lie in the storage that is about to move.
-    RapidValue movedName(std::move(name.rjValue())), movedValue(std::move(value.rjValue()));
-    rjValue().AddMember(movedName, movedValue, valuePool());
+    RapidValue movedName = takeContent(name), movedValue = takeContent(value);
+    rjValue().AddMember(movedName, movedValue, rjPool());
     return *this;
 }
 
 Value& Value::PushBack(Value&& value) {
     if (!IsArray() || &value.rjValue() == &rjValue()) return *this;
-    RapidValue moved(std::move(value.rjValue())); // it may lie in the storage that is about to move
-    rjValue().PushBack(moved, valuePool());
+    RapidValue moved = takeContent(value); // it may lie in the storage that is about to move
+    rjValue().PushBack(moved, rjPool());
     return *this;
 }
 
 Value Value::Reserve(unsigned elements) {
-    if (IsArray()) rjValue().Reserve(elements, valuePool());
+    if (IsArray()) rjValue().Reserve(elements, rjPool());
     return referTo(rjValue());
 }
 
@@ -170,7 +212,7 @@ Value& Value::SetArray() {
 }
 
 Value& Value::SetString(const char* utf8, unsigned length) {
-    RapidValue copy(utf8 ? utf8 : "", utf8 ? length : 0, valuePool()); // the bytes may be the target's own
+    RapidValue copy(utf8 ? utf8 : "", utf8 ? length : 0, rjPool()); // the bytes may be the target's own
     rjValue() = copy;
     return *this;
 }

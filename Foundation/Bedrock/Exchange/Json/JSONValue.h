@@ -10,7 +10,8 @@
 // use it at once. An operation on a target of the wrong kind does nothing, and returns 0, false, an empty string
 // or a null Value.
 //
-// All values share one pool, which has no lock and never shrinks: one thread at a time works with JSON.
+// Trees take their memory from pools that have no lock: one thread at a time works with JSON. A tree keeps what it no
+// longer uses, and gives all of it back when the last Value that refers into it is gone.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
@@ -29,8 +30,8 @@ template <class, class> class GenericValue;
 
 namespace JSON {
 
-using RapidValue =
-    rapidjson::GenericValue<rapidjson::UTF8<char>, rapidjson::MemoryPoolAllocator<rapidjson::CrtAllocator>>;
+using RapidPool = rapidjson::MemoryPoolAllocator<rapidjson::CrtAllocator>;
+using RapidValue = rapidjson::GenericValue<rapidjson::UTF8<char>, RapidPool>;
 
 enum class Type { Null = 0, False = 1, True = 2, Object = 3, Array = 4, String = 5, Number = 6 };
 
@@ -42,7 +43,8 @@ public:
     Value(const char* text) : Value(AString(text)) {}
     Value(double number) { SetDouble(number); }
     Value(const Value& other) { *this = other; }
-    Value(Value&& other) noexcept = default; // refers to what `other` referred to
+    Value(Value&& other) noexcept // refers to what `other` referred to
+        : m_tree(std::move(other.m_tree)), m_target(std::exchange(other.m_target, nullptr)) {}
     virtual ~Value() = default;
 
     // Makes this Value own a deep copy. A tree that it referred into does not change.
@@ -114,14 +116,24 @@ public:
     Value& SetArray();
     Value& SetString(const char* utf8, unsigned length);
 
-    // The target, for code that includes RapidJson.h.
+    // The target, and the pool that must allocate its content, for code that includes RapidJson.h.
     RapidValue& rjValue() const;
+    RapidPool& rjPool() const;
+
+protected:
+    struct Tree;
+
+    // Makes this Value's target hold what `tree` does, which nobody else refers to.
+    void replaceContent(std::shared_ptr<Tree> tree);
 
 private:
     Value referTo(RapidValue& inTree) const;
+    bool isWholeTree() const;
+    RapidValue takeContent(const Value& other) const;
 
-    // Shares the ownership of the tree's root. Null stands for a null value that is not allocated yet.
-    mutable std::shared_ptr<RapidValue> m_target;
+    // Null stands for a null value that is not allocated yet.
+    mutable std::shared_ptr<Tree> m_tree;
+    mutable RapidValue* m_target = nullptr; // in the tree
 };
 
 } // namespace JSON

@@ -13,8 +13,14 @@
 
 namespace JSON {
 
-// Allocates the content of every Value.
-rapidjson::MemoryPoolAllocator<>& valuePool();
+// The root of values, and the pool that holds the content of all of them. Small trees that are made one after another
+// share a pool.
+struct Value::Tree {
+    std::shared_ptr<RapidPool> pool = currentPool();
+    RapidValue root;
+
+    static std::shared_ptr<RapidPool> currentPool();
+};
 
 // Reports a tree to a RapidJSON handler, as `Accept` does, but without recursion: a tree that was built by a program
 // may have any depth.
@@ -54,5 +60,7 @@ template <class Handler> void traverse(const RapidValue& root, Handler& handler)
         }
     }
 }
+
+RapidValue copyInto(RapidPool& pool, const RapidValue& source);
 
 } // namespace JSON

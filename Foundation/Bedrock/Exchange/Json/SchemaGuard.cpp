@@ -4,6 +4,7 @@
 #include "Bedrock/Exchange/Json/RapidJson.h"
 
 #include <algorithm>
+#include <limits>
 #include <rapidjson/pointer.h>
 #include <span>
 #include <string>
@@ -43,6 +44,22 @@ std::string textOf(const RapidValue& string) { return {string.GetString(), strin
 
 void require(bool condition, const std::string& reason) {
     if (!condition) throw std::runtime_error(reason);
+}
+
+bool isExclusive(const RapidValue& schema, const char* limit, const char* exclusive) {
+    const RapidValue* const flag = memberOf(schema, exclusive);
+    require(!flag || (flag->IsBool() && memberOf(schema, limit)),
+            std::string("'") + exclusive + "' must be true or false, and go with '" + limit + "'.");
+    return flag && flag->IsTrue();
+}
+
+// How many entries of the schema are gone through for each value.
+int entriesIn(const RapidValue& schema) {
+    std::size_t entries = 0;
+    for (const char* const keyword : {"required", "properties", "patternProperties", "dependencies"})
+        if (const RapidValue* const held = memberOf(schema, keyword))
+            entries += held->IsArray() ? held->Size() : held->IsObject() ? held->MemberCount() : 0;
+    return int(std::min<std::size_t>(entries, std::numeric_limits<int>::max()));
 }
 
 void checkKeywords(const RapidValue& schema) {
@@ -155,29 +172,35 @@ private:
 };
 
 // Children come first, because adding a member moves the others.
-void addKeywords(RapidValue& value, const SchemaGraph& graph) {
+void addKeywords(RapidValue& value, const SchemaGraph& graph, JSON::RapidPool& pool) {
     if (value.IsArray())
-        for (RapidValue& element : value.GetArray()) addKeywords(element, graph);
+        for (RapidValue& element : value.GetArray()) addKeywords(element, graph, pool);
     if (!value.IsObject()) return;
-    for (auto& member : value.GetObject()) addKeywords(member.value, graph);
+    for (auto& member : value.GetObject()) addKeywords(member.value, graph, pool);
     if (!graph.contains(value)) return;
+    const int entries = entriesIn(value);
+    const bool isAbove = isExclusive(value, "minimum", "exclusiveMinimum");
+    const bool isBelow = isExclusive(value, "maximum", "exclusiveMaximum");
     for (auto& [name, content] : value.GetObject()) {
-        for (const char* const own : {formatKeyword, multipleOfKeyword, uniqueItemsKeyword})
+        if (name == "exclusiveMinimum" || name == "exclusiveMaximum") name.SetString("$unusedFlag");
+        if (name == "minimum" && isAbove) name.SetString(rapidjson::StringRef(exclusiveMinimumKeyword));
+        if (name == "maximum" && isBelow) name.SetString(rapidjson::StringRef(exclusiveMaximumKeyword));
+        for (const char* const own : {formatKeyword, multipleOfKeyword, uniqueItemsKeyword, enumKeyword,
+                                      minimumKeyword, maximumKeyword})
             if (name == own + 1) name.SetString(rapidjson::StringRef(own));
         // Ids would make the library follow references along another way than the one checked.
         if (name == "id") name.SetString("$unusedId");
-        if (name == "$ref" && content.IsString())
-            content.SetString(graph.localForm(content).c_str(), JSON::valuePool());
+        if (name == "$ref" && content.IsString()) content.SetString(graph.localForm(content).c_str(), pool);
     }
-    value.AddMember(stepKeyword, RapidValue(rapidjson::kObjectType), JSON::valuePool());
+    value.AddMember(stepKeyword, RapidValue(entries), pool);
 }
 
 } // namespace
 
-SchemaExtent guardSchema(RapidValue& schema) {
-    SchemaGraph graph(schema);
+SchemaExtent guardSchema(JSON::Value& schema) {
+    SchemaGraph graph(schema.rjValue());
     const SchemaExtent extent = {.subschemas = graph.size(), .longestChain = graph.longestChain()};
-    addKeywords(schema, graph);
+    addKeywords(schema.rjValue(), graph, schema.rjPool());
     return extent;
 }
 

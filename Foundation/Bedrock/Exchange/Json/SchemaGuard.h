@@ -6,13 +6,20 @@
 
 namespace JSONSchema {
 
-// Added to every subschema, so that the validation can count its steps.
+// Added to every subschema, so that the validation can count its steps. Its value is the number of entries that each
+// step goes through.
 inline constexpr char stepKeyword[] = "$step";
 // These replace the keywords of the same name without the "$". The library applies the first two to values of any
-// kind, truncates and misrounds multiples, and compares every item with every other.
+// kind, truncates and misrounds multiples, rounds limits, and compares every item with every other.
 inline constexpr char formatKeyword[] = "$format";
 inline constexpr char multipleOfKeyword[] = "$multipleOf";
 inline constexpr char uniqueItemsKeyword[] = "$uniqueItems";
+inline constexpr char enumKeyword[] = "$enum";
+inline constexpr char minimumKeyword[] = "$minimum";
+inline constexpr char maximumKeyword[] = "$maximum";
+// These hold the limit itself, as in later drafts.
+inline constexpr char exclusiveMinimumKeyword[] = "$exclusiveMinimum";
+inline constexpr char exclusiveMaximumKeyword[] = "$exclusiveMaximum";
 
 struct SchemaExtent {
     std::size_t subschemas = 0;
@@ -21,6 +28,6 @@ struct SchemaExtent {
 };
 
 // Throws std::runtime_error for a schema that is not safe to load. Otherwise puts in the keywords above.
-SchemaExtent guardSchema(JSON::RapidValue& schema);
+SchemaExtent guardSchema(JSON::Value& schema);
 
 } // namespace JSONSchema

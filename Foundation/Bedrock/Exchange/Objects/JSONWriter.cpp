@@ -17,15 +17,18 @@ namespace {
 
 template <class T> const T& valueAt(const void* address) { return *static_cast<const T*>(address); }
 
-RapidValue textValue(const std::string& text) {
-    return RapidValue(text.data(), unsigned(text.size()), valuePool());
+RapidValue textValue(const std::string& text, RapidPool& pool) {
+    return RapidValue(text.data(), unsigned(text.size()), pool);
 }
-RapidValue textValue(const AString& text) { return textValue(StringUtil::toUtf8(text)); }
+RapidValue textValue(const AString& text, RapidPool& pool) {
+    return textValue(StringUtil::toUtf8(text), pool);
+}
 RapidValue numberValue(double number) { return RapidValue(std::isnan(number) ? 0.0 : number); }
 
-RapidValue basicValue(const void* address, const ARuntimeClass* cls) {
-    if (cls == AString::s_GetARunTimeClass()) return textValue(valueAt<AString>(address));
-    if (cls == GUIDvalue::s_GetARunTimeClass()) return textValue(valueAt<GUIDvalue>(address).asAString());
+RapidValue basicValue(const void* address, const ARuntimeClass* cls, RapidPool& pool) {
+    if (cls == AString::s_GetARunTimeClass()) return textValue(valueAt<AString>(address), pool);
+    if (cls == GUIDvalue::s_GetARunTimeClass())
+        return textValue(valueAt<GUIDvalue>(address).asAString(), pool);
     switch (DDImpl::getTypeOfPseudoClass(cls)) {
     case ADataType::Bool:
         return RapidValue(valueAt<bool>(address));
@@ -42,7 +45,7 @@ RapidValue basicValue(const void* address, const ARuntimeClass* cls) {
         return numberValue(valueAt<double>(address));
     case ADataType::ClassRef:
         if (const auto* const referred = valueAt<const ARuntimeClass*>(address))
-            return textValue(getClassPersistentName(referred));
+            return textValue(getClassPersistentName(referred), pool);
         return RapidValue();
     default:
         throw InternalException(THIS_FUNCTION_ID, "Unhandled basic type");
@@ -137,22 +140,22 @@ RapidValue& ToJSON::Place::value() const {
 }
 
 void ToJSON::convert(Value& out, const void* address, const Reflection::Type& type) {
-    m_current = {&out.rjValue(), {}};
+    m_current = {&out.rjValue(), &out.rjPool(), {}};
     write(out.rjValue(), address, type);
 }
 
 void ToJSON::write(RapidValue& out, const void* address, const Reflection::Type& type) {
     if (type.isBasicType()) {
-        out = basicValue(address, type.getRuntimeClass());
+        out = basicValue(address, type.getRuntimeClass(), pool());
     } else if (type.isClass()) {
         writeObject(out, address, type);
     } else if (type.isCollection()) {
         const Reflection::Type contained = type.getContainedType();
         const Reflection::Collection collection = type.getCollection(address);
-        out.SetArray().Reserve(unsigned(collection.size()), valuePool());
+        out.SetArray().Reserve(unsigned(collection.size()), pool());
         for (const void* element : collection) {
             const unsigned index = out.Size();
-            writeChild(out.PushBack(RapidValue(), valuePool())[index], index, element, contained);
+            writeChild(out.PushBack(RapidValue(), pool())[index], index, element, contained);
         }
     } else if (type.isPointer()) {
         writePointer(out, address, type);
@@ -171,17 +174,18 @@ void ToJSON::writeObject(RapidValue& out, const void* object, const Reflection::
     if (m_elementIdWriter && type.getRuntimeClass() == ElementId::s_GetARunTimeClass()) {
         Value id;
         m_elementIdWriter(id, valueAt<ElementId>(object));
-        out = id.rjValue();
+        out = copyInto(pool(), id.rjValue());
         return;
     }
     const Reflection::Type actual = type.getActualType(object);
     out.SetObject();
     if (type.isPolymorphic())
-        out.AddMember(typeMember, textValue(getClassPersistentName(actual.getRuntimeClass())), valuePool());
+        out.AddMember(typeMember, textValue(getClassPersistentName(actual.getRuntimeClass()), pool()),
+                      pool());
     for (const Reflection::Field field : actual) {
         if (!m_fieldFilter(field)) continue;
         const unsigned index = out.MemberCount();
-        out.AddMember(textValue(memberNameOf(actual.getRuntimeClass(), field)), RapidValue(), valuePool());
+        out.AddMember(textValue(memberNameOf(actual.getRuntimeClass(), field), pool()), RapidValue(), pool());
         writeChild(out.MemberBegin()[index].value, index, field.getSubObjectAddress(object), field.getType());
     }
 }
@@ -215,8 +219,9 @@ void ToJSON::resolveReferences() {
         RapidValue& object = found->second.place.value();
         if (!object.IsObject()) continue; // an element id
         if (!object.HasMember(numberMember))
-            object.AddMember(numberMember, found->second.number, valuePool());
-        reference.place.value().SetObject().AddMember(referenceMember, found->second.number, valuePool());
+            object.AddMember(numberMember, found->second.number, *found->second.place.pool);
+        reference.place.value().SetObject().AddMember(referenceMember, found->second.number,
+                                                      *reference.place.pool);
     }
 }
 

@@ -61,6 +61,7 @@ private:
         RapidValue& value() const;
 
         RapidValue* root = nullptr;
+        RapidPool* pool = nullptr;
         std::vector<unsigned> path;
     };
     struct ObjectPlace {
@@ -69,6 +70,7 @@ private:
         int number = 0;
     };
 
+    RapidPool& pool() const { return *m_current.pool; }
     void write(RapidValue& out, const void* address, const Reflection::Type& type);
     void writeChild(RapidValue& child, unsigned index, const void* address, const Reflection::Type& type);
     void writeObject(RapidValue& out, const void* object, const Reflection::Type& type);

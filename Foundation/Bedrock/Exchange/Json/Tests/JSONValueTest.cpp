@@ -1,6 +1,7 @@
 #include "Bedrock/Exchange/Json/JSONUtil.h"
 
 #include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Testing/PeakMemory.h"
 #include "Testing/PrintText.h"
 
 #include <bit>
@@ -62,6 +63,21 @@ TEST(JSONValue, TheWrongKindGivesNothing) {
     EXPECT_TRUE(value[0].IsNull());
     EXPECT_EQ(compact(value.PushBack(JSON::Value())), u"3.0");
     EXPECT_TRUE(parsed("[1]")[1].IsNull());
+}
+
+TEST(JSONDocument, GivesItsMemoryBackWhileOtherValuesLive) {
+    AString text = "[0";
+    for (int i = 1; i < 250'000; ++i) text += ",123";
+    text += "]";
+    JSON::Value kept;
+    const std::int64_t before = peakMemoryKB();
+    for (int i = 0; i < 150; ++i) {
+        JSON::Document document;
+        ASSERT_EQ(document.parse(text), Err::Success);
+        kept["last"] = document[unsigned(i)];
+    }
+    EXPECT_EQ(kept["last"].GetInt(), 123);
+    EXPECT_LT(peakMemoryKB() - before, 400'000) << "600 MB were parsed";
 }
 
 TEST(JSONDocument, ANumberHasEveryIntegerFormThatItFits) {
