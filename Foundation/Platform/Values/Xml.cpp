@@ -4,9 +4,12 @@
 #include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/Paths.h"
 
+#include <algorithm>
 #include <climits>
+#include <cmath>
 #include <fstream>
 #include <libxml/parser.h>
+#include <libxml/SAX2.h>
 #include <libxml/tree.h>
 #include <libxml/xpath.h>
 #include <libxml/xpathInternals.h>
@@ -130,6 +133,70 @@ bool chargeAttributes(const xmlNode* parent, Int64& budget) {
     return true;
 }
 
+constexpr TCHAR tooManyAttributes[] = u"The elements of the document have too many attributes.";
+
+// The parser compares each attribute of an element with all others.
+struct AttributeBudget {
+    Int64 left;
+    bool charge(Int64 attributes) {
+        left -= attributes * attributes;
+        return left >= 0;
+    }
+};
+
+// Charges the tags that the text holds. An approximation: it takes every quoted text in a tag for an attribute.
+bool chargeTags(std::string_view text, AttributeBudget& budget) {
+    constexpr std::pair<std::string_view, std::string_view> passages[] = {
+        {"!--", "-->"}, {"![CDATA[", "]]>"}, {"?", "?>"}};
+    for (std::size_t at = text.find('<'); at != text.npos; at = text.find('<', at)) {
+        ++at;
+        const auto* const passage = std::ranges::find_if(
+            passages, [&](const auto& each) { return text.substr(at).starts_with(each.first); });
+        if (passage != std::end(passages)) {
+            at = std::min(text.find(passage->second, at), text.size());
+            continue;
+        }
+        Int64 attributes = 0;
+        for (char quote = 0; at < text.size() && text[at] != '<' && (quote || text[at] != '>'); ++at) {
+            if (quote) {
+                if (text[at] == quote) quote = 0;
+            } else if (text[at] == '"' || text[at] == '\'') {
+                quote = text[at];
+                ++attributes;
+            }
+        }
+        if (!budget.charge(attributes)) return false;
+    }
+    return true;
+}
+
+// Charges an element with the attributes that its definition adds, before the parser makes them.
+void startElement(void* context, const xmlChar* name, const xmlChar* prefix, const xmlChar* uri,
+                  int namespaceCount, const xmlChar** namespaces, int attributeCount, int defaultedCount,
+                  const xmlChar** attributes) {
+    auto* const parser = static_cast<xmlParserCtxt*>(context);
+    if (!static_cast<AttributeBudget*>(parser->_private)->charge(attributeCount))
+        return xmlStopParser(parser);
+    xmlSAX2StartElementNs(context, name, prefix, uri, namespaceCount, namespaces, attributeCount,
+                          defaultedCount, attributes);
+}
+
+Int64 countNames(const xmlElementContent* content) {
+    Int64 names = 0;
+    for (; content; content = content->c2) // the parser bounds the depth of the other branch
+        names += content->type == XML_ELEMENT_CONTENT_ELEMENT ? 1 : countNames(content->c1);
+    return names;
+}
+
+// The time to prepare the check of an element grows with the cube of the names that it may hold.
+bool canBeChecked(const xmlDtd* definition) {
+    double work = 0;
+    for (const xmlNode* child = definition->children; child; child = child->next)
+        if (child->type == XML_ELEMENT_DECL)
+            work += std::pow(countNames(reinterpret_cast<const xmlElement*>(child)->content), 3);
+    return work <= 2e9;
+}
+
 bool holdsEntityReference(const xmlNode* parent) {
     for (const xmlNode* child = parent->children; child; child = child->next)
         if (child->type == XML_ENTITY_REF_NODE ||
@@ -142,6 +209,7 @@ bool holdsEntityReference(const xmlNode* parent) {
 bool conformsToItsDefinition(xmlDoc* document) {
     const xmlDtd* const definition = document->intSubset;
     if (!definition || definition->SystemID || definition->ExternalID) return true;
+    if (!canBeChecked(definition)) return false;
     const Holder<xmlValidCtxt, xmlFreeValidCtxt> validator(xmlNewValidCtxt());
     validator->error = ignoreMessage;
     validator->warning = ignoreMessage;
@@ -294,23 +362,26 @@ bool XmlDocument::take(const std::string& text, const char* encoding, Blanks bla
                        CString* reason) {
     if (text.size() > INT_MAX) return false;
     const Holder<xmlParserCtxt, xmlFreeParserCtxt> parser(xmlNewParserCtxt());
+    const auto refuse = [&](const TCHAR* why) {
+        if (reason) *reason = why;
+        return false;
+    };
+    AttributeBudget attributes{.left = 1'000'000'000 + 300 * std::ssize(text)};
+    if (!chargeTags(text, attributes)) return refuse(tooManyAttributes);
+    parser->_private = &attributes;
+    parser->sax->startElementNs = startElement;
     const int options = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
                         XML_PARSE_NODICT; // nodes may change documents
     Holder<xmlDoc, xmlFreeDoc> parsed(
         xmlCtxtReadMemory(parser.get(), text.data(), int(text.size()), nullptr, encoding, options));
-    if (!parsed) {
-        if (reason) *reason = wide(reinterpret_cast<const xmlChar*>(parser->lastError.message));
-        return false;
-    }
+    if (attributes.left < 0)
+        return refuse(tooManyAttributes); // what was parsed so far looks like a whole document
+    if (!parsed) return refuse(wide(reinterpret_cast<const xmlChar*>(parser->lastError.message)));
     if (Int64 budget = 10'000'000 + 20 * std::ssize(text);
-        !chargeAttributes(reinterpret_cast<const xmlNode*>(parsed.get()), budget)) {
-        if (reason) *reason = u"The entities of the document expand too far.";
-        return false;
-    }
-    if (!relaxed && !conformsToItsDefinition(parsed.get())) {
-        if (reason) *reason = u"The document does not conform to its definition.";
-        return false;
-    }
+        !chargeAttributes(reinterpret_cast<const xmlNode*>(parsed.get()), budget))
+        return refuse(u"The entities of the document expand too far.");
+    if (!relaxed && !conformsToItsDefinition(parsed.get()))
+        return refuse(u"The document does not conform to its definition.");
     adopt(parsed.release());
     if (blanks == Blanks::Drop) dropBlankTexts(m_node);
     if (const std::size_t end = lengthOfDeclaration(text)) {

@@ -74,6 +74,35 @@ TEST(Xml, HoldsAFileToTheStructureItDeclaresAndExpandsNothing) {
     EXPECT_FALSE(document.load(u"C:\\no\\such.xml"));
 }
 
+TEST(Xml, RefusesSmallFilesThatWouldTakeMinutes) {
+    const auto repeated = [](int count, const char* before, const char* after) {
+        std::string text;
+        for (int i = 0; i < count; ++i) text += before + std::to_string(i) + after;
+        return text;
+    };
+    const auto withDefaults = [&](int defaults, int elements) {
+        return "<!DOCTYPE a [<!ELEMENT a (b*)><!ELEMENT b EMPTY><!ATTLIST b " +
+               repeated(defaults, " c", " CDATA 'd'") + ">]><a>" + repeated(elements, "<b/>", "") + "</a>";
+    };
+    const struct {
+        const char* name;
+        std::string content;
+        bool isRead = false;
+    } cases[] = {
+        {"structure", "<!DOCTYPE a [<!ELEMENT a (b" + repeated(3000, "?,b", "") + "?)>]><a/>"},
+        {"attributes", "<a" + repeated(100'000, " b", "=''") + "/>"},
+        {"defaults", withDefaults(5000, 100'000)},
+        {"many attributes", "<a" + repeated(5000, " b", "=''") + "/>", true},
+        {"many defaults", withDefaults(20, 10'000), true},
+    };
+    for (const auto& test : cases) {
+        const CString path = inTestFolder(u"costly.xml");
+        writeContent(path, test.content);
+        XmlDocument document;
+        EXPECT_EQ(document.load(path), test.isRead) << test.name;
+    }
+}
+
 TEST(Xml, AStyleSheetIndents) {
     XmlDocument document, sheet;
     ASSERT_TRUE(document.parse(u"<?xml version='1.0'?><a><b/></a>"));
