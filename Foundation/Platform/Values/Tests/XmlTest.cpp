@@ -81,7 +81,7 @@ TEST(Xml, RefusesSmallFilesThatWouldTakeMinutes) {
         return text;
     };
     const auto withDefaults = [&](int defaults, int elements) {
-        return "<!DOCTYPE a [<!ELEMENT a (b*)><!ELEMENT b EMPTY><!ATTLIST b " +
+        return "<!DOCTYPE a [<!ELEMENT a (#PCDATA|b)*><!ELEMENT b EMPTY><!ATTLIST b " +
                repeated(defaults, " c", " CDATA 'd'") + ">]><a>" + repeated(elements, "<b/>", "") + "</a>";
     };
     const struct {
