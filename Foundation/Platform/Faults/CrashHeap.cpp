@@ -1,5 +1,7 @@
 #include "Platform/Faults/CrashHeap.h"
 
+#include "Platform/Base/NextFunction.h"
+
 #include <algorithm>
 #include <atomic>
 #include <bit>
@@ -7,7 +9,6 @@
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
-#include <dlfcn.h>
 #include <malloc.h>
 #include <sched.h>
 #include <sys/mman.h>
@@ -102,31 +103,14 @@ void giveBack(Block* block) {
     g_areListsInUse.clear();
 }
 
-// A function of the allocator that the process would use without this library. Found on first use, which comes
-// before any initialiser.
-template <class Signature> class Next {
-public:
-    constexpr explicit Next(const char* name) : m_name(name) {}
-    template <class... Arguments> auto operator()(Arguments... arguments) { return find()(arguments...); }
-    Signature* find() {
-        Signature* function = m_function.load(std::memory_order_relaxed);
-        if (!function) m_function = function = std::bit_cast<Signature*>(dlsym(RTLD_NEXT, m_name));
-        return function;
-    }
+// The allocator that the process would use without this library.
+constinit NextFunction<void*(std::size_t)> g_malloc("malloc");
+constinit NextFunction<void*(std::size_t, std::size_t)> g_calloc("calloc");
+constinit NextFunction<void*(void*, std::size_t)> g_realloc("realloc");
+constinit NextFunction<int(void**, std::size_t, std::size_t)> g_posixMemalign("posix_memalign");
+constinit NextFunction<std::size_t(void*)> g_usableSize("malloc_usable_size");
+constinit NextFunction<void(void*)> g_release("free");
 
-private:
-    const char* const m_name;
-    std::atomic<Signature*> m_function = nullptr;
-};
-
-constinit Next<void*(std::size_t)> g_malloc("malloc");
-constinit Next<void*(std::size_t, std::size_t)> g_calloc("calloc");
-constinit Next<void*(void*, std::size_t)> g_realloc("realloc");
-constinit Next<int(void**, std::size_t, std::size_t)> g_posixMemalign("posix_memalign");
-constinit Next<std::size_t(void*)> g_usableSize("malloc_usable_size");
-constinit Next<void(void*)> g_release("free");
-
-// Looking a function up takes the linker's lock, for which no later allocation should wait.
 [[gnu::constructor]] void findAllocator() {
     g_malloc.find();
     g_calloc.find();

@@ -1,24 +1,27 @@
 #include "Platform/Faults/Faults.h"
 
+#include "Platform/Base/NextFunction.h"
 #include "Platform/Faults/CallStack.h"
 #include "Platform/Faults/CrashHeap.h"
 #include "Platform/Files/TemporaryName.h"
-#include "Platform/Threads/Threads.h"
+#include "Platform/Threads/ThreadKey.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <bit>
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <cxxabi.h>
-#include <dlfcn.h>
 #include <exception>
 #include <link.h>
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <sys/mman.h>
 #include <ucontext.h>
@@ -275,55 +278,83 @@ void install() {
 
 // The crash sequence writes files and may let the user save the work, all of it on this stack: it is as large
 // as a thread's own. Pages never touched cost nothing.
-class SignalStack {
-public:
-    SignalStack() {
-        t_stackTop = reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0));
-        void* const memory =
-            mmap(nullptr, Size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-        if (memory == MAP_FAILED) return;
-        const stack_t stack = {.ss_sp = memory, .ss_flags = 0, .ss_size = Size};
-        sigaltstack(&stack, &m_before);
-        m_memory = memory;
-    }
-    ~SignalStack() {
-        if (!m_memory) return;
-        sigaltstack(&m_before, nullptr);
-        munmap(m_memory, Size);
-    }
+constexpr std::size_t SignalStackSize = std::size_t{8} << 20;
+constinit thread_local stack_t t_signalStackBefore = {};
 
-private:
-    static constexpr std::size_t Size = std::size_t{8} << 20;
-    void* m_memory = nullptr;
-    stack_t m_before = {};
-};
-
-#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__ // these replace it themselves
-using ThreadBody = void* (*)(void*);
-struct ThreadStart {
-    ThreadBody body;
-    void* argument;
-};
-
-void* runPreparedThread(void* argument) {
-    const ThreadStart start = *std::unique_ptr<ThreadStart>(static_cast<ThreadStart*>(argument));
-    platform::prepareThreadForFaults();
-    return start.body(start.argument);
+void dropSignalStack(void* memory) {
+    if (sigaltstack(&t_signalStackBefore, nullptr) == 0) munmap(memory, SignalStackSize);
 }
-#endif
+
+void unblock(std::span<const int> signals) {
+    sigset_t set;
+    sigemptyset(&set);
+    for (const int signal : signals) sigaddset(&set, signal);
+    pthread_sigmask(SIG_UNBLOCK, &set, nullptr);
+}
+
+constexpr std::intptr_t NoTimer = -1;
+constinit std::atomic<std::intptr_t> g_timer = NoTimer; // of the time limit
+
+// Its signal goes to the calling thread: another one may be taking those of the process with sigwait().
+std::intptr_t startTimer(timespec time) {
+    unblock(std::array{SIGALRM});
+    sigevent event = {};
+    event.sigev_notify = SIGEV_THREAD_ID;
+    event.sigev_signo = SIGALRM;
+    event.sigev_value.sival_ptr = &g_timer;
+    event._sigev_un._tid = gettid();
+    timer_t timer;
+    if (timer_create(CLOCK_MONOTONIC, &event, &timer)) return NoTimer;
+    const itimerspec expiry = {.it_interval = {1, 0}, .it_value = time};
+    timer_settime(timer, 0, &expiry, nullptr);
+    return reinterpret_cast<std::intptr_t>(timer);
+}
+
+// Returns what was left of the time.
+timespec stopTimer(std::intptr_t timer) {
+    itimerspec left = {};
+    if (timer == NoTimer) return left.it_value;
+    timer_gettime(reinterpret_cast<timer_t>(timer), &left);
+    timer_delete(reinterpret_cast<timer_t>(timer));
+    return left.it_value;
+}
+
+void onTimeUp(int, siginfo_t* info, void*) {
+    if (info->si_value.sival_ptr != &g_timer) return; // the program's own alarm, which must not end a dump
+    static constinit std::atomic<bool> isEnding = false;
+    const int exitCode = g_lateExitCode.load()();
+    if (isEnding.exchange(true)) _exit(exitStatus(exitCode)); // the end hangs as well
+    TerminateProcess(exitCode);
+}
 
 } // namespace
 
-#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__
-// In place of the C library's own, for programs linked with this library: threads that others start can
-// overflow their stacks as well.
-int pthread_create(pthread_t* thread, const pthread_attr_t* attributes, ThreadBody body,
-                   void* argument) noexcept {
-    static const auto create = std::bit_cast<decltype(&pthread_create)>(dlsym(RTLD_NEXT, "pthread_create"));
-    std::unique_ptr<ThreadStart> start(new (std::nothrow) ThreadStart{body, argument});
-    const int error = start ? create(thread, attributes, runPreparedThread, start.get()) : EAGAIN;
-    if (!error) static_cast<void>(start.release());
-    return error;
+#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__ // these replace them themselves
+namespace {
+
+using MaskFunction = int(int, const sigset_t*, sigset_t*);
+constinit NextFunction<MaskFunction> g_maskThread("pthread_sigmask"), g_maskProcess("sigprocmask");
+[[gnu::constructor]] void findMaskFunctions() {
+    g_maskThread.find();
+    g_maskProcess.find();
+}
+
+int maskAllButFaults(NextFunction<MaskFunction>& mask, int how, const sigset_t* set, sigset_t* before) {
+    if (!set || how == SIG_UNBLOCK) return mask(how, set, before);
+    sigset_t others = *set;
+    for (const int signal : Signals) sigdelset(&others, signal);
+    return mask(how, &others, before);
+}
+
+} // namespace
+
+// In place of the C library's own, for programs linked with this library. A fault whose signal is blocked ends the
+// process at once, and many a library blocks all signals on its threads.
+int pthread_sigmask(int how, const sigset_t* set, sigset_t* before) noexcept {
+    return maskAllButFaults(g_maskThread, how, set, before);
+}
+int sigprocmask(int how, const sigset_t* set, sigset_t* before) noexcept {
+    return maskAllButFaults(g_maskProcess, how, set, before);
 }
 #endif
 
@@ -412,24 +443,33 @@ FaultScope::~FaultScope() {
 FaultScope* exchangeFaultScopes(FaultScope* innermost) { return std::exchange(t_innermost, innermost); }
 
 void prepareThreadForFaults() {
-    static thread_local const SignalStack stack;
-    (void)stack;
+    static const ThreadKey s_signalStack(dropSignalStack);
+    if (s_signalStack.get()) return;
+    unblock(Signals);
+    t_stackTop = reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0));
+    void* const memory = mmap(nullptr, SignalStackSize, PROT_READ | PROT_WRITE,
+                              MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (memory == MAP_FAILED) return;
+    const stack_t stack = {.ss_sp = memory, .ss_flags = 0, .ss_size = SignalStackSize};
+    sigaltstack(&stack, &t_signalStackBefore);
+    s_signalStack.set(memory);
 }
 
 void endProcessWithin(UINT seconds, int (*exitCode)()) {
     static constinit std::atomic<bool> isRunning = false;
     static struct sigaction before;
+    const timespec left = stopTimer(g_timer.exchange(NoTimer));
     if (seconds == 0) {
-        if (!isRunning.exchange(false)) return;
-        alarm(0);
-        sigaction(SIGALRM, &before, nullptr);
+        if (isRunning.exchange(false)) sigaction(SIGALRM, &before, nullptr);
         return;
     }
     g_lateExitCode = exitCode;
     struct sigaction action = {};
-    action.sa_handler = [](int) { TerminateProcess(g_lateExitCode.load()()); };
+    action.sa_sigaction = onTimeUp;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
     if (!isRunning.exchange(true)) sigaction(SIGALRM, &action, &before);
-    alarm(seconds);
+    const bool isLimited = left.tv_sec || left.tv_nsec;
+    stopTimer(g_timer.exchange(startTimer(isLimited ? left : timespec{.tv_sec = seconds, .tv_nsec = 0})));
 }
 
 void setFaultTimeLimit(FaultTimeLimit limit) { g_timeLimit = limit; }

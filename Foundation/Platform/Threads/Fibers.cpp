@@ -3,6 +3,7 @@
 
 #include "Platform/Base/Types.h"
 #include "Platform/Faults/Faults.h"
+#include "Platform/Threads/ThreadKey.h"
 
 #include <cstring>
 #include <cxxabi.h>
@@ -159,8 +160,14 @@ platform::OwnedFiber CreateFiber(FiberEntry entry, void* argument) {
 }
 
 platform::Fiber* GetCurrentFiber() {
-    static thread_local platform::Fiber t_thread;
-    if (!t_current) t_current = &t_thread;
+    static const platform::ThreadKey s_ofThread([](void* fiber) {
+        t_current = nullptr;
+        delete static_cast<platform::Fiber*>(fiber);
+    });
+    if (!t_current) {
+        t_current = new platform::Fiber;
+        s_ofThread.set(t_current);
+    }
     return t_current;
 }
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Text.h"
+#include "Platform/Threads/ThreadKey.h"
 #include "Platform/Threads/Threads.h"
 #include "Platform/Threads/Waitable.h"
 
@@ -78,17 +79,15 @@ template <class Doomed> void dropWindows(Queue& queue, Doomed doomed) {
     for (SentMessage* sent : unanswered) sent->answered.SetEvent();
 }
 
-struct ThreadQueue {
-    std::unique_ptr<Queue, platform::HandleCloser> queue;
-    ~ThreadQueue() {
-        if (queue) dropWindows(*queue, [&](HWND window) { return window && window->queue == queue.get(); });
-    }
-};
-thread_local ThreadQueue t_queue;
+void dropQueue(void* ended) {
+    const std::unique_ptr<Queue, platform::HandleCloser> queue(static_cast<Queue*>(ended));
+    dropWindows(*queue, [&](HWND window) { return window && window->queue == queue.get(); });
+}
 
 Queue& ownQueue() {
-    if (!t_queue.queue) t_queue.queue.reset(new Queue);
-    return *t_queue.queue;
+    static const platform::ThreadKey s_queue(dropQueue);
+    if (!s_queue.get()) s_queue.set(new Queue);
+    return *static_cast<Queue*>(s_queue.get());
 }
 
 // Answers with the lock held under which there were no more.

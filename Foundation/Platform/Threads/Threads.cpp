@@ -1,12 +1,16 @@
 #include "Platform/Threads/Threads.h"
 
 #include "Platform/Base/NeverDestroyed.h"
+#include "Platform/Base/NextFunction.h"
 #include "Platform/Faults/Faults.h"
+#include "Platform/Threads/ThreadKey.h"
 #include "Platform/Threads/Waitable.h"
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <cstring>
+#include <new>
 #include <unistd.h>
 #include <utility>
 
@@ -46,17 +50,6 @@ private:
     bool m_ended = false;
 };
 
-// Values of this kind are destroyed after all thread_local objects: whoever waits for the thread finds
-// nothing of it left.
-pthread_key_t endOfThreadKey() {
-    static const pthread_key_t key = [] {
-        pthread_key_t made;
-        pthread_key_create(&made, [](void* thread) { static_cast<Thread*>(thread)->end(); });
-        return made;
-    }();
-    return key;
-}
-
 struct Notices {
     std::mutex mutex;
     std::vector<platform::ThreadNotice> start, end;
@@ -81,24 +74,83 @@ bool succeeded(int error) {
 
 bool isMainThread() { return gettid() == getpid(); }
 
-struct EndOfThread {
-    bool heard = false;
-    ~EndOfThread() {
-        if (!isMainThread()) notify(&Notices::end);
-    }
-};
-thread_local EndOfThread t_endOfThread;
+void reportEnd(void*) {
+    if (!isMainThread()) notify(&Notices::end);
+}
+
+// The system clears a thread's values in the order of their keys. This one comes before all others of the library,
+// so that the notices of the end find these in place.
+pthread_key_t endNoticeKey() {
+    static const pthread_key_t key = [] {
+        pthread_key_t made = 0;
+        pthread_key_create(&made, reportEnd);
+        return made;
+    }();
+    return key;
+}
+
+int createLaterKey(pthread_key_t* key, void (*destroy)(void*)) {
+    if (const int error = pthread_key_create(key, destroy)) return error;
+    if (*key > endNoticeKey()) return 0;
+    const pthread_key_t earlier = *key;
+    const int error = createLaterKey(key, destroy);
+    pthread_key_delete(earlier);
+    return error;
+}
+
+const platform::ThreadKey& endOfThreadKey() {
+    static const platform::ThreadKey key([](void* thread) { static_cast<Thread*>(thread)->end(); });
+    return key;
+}
+
+constinit thread_local bool t_isStartReported = false;
+constinit thread_local bool t_isEndAwaited = false;
+
+void begin() {
+    platform::prepareThreadForFaults();
+    if (!std::exchange(t_isStartReported, true)) notify(&Notices::start);
+}
 
 void* runThread(void* argument) {
     const auto thread = static_cast<Thread*>(argument);
-    pthread_setspecific(endOfThreadKey(), thread);
+    endOfThreadKey().set(thread);
     platform::hearThreadEnd();
-    notify(&Notices::start);
+    begin();
     thread->run();
     return nullptr;
 }
 
+#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__ // these replace it themselves
+using ThreadBody = void* (*)(void*);
+struct ThreadStart {
+    ThreadBody body;
+    void* argument;
+};
+
+void* runForeignThread(void* argument) {
+    const ThreadStart start = *std::unique_ptr<ThreadStart>(static_cast<ThreadStart*>(argument));
+    begin();
+    return start.body(start.argument);
+}
+
+constinit NextFunction<int(pthread_t*, const pthread_attr_t*, ThreadBody, void*)>
+    g_createThread("pthread_create");
+[[gnu::constructor]] void findCreateThread() { g_createThread.find(); }
+#endif
+
 } // namespace
+
+#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__
+// In place of the C library's own, for programs linked with this library: threads that others start can overflow
+// their stacks as well, and are reported.
+int pthread_create(pthread_t* thread, const pthread_attr_t* attributes, ThreadBody body,
+                   void* argument) noexcept {
+    std::unique_ptr<ThreadStart> start(new (std::nothrow) ThreadStart{body, argument});
+    const int error = start ? g_createThread(thread, attributes, runForeignThread, start.get()) : EAGAIN;
+    if (!error) static_cast<void>(start.release());
+    return error;
+}
+#endif
 
 platform::OwnedHandle AfxBeginThread(AFX_THREADPROC body, void* argument, int, UINT stackSize) {
     endOfThreadKey();
@@ -133,7 +185,7 @@ DWORD GetCurrentThreadId() {
 
 DWORD TlsAlloc() {
     pthread_key_t key;
-    return succeeded(pthread_key_create(&key, nullptr)) ? key : TLS_OUT_OF_INDEXES;
+    return succeeded(createLaterKey(&key, nullptr)) ? key : TLS_OUT_OF_INDEXES;
 }
 
 BOOL TlsFree(DWORD slot) { return succeeded(pthread_key_delete(slot)); }
@@ -173,8 +225,11 @@ void forgetThreadNotice(ThreadNotice notice) {
 }
 
 void hearThreadEnd() {
-    if (std::exchange(t_endOfThread.heard, true)) return;
+    if (std::exchange(t_isEndAwaited, true)) return;
+    pthread_setspecific(endNoticeKey(), &t_isEndAwaited);
     prepareThreadForFaults();
 }
+
+ThreadKey::ThreadKey(void (*destroy)(void*)) { createLaterKey(&m_key, destroy); }
 
 } // namespace platform

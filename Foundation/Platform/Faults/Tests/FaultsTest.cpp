@@ -8,12 +8,14 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <cstdlib>
 #include <cstring>
 #include <malloc.h>
 #include <stdexcept>
 #include <string>
 #include <sys/mman.h>
 #include <sys/resource.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -175,6 +177,30 @@ TEST_F(FaultsDeathTest, TheFilterReceivesWhatNobodyHandledOnEveryThread) {
             EXPECT_EXIT(failOn(worker, c.fails), testing::ExitedWithCode(c.status), "") << c.name << worker;
 }
 
+TEST_F(FaultsDeathTest, TheFilterReceivesFaultsInEveryStateOfTheProcess) {
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
+    GTEST_SKIP() << "the sanitizer stands in for the functions that see to it";
+#endif
+    const auto blockAllSignals = [] {
+        sigset_t all;
+        sigfillset(&all);
+        pthread_sigmask(SIG_BLOCK, &all, nullptr);
+    };
+    const struct {
+        const char* name;
+        void (*run)();
+        int status;
+    } cases[] = {
+        {"signals blocked", readNull, 0x05},
+        {"signals blocked, stack overflow", overflowStack, 0xFD},
+        {"overflow in an exit handler", [] { std::exit(std::atexit(overflowStack)); }, 0xFD},
+    };
+    for (const auto& c : cases)
+        EXPECT_EXIT((SetUnhandledExceptionFilter(exitWithCode), blockAllSignals(), c.run()),
+                    testing::ExitedWithCode(c.status), "")
+            << c.name;
+}
+
 TEST_F(FaultsDeathTest, TheFilterMayAllocateWhenTheHeapIsDamaged) {
 #if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
     GTEST_SKIP() << "the sanitizer has a heap of its own";
@@ -242,8 +268,19 @@ TEST_F(FaultsDeathTest, APureVirtualCallIsReportedAndEndsTheProcess) {
 
 TEST_F(FaultsDeathTest, AFailureNeverReadsAsSuccessAndNothingHangs) {
     EXPECT_EXIT(ExitProcess(256), testing::ExitedWithCode(255), "");
-    EXPECT_EXIT((platform::endProcessWithin(1, [] { return 106; }), pause()), testing::ExitedWithCode(106),
-                "");
+    const auto hang = [] {
+        static sigset_t alarm;
+        sigemptyset(&alarm);
+        sigaddset(&alarm, SIGALRM);
+        pthread_sigmask(SIG_BLOCK, &alarm, nullptr);
+        std::thread([] {
+            for (int signal;;)
+                sigwait(&alarm, &signal); // as a program does that takes its signals on one thread
+        }).detach();
+        platform::endProcessWithin(1, [] { return 106; });
+        for (;;) pause();
+    };
+    EXPECT_EXIT(hang(), testing::ExitedWithCode(106), "");
 }
 
 TEST(Watchdog, LeavesTheAlarmSignalAsItFoundIt) {

@@ -1,9 +1,11 @@
+#include "Platform/System/Modules.h"
 #include "Platform/Threads/Tests/BeginThread.h"
 
 #include <gtest/gtest.h>
 
 #include <atomic>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -122,8 +124,15 @@ TEST(Thread, IsSignalledOnceNothingOfItIsLeft) {
 
     const DWORD slot = TlsAlloc();
     std::thread([&] { TlsSetValue(slot, &exitCode); }).join();
-    EXPECT_EQ(ended, 2) << "a thread of another maker that set a value is heard too";
-    EXPECT_EQ(started, 1);
+    EXPECT_EQ(ended, 2) << "a thread of another maker that set a value is reported too";
+#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__
+    EXPECT_EQ(started, 2);
+#endif
+}
+
+TEST(Thread, StartsAndUsesTheLibraryWhileAModuleLoadsAndWaitsForIt) {
+    alarm(60); // instead of a wait for ever
+    EXPECT_TRUE(LoadLibraryW(u"ThreadStarter.dll"));
 }
 
 TEST(Tls, ANewSlotReadsNullOnEveryThread) {

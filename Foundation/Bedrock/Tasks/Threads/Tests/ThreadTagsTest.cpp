@@ -42,23 +42,27 @@ TEST(ThreadTags, StayUnlessTheyAreForced) {
 TEST(ThreadTags, ArePreparedForThreadsThatStartMeanwhile) {
     static AString tag;
     static DWORD id;
-    const auto start = [] {
-        const platform::OwnedHandle thread = AfxBeginThread(
-            [](void*) -> UINT {
-                tag = tasking().getThreadTagForPrint();
-                id = GetCurrentThreadId();
-                return 0;
-            },
-            nullptr);
-        WaitForSingleObject(thread.get(), INFINITE);
+    const auto note = [](void*) -> UINT {
+        tag = tasking().getThreadTagForPrint();
+        id = GetCurrentThreadId();
+        return 0;
     };
+    const auto startOwn = [=] { WaitForSingleObject(AfxBeginThread(note, nullptr).get(), INFINITE); };
+    const auto startForeign = [=] { std::thread(note, nullptr).join(); };
     {
         const ThreadTagPreparationScope scope(ThreadTagTable::Tbb);
-        start();
+        startOwn();
         EXPECT_EQ(tag, u"Tbb");
         EXPECT_EQ(getThreadIdToTagMap().getThreadTagString(id), u"") << "it has ended";
+#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__ // these start threads themselves
+        startForeign();
+        EXPECT_EQ(tag, u"Tbb");
+        EXPECT_EQ(getThreadIdToTagMap().getThreadTagString(id), u"") << "it has ended";
+#endif
     }
-    start();
+    startOwn();
+    EXPECT_EQ(tag, u"<blank> : [was ]");
+    startForeign();
     EXPECT_EQ(tag, u"<blank> : [was ]");
 }
 
