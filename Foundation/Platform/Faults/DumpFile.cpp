@@ -4,6 +4,7 @@
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/CallStack.h"
 #include "Platform/Faults/CrashHeap.h"
+#include "Platform/Faults/CrashStep.h"
 #include "Platform/Files/Descriptor.h"
 #include "Platform/Files/Files.h"
 #include "Platform/Files/Paths.h"
@@ -369,11 +370,13 @@ BOOL MiniDumpWriteDump(HANDLE file, DWORD type, const EXCEPTION_POINTERS* except
     std::vector<Thread> threads = waitingThreads();
     threads.insert(threads.begin(), Thread{threadId, thread});
     putThreads(image, threads, context, writable);
-    putModules(image);
-    start = image.size();
-    const std::string text = describe(exception, thread);
-    image.copy(text.c_str(), text.size() + 1);
-    image.endStream(Comment, start);
+    // These read what the linker and the program keep on the heap. A stream that cannot be made is left out.
+    platform::tryStep([&] { putModules(image); });
+    platform::tryStep([&] {
+        const std::string text = describe(exception, thread);
+        const DWORD comment = image.copy(text.c_str(), text.size() + 1);
+        image.endStream(Comment, comment);
+    });
 
     const bool isFull = type & MiniDumpWithFullMemory;
     UInt64 memory = 0;

@@ -3,6 +3,9 @@
 #include "Platform/Base/NextFunction.h"
 #include "Platform/Faults/CallStack.h"
 #include "Platform/Faults/CrashHeap.h"
+#include "Platform/Faults/CrashLog.h"
+#include "Platform/Faults/CrashStep.h"
+#include "Platform/Faults/DumpFile.h"
 #include "Platform/Files/TemporaryName.h"
 #include "Platform/Threads/ThreadKey.h"
 
@@ -11,6 +14,7 @@
 #include <atomic>
 #include <bit>
 #include <cerrno>
+#include <csetjmp>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -131,6 +135,23 @@ private:
     const platform::CrashHeapScope m_heap;
 };
 
+// A step of the handling of a crash; see CrashStep.h.
+struct Step {
+    Step* const outer;
+    platform::FaultScope* const innermostScope = t_innermost;
+    sigjmp_buf start = {};
+};
+constinit thread_local Step* t_step = nullptr;
+
+// The first thing to do. The message of an exception lies on the heap.
+void tellReason(const EXCEPTION_RECORD& record) {
+    if (platform::tryStep([&] { platform::writeToCrashLog(platform::describeFault(record)); })) return;
+    char text[64];
+    const int length = std::snprintf(text, sizeof text, "Exception 0x%08X at %p", record.ExceptionCode,
+                                     record.ExceptionAddress);
+    platform::writeToCrashLog({text, std::size_t(length)});
+}
+
 } // namespace
 
 namespace platform {
@@ -160,18 +181,33 @@ struct FaultSearch {
         std::unique_lock lock(g_vectoredLock);
         VectoredHandler* const end = std::copy_n(g_vectored, g_vectoredCount, handlers);
         lock.unlock();
-        for (const VectoredHandler* handler = handlers; handler != end; ++handler)
-            if (handler->function(fault) == EXCEPTION_CONTINUE_EXECUTION) return false;
+        for (const VectoredHandler* handler = handlers; handler != end; ++handler) {
+            LONG answer = EXCEPTION_CONTINUE_SEARCH;
+            const auto ask = [&] { answer = handler->function(fault); };
+            if (fatal)
+                tryStep(ask);
+            else
+                ask();
+            if (answer == EXCEPTION_CONTINUE_EXECUTION) return false;
+        }
         if (!fatal && !hasTranslator()) fatal.emplace();
+        const FaultFilter filter = g_filter;
+        if (filter && fatal && t_fatalFaults == 1) tellReason(*fault->ExceptionRecord);
         const Position position;
         for (FaultScope* scope = t_innermost; scope; scope = scope->m_outer) {
             t_innermost = scope->m_outer;
             if (scope->m_throws && !translatable) continue;
             if (scope->m_throws) restoreFloatingPoint(*translatable);
-            if (!scope->m_told) scope->m_function(scope->m_context, fault);
-            scope->m_told = !scope->m_throws;
+            const bool isDue = !std::exchange(scope->m_told, !scope->m_throws);
+            if (isDue && fatal)
+                tryStep([&] { scope->m_function(scope->m_context, fault); });
+            else if (isDue)
+                scope->m_function(scope->m_context, fault);
         }
-        const FaultFilter filter = g_filter;
+        if (t_step) {
+            fatal.reset();
+            siglongjmp(t_step->start, 1);
+        }
         if (!filter) return true;
         if (!fatal) fatal.emplace();
         if (filter(fault) != EXCEPTION_EXECUTE_HANDLER) return true;
@@ -407,7 +443,7 @@ void ExitProcess(int exitCode) {
 }
 
 void TerminateProcess(int exitCode) {
-    platform::TemporaryName::removeAll();
+    platform::tryStep([] { platform::TemporaryName::removeAll(); });
     _exit(exitStatus(exitCode));
 }
 
@@ -441,6 +477,23 @@ FaultScope::~FaultScope() {
 }
 
 FaultScope* exchangeFaultScopes(FaultScope* innermost) { return std::exchange(t_innermost, innermost); }
+
+bool tryStep(void (*step)(void*), void* context) {
+    Step here{.outer = t_step};
+    const bool isFirstRun = !sigsetjmp(here.start, 0);
+    bool isDone = false;
+    if (isFirstRun) {
+        t_step = &here;
+        try {
+            step(context);
+            isDone = true;
+        } catch (...) { // what was thrown may lie in the damaged heap
+        }
+    }
+    t_step = here.outer;
+    t_innermost = here.innermostScope;
+    return isDone;
+}
 
 void prepareThreadForFaults() {
     static const ThreadKey s_signalStack(dropSignalStack);

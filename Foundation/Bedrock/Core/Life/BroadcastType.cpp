@@ -2,7 +2,9 @@
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Life/Manage.h"
+#include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Platform/Faults/Faults.h"
 
 #include <bit>
 #include <mutex>
@@ -14,6 +16,14 @@ struct Registry {
     vmk::Map<AString, Arr<BroadcastType::Callee>> callees;
     vmk::Set<const ProcessSlot*> receivers;
 };
+
+// A receiver that fails while a crash is handled does not keep the next one from being called.
+void call(BroadcastType::Callee callee, BroadcastType& broadcast) {
+    if (platform::isHandlingFatalFault())
+        SystemHooks::tryStep([&] { callee(broadcast); });
+    else
+        callee(broadcast);
+}
 
 } // namespace
 
@@ -65,12 +75,12 @@ void BroadcastType::addReceiverOnce(const char* name, Callee callee, const Proce
 
 // By position, since a receiver may make a manager that joins the list.
 void BroadcastType::Transmitter::transmitForward() {
-    for (int i = 0; i < m_callees.size(); ++i) m_callees[i](m_broadcast);
+    for (int i = 0; i < m_callees.size(); ++i) call(m_callees[i], m_broadcast);
 }
 
 void BroadcastType::Transmitter::transmitReverse() {
     const Arr<Callee> callees = m_callees;
-    for (int i = callees.size(); i-- > 0;) callees[i](m_broadcast);
+    for (int i = callees.size(); i-- > 0;) call(callees[i], m_broadcast);
 }
 
 bool sendBroadcast(BroadcastType& broadcast) {

@@ -8,23 +8,26 @@
 #include "Bedrock/Core/Values/Err.h"
 #include "Platform/Faults/DumpFile.h"
 
-#include <mutex>
+#include <atomic>
 
 class ManageDumpFiles : public Published<ManageDumpFiles, Manage> {
 public:
     const char* getManagerName() const override { return "ManageDumpFiles"; }
     static void establishPrecursors();
 
+    // Remembers where dumps go at present, and keeps file descriptors for one. A crash may damage what tells it.
+    static void prepareForCrash();
+
     // Writes a new dump file and sets `path` to it. With the debug mode "MaxiDump" it holds the whole memory.
     static Err createMiniDump(AString& path, DWORD type, EXCEPTION_POINTERS* exception);
 
-    Err capturePrimaryMiniDumpUnlessExistsAlready(EXCEPTION_POINTERS* exception);
+    static Err capturePrimaryMiniDumpUnlessExistsAlready(EXCEPTION_POINTERS* exception);
     // For a failure that somebody will catch: the first one gets a dump, which is not the primary one.
     void captureMiniDumpOfHandledFailure(EXCEPTION_POINTERS* exception);
     // Captures the primary dump if there is none yet, and sends it in an interactive run.
-    Err releasePrimaryMiniDump(EXCEPTION_POINTERS* exception);
-    Err cancelPrimaryMiniDump(); // deletes the file
-    Err createAndReleaseMiniDump(EXCEPTION_POINTERS* exception);
+    static Err releasePrimaryMiniDump(EXCEPTION_POINTERS* exception);
+    static Err cancelPrimaryMiniDump(); // deletes the file
+    static Err createAndReleaseMiniDump(EXCEPTION_POINTERS* exception);
 
     // Whether a user can be asked.
     static bool isInteractive();
@@ -33,8 +36,6 @@ public:
     static Err sendMiniDump(const AString& path, bool wait);
 
 private:
-    std::recursive_mutex m_mutex; // one fault may hit several threads at once, and taking the dump may fail
-    AString m_primaryPath;
     std::atomic<bool> m_hasDumpedHandledFailure = false;
 };
 

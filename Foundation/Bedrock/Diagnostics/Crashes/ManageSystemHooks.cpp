@@ -20,6 +20,8 @@
 #include "Platform/Base/Exceptions.h"
 #include "Platform/Faults/CallStack.h"
 #include "Platform/Faults/CrashHeap.h"
+#include "Platform/Faults/CrashLog.h"
+#include "Platform/Faults/CrashStep.h"
 #include "Platform/Files/Registry.h"
 #include "Platform/Threads/Threads.h"
 
@@ -57,16 +59,16 @@ void limitTimeOfFault(bool on) {
 }
 
 [[noreturn]] void endProcess() {
-    static constinit thread_local bool isEnding = false;
-    if (std::exchange(isEnding, true)) endProcessAtOnce();
+    static constinit std::atomic<DWORD> endingThread = 0;
+    const DWORD self = GetCurrentThreadId();
+    if (endingThread.exchange(self) == self) endProcessAtOnce();
     limitTime(true);
-    const ActiveLog::CrashReport report;
-    report.finishJournal();
+    SystemHooks::tryStep([] { ActiveLog::CrashReport().finishJournal(); });
     endProcessAtOnce();
 }
 
 // One crash is handled at a time. A thread that crashes meanwhile waits: the process most likely ends. A
-// crash of the handling itself ends it at once.
+// crash of the handling itself, outside its steps, ends it at once.
 class CrashSequence {
 public:
     CrashSequence() {
@@ -146,17 +148,19 @@ private:
 // An exception out of a receiver must not unwind into the code that crashed: it ends in a second crash, which
 // ends the process.
 LONG topLevelExceptionFilter(EXCEPTION_POINTERS* exception) noexcept {
-    ManageSystemHooks& hooks = systemHooks();
-    const LONG answer = hooks.unhandledExceptionFilter(exception);
+    const LONG answer = systemHooks().unhandledExceptionFilter(exception);
+    if (answer != EXCEPTION_CONTINUE_SEARCH) return answer;
     // Nobody comes after this filter but the system's debugger.
-    if (answer == EXCEPTION_CONTINUE_SEARCH && isActive() && !hooks.shouldDoctorWatson()) endProcess();
+    bool isForDebugger = false;
+    SystemHooks::tryStep([&] { isForDebugger = !isActive() || systemHooks().shouldDoctorWatson(); });
+    if (!isForDebugger) endProcess();
     return answer;
 }
 
 void purecallHandler() {
     const platform::CrashHeapScope heap; // the object has most likely been freed
-    const ActiveLog::CrashReport report;
-    comment("Pure Virtual Function Call!!! Go to crash protection.");
+    platform::writeToCrashLog("Pure Virtual Function Call!!!");
+    SystemHooks::tryStep([] { comment("Pure Virtual Function Call!!! Go to crash protection."); });
     topLevelExceptionFilter(nullptr);
 }
 
@@ -201,6 +205,7 @@ void ManageSystemHooks::hookUnhandledExceptions(bool install) {
     SetUnhandledExceptionFilter(topLevelExceptionFilter);
     platform::lockUnhandledExceptionFilter(true);
     platform::setFaultTimeLimit(limitTimeOfFault);
+    ManageDumpFiles::prepareForCrash();
     _set_purecall_handler(purecallHandler);
     _set_invalid_parameter_handler(invalidParameterHandler);
 }
@@ -212,45 +217,58 @@ void ManageSystemHooks::hookUnhandledExceptionsInUIless() {
 
 void ManageSystemHooks::maskGPFault() { SetErrorMode(SetErrorMode(0) | SEM_NOGPFAULTERRORBOX); }
 
+// Whatever a step finds damaged, the next one comes: above all the dump, and the end with the right code.
 LONG ManageSystemHooks::unhandledExceptionFilter(EXCEPTION_POINTERS* exception) {
-    if (!isActive()) return EXCEPTION_CONTINUE_SEARCH;
-    const bool isInteractive = ManageDumpFiles::isInteractive();
+    bool isProtected = true;
+    SystemHooks::tryStep([&] { isProtected = isActive(); });
+    if (!isProtected) return EXCEPTION_CONTINUE_SEARCH;
     std::optional<CrashSequence> sequence(std::in_place);
-    const ActiveLog::CrashReport report;
-
-    AString managedText;
-    if (exception) {
-        const EXCEPTION_RECORD& record = *exception->ExceptionRecord;
-        if (record.ExceptionCode == ManagedRuntimeException) managedText = textOfManagedException();
-        if (!exceptionRecords().insert({record.ExceptionCode, record.ExceptionAddress}).second)
-            return EXCEPTION_CONTINUE_SEARCH;
-    }
     SystemHooks::latchExitCode(SystemHooks::Crash);
     // First of all: who is told may crash as well. The stack that shows what happened is this thread's.
-    dumpFiles().capturePrimaryMiniDumpUnlessExistsAlready(exception);
+    platform::tryStep([&] { ManageDumpFiles::capturePrimaryMiniDumpUnlessExistsAlready(exception); });
+
+    bool isInteractive = false, isInMainThread = true, hasMainWindow = false, isKnown = false;
+    AString managedText;
+    SystemHooks::tryStep([&] {
+        isInteractive = ManageDumpFiles::isInteractive();
+        isInMainThread = getMainThreadInfo().isInMainThread();
+        hasMainWindow = getMainThreadInfo().getMainWnd();
+        if (!exception) return;
+        const EXCEPTION_RECORD& record = *exception->ExceptionRecord;
+        if (record.ExceptionCode == ManagedRuntimeException) managedText = textOfManagedException();
+        isKnown = !exceptionRecords().insert({record.ExceptionCode, record.ExceptionAddress}).second;
+    });
+    if (isKnown) return EXCEPTION_CONTINUE_SEARCH;
     RestrictedCleanup cleanup(SystemHooks::Crash, exception, managedText.isEmpty() ? nullptr : &managedText);
     doAbortProgramNotifications(cleanup);
 
-    const MainThreadInfo& threads = getMainThreadInfo();
-    if (!threads.isInMainThread()) {
-        FYI::fyiComment(
-            AString().format("unhandledExceptionFilter is executed in a non-main thread (id = %d, tag = %s).",
-                             GetCurrentThreadId(), tasking().getThreadTagForPrint()));
+    if (!isInMainThread) {
+        SystemHooks::tryStep([] {
+            FYI::fyiComment(AString().format(
+                "unhandledExceptionFilter is executed in a non-main thread (id = %d, tag = %s).",
+                GetCurrentThreadId(), tasking().getThreadTagForPrint()));
+        });
         if (cleanup.consumed) {
-            dumpFiles().releasePrimaryMiniDump(exception);
+            SystemHooks::tryStep([&] { ManageDumpFiles::releasePrimaryMiniDump(exception); });
             return EXCEPTION_EXECUTE_HANDLER;
         }
-        if (isInteractive && threads.getMainWnd()) {
+        if (isInteractive && hasMainWindow) {
             sequence->handOver();
             sequence.reset();
-            if (GoToCrashProtection::post()) return EXCEPTION_EXECUTE_HANDLER;
+            bool isTakenOver = false;
+            SystemHooks::tryStep([&] { isTakenOver = GoToCrashProtection::post(); });
+            if (isTakenOver) return EXCEPTION_EXECUTE_HANDLER;
             sequence.emplace();
         }
     }
 
     const int answer = doFatalTerminateProgram();
-    dumpFiles().releasePrimaryMiniDump(exception);
-    if (!isInteractive && shouldDoctorWatson()) return EXCEPTION_CONTINUE_SEARCH;
+    bool isForDebugger = false;
+    SystemHooks::tryStep([&] {
+        ManageDumpFiles::releasePrimaryMiniDump(exception);
+        isForDebugger = !isInteractive && shouldDoctorWatson();
+    });
+    if (isForDebugger) return EXCEPTION_CONTINUE_SEARCH;
     if (!isInteractive || answer == -1) {
         maskGPFault();
         endProcess();
@@ -265,19 +283,24 @@ int ManageSystemHooks::broadcastCrashStatus(CrashStatus status, CrashSeverity se
 }
 
 void ManageSystemHooks::doAbortProgramNotifications(RestrictedCleanup& cleanup) {
-    const ActiveLog::CrashReport report;
-    report.cutOffEntry();
-    sendBroadcast(cleanup);
-    broadcastCrashStatus(CrashStatus::CleanedUp, CrashSeverity::Plain);
+    SystemHooks::tryStep([] { ActiveLog::CrashReport().cutOffEntry(); });
+    SystemHooks::tryStep([&] { sendBroadcast(cleanup); });
+    SystemHooks::tryStep([&] { broadcastCrashStatus(CrashStatus::CleanedUp, CrashSeverity::Plain); });
 }
 
 int ManageSystemHooks::doFatalTerminateProgram() {
-    broadcastCrashStatus(CrashStatus::Terminating, CrashSeverity::Plain);
-    broadcastCrashStatus(CrashStatus::AskingHooks, CrashSeverity::Fatal);
-    if (ManageDumpFiles::isInteractive()) limitTime(false); // the user is asked, and may take long
-    const int answer = Hook::onTerminateProgram(CrashSeverity::Fatal);
+    const auto notify = [&](CrashStatus status, CrashSeverity severity) {
+        SystemHooks::tryStep([&] { broadcastCrashStatus(status, severity); });
+    };
+    notify(CrashStatus::Terminating, CrashSeverity::Plain);
+    notify(CrashStatus::AskingHooks, CrashSeverity::Fatal);
+    int answer = -1;
+    SystemHooks::tryStep([&] {
+        if (ManageDumpFiles::isInteractive()) limitTime(false); // the user is asked, and may take long
+        answer = Hook::onTerminateProgram(CrashSeverity::Fatal);
+    });
     if (SystemHooks::inMiddleOfCrashProtection()) limitTime(true);
-    broadcastCrashStatus(CrashStatus::Ending, CrashSeverity::Fatal);
+    notify(CrashStatus::Ending, CrashSeverity::Fatal);
     return answer;
 }
 

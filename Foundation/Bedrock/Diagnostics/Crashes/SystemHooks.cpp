@@ -1,5 +1,8 @@
 #include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
 
+#include "Bedrock/Journal/Writing/ActiveLog.h"
+#include "Platform/Faults/CrashStep.h"
+
 #include <atomic>
 #include <utility>
 
@@ -27,6 +30,13 @@ void dumpReportIsGenerated(bool on) { g_dumpReportIsGenerated = on; }
 ExitCode latchExitCode(ExitCode code) {
     ExitCode latched = 0;
     return g_exitCode.compare_exchange_strong(latched, code) ? code : latched;
+}
+
+void tryStep(const std::function<void()>& step) {
+    platform::tryStep([&] {
+        const ActiveLog::CrashReport report;
+        step();
+    });
 }
 
 InTryBlockSwapper::InTryBlockSwapper() : m_before(std::exchange(t_inTryBlock, true)) {}

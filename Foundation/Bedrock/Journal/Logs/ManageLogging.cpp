@@ -1,5 +1,6 @@
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 
+#include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
@@ -71,8 +72,11 @@ AString ManageLogging::recordingJournalFilename() const {
 
 void ManageLogging::recordingJournalFilename(const AString& path) {
     if (path.isEmpty()) return;
-    const CSingleLock lock(&m_recordingJournal.lock, true);
-    m_recordingJournal.value = path;
+    {
+        const CSingleLock lock(&m_recordingJournal.lock, true);
+        m_recordingJournal.value = path;
+    }
+    ManageDumpFiles::prepareForCrash();
 }
 
 ADumpContext& ManageLogging::fileContext(Owner<ADumpContext>& context, const TCHAR* name,

@@ -11,6 +11,7 @@
 #include "Bedrock/Journal/Writing/JournalEntryWrapper.h"
 #include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Base/NeverDestroyed.h"
+#include "Platform/Faults/CrashLog.h"
 
 #include <chrono>
 
@@ -166,12 +167,16 @@ void ActiveLog::flushComments() {
 }
 
 void ActiveLog::replace(Owner<CStdioFile> file) {
+    platform::setCrashLog(file ? file->m_hFile : nullptr, "' ");
     auto spare =
         makeOwner<CommentLog>(Owner<CStdioFile>(file ? file->openSecondStream().release() : nullptr));
     replaceLogs(makeOwner<CommentLog>(std::move(file)), std::move(spare));
 }
 
-void ActiveLog::close() { replaceLogs({}, {}); }
+void ActiveLog::close() {
+    platform::setCrashLog(nullptr, "");
+    replaceLogs({}, {});
+}
 
 ActiveLog::CrashReport::CrashReport() {
     CommentLog* const log = currentLog();

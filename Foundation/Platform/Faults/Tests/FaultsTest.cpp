@@ -1,6 +1,7 @@
 #include "Platform/Faults/Faults.h"
 
 #include "Platform/Faults/CrashHeap.h"
+#include "Platform/Faults/CrashStep.h"
 #include "Platform/Faults/FloatingPoint.h"
 #include "Platform/Threads/Tests/BeginThread.h"
 #include "Testing/DeliberateFaults.h"
@@ -199,6 +200,17 @@ TEST_F(FaultsDeathTest, TheFilterReceivesFaultsInEveryStateOfTheProcess) {
         EXPECT_EXIT((SetUnhandledExceptionFilter(exitWithCode), blockAllSignals(), c.run()),
                     testing::ExitedWithCode(c.status), "")
             << c.name;
+}
+
+TEST(CrashStep, EndsWithWhatFailsInItAndLetsTheNextOneCome) {
+    SKIP_UNDER_TSAN();
+    SetUnhandledExceptionFilter([](EXCEPTION_POINTERS*) -> LONG { TerminateProcess(1); });
+    for (void (*const fails)() : {readNull, overflowStack, callAbort, throwText}) {
+        bool isInnerDone = true;
+        EXPECT_TRUE(platform::tryStep([&] { isInnerDone = platform::tryStep([=] { fails(); }); }));
+        EXPECT_FALSE(isInnerDone);
+    }
+    EXPECT_FALSE(platform::isHandlingFatalFault());
 }
 
 TEST_F(FaultsDeathTest, TheFilterMayAllocateWhenTheHeapIsDamaged) {
