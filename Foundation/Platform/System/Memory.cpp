@@ -2,6 +2,7 @@
 
 #include "Platform/Base/LastError.h"
 #include "Platform/Base/NeverDestroyed.h"
+#include "Platform/System/System.h"
 
 #include <atomic>
 #include <cerrno>
@@ -119,6 +120,11 @@ BOOL GetProcessWorkingSetSize(std::size_t* minimum, std::size_t* maximum) {
 
 BOOL SetProcessWorkingSetSize(std::size_t minimum, std::size_t maximum) {
     if (minimum > maximum) return refuse(ERROR_INVALID_PARAMETER);
+    // An administrator may lock any amount, and the system kills processes when it runs out.
+    const std::size_t before = s_minimumWorkingSet;
+    MEMORYSTATUSEX memory{};
+    if (minimum > before && GlobalMemoryStatusEx(&memory) && minimum - before > memory.ullAvailPhys)
+        return refuse(ERROR_NOT_ENOUGH_MEMORY);
     s_minimumWorkingSet = minimum;
     s_maximumWorkingSet = maximum;
     return true;

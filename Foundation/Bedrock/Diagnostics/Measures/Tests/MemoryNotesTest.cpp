@@ -122,8 +122,10 @@ TEST(Memory, WasteRaisesTheWorkingSetAndReportsRefusal) {
     GetProcessWorkingSetSize(&minimum, &maximum);
     wastePhysicalMemory(0);
     wastePhysicalMemory(3);
+    EXPECT_THAT(reports.warnings, ElementsAre());
+    wastePhysicalMemory(1 << 30); // more than any machine has
+    EXPECT_THAT(reports.warnings, ElementsAre(u"wastePhysicalMemory: SetProcessWorkingSetSize failed"));
     GetProcessWorkingSetSize(&raisedMinimum, &raisedMaximum);
     EXPECT_EQ(raisedMinimum, minimum + 3 * MB);
     EXPECT_EQ(raisedMaximum, maximum + 3 * MB);
-    EXPECT_THAT(reports.warnings, ElementsAre());
 }
