@@ -163,6 +163,29 @@ Region usedStack(UInt64 pointer, const std::vector<Region>& writable) {
     return {start, std::min<UInt64>(end - start, 256 * 1024)};
 }
 
+// The system keeps the vector registers in the frame of a signal, and copying a key has left it in them. They are blanked,
+// in every such frame: no debugger needs them.
+void blankVectorRegisters(std::string& stack, UInt64 address) {
+    constexpr std::size_t Alignment = 64;
+    for (std::size_t at = -address % Alignment; at + sizeof(_fpstate) <= stack.size(); at += Alignment) {
+        _fpx_sw_bytes description;
+        char* const state = &stack[at];
+        std::memcpy(&description, state + sizeof(_fpstate) - sizeof description, sizeof description);
+        if (description.magic1 == FP_XSTATE_MAGIC1)
+            std::memset(state, 0, std::min<std::size_t>(description.extended_size, stack.size() - at));
+    }
+}
+
+// Empty when the thread has ended meanwhile, and its stack with it.
+std::string copyStack(int memory, const Region& stack) {
+    std::string copy(stack.size + sizeof(_fpstate), 0); // a frame that begins within the stack may end beyond
+    copy.resize(
+        std::size_t(std::max<ssize_t>(pread(memory, copy.data(), copy.size(), off_t(stack.start)), 0)));
+    blankVectorRegisters(copy, stack.start);
+    copy.resize(std::min<std::size_t>(copy.size(), stack.size));
+    return copy;
+}
+
 // The failed one first; its context is there already.
 void putThreads(DumpImage& image, const std::vector<Thread>& threads, DWORD context,
                 const std::vector<Region>& writable) {
@@ -182,9 +205,7 @@ void putThreads(DumpImage& image, const std::vector<Thread>& threads, DWORD cont
     const platform::Descriptor memory(open("/proc/self/mem", O_RDONLY | O_CLOEXEC));
     for (const Thread& thread : threads) {
         const Region stack = usedStack(UInt64(thread.context.uc_mcontext.gregs[REG_RSP]), writable);
-        std::string copy(stack.size, 0);
-        // The thread may end meanwhile, and its stack with it.
-        if (pread(memory.get(), copy.data(), copy.size(), off_t(stack.start)) < 0) copy.clear();
+        const std::string copy = copyStack(memory.get(), stack);
         stacks.push_back({stack.start, DWORD(copy.size()), image.copy(copy.data(), copy.size())});
         if (!entries.empty()) context = putThreadContext(image, thread.context);
         entries.push_back({thread.id, 0, 0, 0, 0, stacks.back(), ContextSize, context});

@@ -1,5 +1,6 @@
 #include "Platform/Files/SecretIniFile.h"
 
+#include "Platform/Base/SecretWork.h"
 #include "Platform/Base/Text.h"
 #include "Platform/Files/IniSyntax.h"
 
@@ -37,6 +38,7 @@ bool isNamed(const Line& line, const TCHAR* name) {
 } // namespace
 
 BOOL SecretIniFile::read(const TCHAR* path) {
+    const platform::SecretWork work;
     m_text.clear();
     platform::WipedVector<char> content;
     if (!readWhole(path, content)) return false;

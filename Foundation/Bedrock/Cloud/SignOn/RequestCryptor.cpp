@@ -3,6 +3,7 @@
 #include "Bedrock/Cloud/SignOn/WinCryptor.h"
 #include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Options/Product/DeploymentSettings.h"
+#include "Platform/Base/SecretWork.h"
 
 #include <initializer_list>
 
@@ -86,6 +87,7 @@ struct DefaultCryptor {
 } // namespace
 
 std::shared_ptr<IRsaCryptor> createDefaultCryptor() {
+    const platform::SecretWork work;
     const DeploymentSettings settings;
     const auto cryptor = std::make_shared<WinCryptor>();
     cryptor->importPrivateKey(KeyText(settings, {u"PrivateKey1", u"PrivateKey2", u"PrivateKey3"}));

@@ -1,5 +1,6 @@
 #include "Bedrock/Cloud/SignOn/WinCryptor.h"
 
+#include "Platform/Base/SecretWork.h"
 #include "Platform/Base/WipingAllocator.h"
 
 #include <algorithm>
@@ -94,6 +95,7 @@ bool WinCryptor::fail(std::string message) {
 }
 
 bool WinCryptor::importPrivateKey(std::string_view pem) {
+    const platform::SecretWork work;
     m_keys->privateKey.reset();
     if (pem.empty()) return true;
     m_keyBits = 0;
@@ -114,6 +116,7 @@ bool WinCryptor::importPublicKey(std::string_view pem) {
 }
 
 bool WinCryptor::importAesKey(std::string_view key, std::string_view vector) {
+    const platform::SecretWork work;
     m_keys->aesKey = Secret();
     if (key.empty()) return true;
     Secret keyBytes(aesKeySize), vectorBytes(aesBlockSize);
@@ -136,6 +139,7 @@ bool WinCryptor::decryptSetting(std::string_view base64, BYTE* out, UInt64 size)
 
 bool WinCryptor::Sign(const BYTE* data, UInt64 size, BYTE* signature, UInt64 capacity,
                       UInt64& signatureSize) {
+    const platform::SecretWork work;
     signatureSize = 0;
     if (!data || !signature || capacity == 0) return fail(invalidArgument);
     EVP_PKEY* const key = m_keys->privateKey.get();
@@ -183,6 +187,7 @@ bool WinCryptor::Encrypt(const BYTE* plain, UInt64 size, BYTE* out, UInt64 capac
 }
 
 bool WinCryptor::Decrypt(const BYTE* cipher, UInt64 size, BYTE* out, UInt64 capacity, UInt64& outSize) {
+    const platform::SecretWork work;
     outSize = 0;
     if (!cipher || size == 0 || !out || capacity == 0) return fail(invalidArgument);
     std::memset(out, 0, capacity);
@@ -211,6 +216,7 @@ bool WinCryptor::DecryptAes(const BYTE* cipher, UInt64 size, BYTE* out, UInt64 c
 // Every call starts from the imported vector, so a call that failed does not affect the next one.
 bool WinCryptor::runAes(Direction direction, const BYTE* in, UInt64 size, BYTE* out, UInt64 capacity,
                         UInt64& outSize) {
+    const platform::SecretWork work;
     outSize = 0;
     if (!in || size == 0 || !out || capacity == 0) return fail(invalidArgument);
     if (m_keys->aesKey.empty())
@@ -224,19 +230,19 @@ bool WinCryptor::runAes(Direction direction, const BYTE* in, UInt64 size, BYTE* 
         return failCipher();
 
     constexpr UInt64 chunkSize = 512;
-    Secret work(2 * chunkSize);
+    Secret chunk(2 * chunkSize);
     UInt64 total = 0;
     for (UInt64 done = 0; done < size; done += chunkSize) {
         const bool isLast = size - done <= chunkSize;
         int produced = 0, finalBytes = 0;
-        if (!EVP_CipherUpdate(context.get(), work.data(), &produced, in + done,
+        if (!EVP_CipherUpdate(context.get(), chunk.data(), &produced, in + done,
                               int(std::min(chunkSize, size - done))))
             return failCipher();
-        if (isLast && !EVP_CipherFinal_ex(context.get(), work.data() + produced, &finalBytes))
+        if (isLast && !EVP_CipherFinal_ex(context.get(), chunk.data() + produced, &finalBytes))
             return failCipher();
         const auto count = UInt64(produced + finalBytes);
         if (count > capacity - total) return fail("Insufficient buffer");
-        std::memcpy(out + total, work.data(), count);
+        std::memcpy(out + total, chunk.data(), count);
         total += count;
     }
     outSize = total;
@@ -245,6 +251,7 @@ bool WinCryptor::runAes(Direction direction, const BYTE* in, UInt64 size, BYTE* 
 
 bool WinCryptor::ComputeHmac(const BYTE* key, UInt64 keySize, const BYTE* data, DWORD size, BYTE* out,
                              UInt64& outSize) {
+    const platform::SecretWork work;
     if (!out || keySize > longestHmacKey || (!key && keySize > 0) || (!data && size > 0)) return false;
     static constexpr BYTE nothing = 0; // the library takes a null key for "the previous one"
     unsigned written = 0;

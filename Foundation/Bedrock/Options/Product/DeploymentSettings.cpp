@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Platform/Base/SecretWork.h"
 
 DeploymentSettings::DeploymentSettings() : DeploymentSettings(bootstrapInfo().installedDirectory) {}
 
@@ -10,6 +11,7 @@ DeploymentSettings::DeploymentSettings(const AString& installationFolder) {
 }
 
 AString DeploymentSettings::get(const TCHAR* section, const TCHAR* name) const {
+    const platform::SecretWork work;
     const std::u16string_view value = m_file.find(section, name);
     return CString(value.data(), int(value.size()));
 }

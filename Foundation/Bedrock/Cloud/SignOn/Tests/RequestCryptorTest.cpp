@@ -1,10 +1,14 @@
 #include "Bedrock/Cloud/SignOn/WinCryptor.h"
 
+#include "Platform/Faults/DumpFile.h"
+#include "Platform/Files/Files.h"
 #include "Platform/Files/Paths.h"
+#include "Testing/DeliberateFaults.h"
 #include "Testing/FileContent.h"
 #include "Testing/InstalledProgram.h"
 
 #include <algorithm>
+#include <csignal>
 #include <gmock/gmock.h>
 
 namespace {
@@ -73,6 +77,26 @@ TEST_F(Cryptor, SignsAndVerifiesAsTheStandardDoes) {
     signature[50] ^= 1;
     EXPECT_FALSE(cryptor->Verify(bytesOf(request), 7, bytesOf(signature), 128));
     EXPECT_EQ(lastError(*cryptor), "CryptVerifySignature failed: 0x80090006: Invalid Signature.");
+}
+
+TEST_F(Cryptor, LeavesNoTraceOfTheKeyInADumpFile) {
+    SKIP_UNDER_TSAN();
+    BYTE signature[128];
+    const auto dump = [](EXCEPTION_POINTERS* exception) -> LONG {
+        const HANDLE file = CreateFileW(u"now.dmp", GENERIC_WRITE, 0, CREATE_ALWAYS);
+        EXPECT_TRUE(MiniDumpWriteDump(file, MiniDumpNormal, exception) && CloseHandle(file));
+        return EXCEPTION_CONTINUE_EXECUTION;
+    };
+    void* const handler = AddVectoredExceptionHandler(1, dump);
+    ASSERT_EQ(signRequestCallback(bytesOf("abc"), 3, signature, sizeof signature, nullptr), 128);
+    std::raise(SIGTRAP);
+    RemoveVectoredExceptionHandler(handler);
+    // The private exponent and the numbers derived from it end the file of the key.
+    const std::string key = openssl("rsa -in private.pem -outform DER -traditional"),
+                      dumped = contentOf(u"now.dmp");
+    ASSERT_GT(dumped.size(), 10000u);
+    for (std::size_t at = key.size() - 450; at + 8 <= key.size(); ++at)
+        ASSERT_EQ(dumped.find(key.substr(at, 8)), dumped.npos) << "byte " << at << " of " << key.size();
 }
 
 TEST_F(Cryptor, EncryptsOneRsaBlock) {
