@@ -17,6 +17,18 @@ bool isPlausible(int width, int height, std::uint64_t dataBytes) {
     return FrameDescription{.width = width, .height = height}.isPlausibleFor(dataBytes);
 }
 
+// Whether a masked image has enough pixels in the file to go with those that it leaves out. Four bytes of the mask can
+// leave out a hundred million. The strip of a long flight, which lies askew in its image, fills a fiftieth of it.
+bool isPlausiblyMasked(const NITFImageHeader& image, std::uint64_t dataBytes) {
+    constexpr double blankBytes = 1 << 29, mostMissingForEachStored = 64, codedPixelsPerByte = 16;
+    const double pixels = double(image.columns) * double(image.rows);
+    const double deliveredPixelBytes = image.isThreeBandColor() ? 4 : image.bitsPerSample / 8.0;
+    const double storedPixels = image.coding() == NITFCoding::Uncompressed
+                                    ? 8.0 * double(dataBytes) / image.bitsPerSample / image.bandCount()
+                                    : codedPixelsPerByte * double(dataBytes);
+    return pixels * deliveredPixelBytes <= blankBytes || pixels <= mostMissingForEachStored * storedPixels;
+}
+
 } // namespace
 
 std::optional<NITFBlockTable> NITFBlockTable::read(const NITFFileHeader& fileHeader,
@@ -38,7 +50,9 @@ std::optional<NITFBlockTable> NITFBlockTable::read(const NITFFileHeader& fileHea
         if (start && (!image.isMasked() || *start - image.dataOffset < image.dataLength))
             table.m_firstByte = *start;
     }
-    if (!table.hasMask() && !isPlausible(image.columns, image.rows, data.size())) return {};
+    if (table.hasMask() ? !isPlausiblyMasked(image, data.size())
+                        : !isPlausible(image.columns, image.rows, data.size()))
+        return {};
     if (coding == NITFCoding::Jpeg &&
         (table.m_blockCount > file.size() || !isPlausible(image.blockWidth, image.blockHeight, data.size())))
         return {};

@@ -4,6 +4,20 @@
 namespace Pictor {
 namespace {
 
+// None of its blocks is in the file.
+NitfImage blankImage(int side) {
+    constexpr std::int64_t absent = 0xFFFFFFFF;
+    return {.columns = side,
+            .rows = side,
+            .compression = "NM",
+            .across = 4,
+            .down = 4,
+            .blockWidth = side / 4,
+            .blockHeight = side / 4,
+            .data = maskTable({absent, absent, absent, absent, absent, absent, absent, absent, absent, absent,
+                               absent, absent, absent, absent, absent, absent})};
+}
+
 TEST(NITFDataSet, MakesFramesOfReadableImagesOnly) {
     const struct {
         const char* name;
@@ -30,6 +44,8 @@ TEST(NITFDataSet, MakesFramesOfReadableImagesOnly) {
         {"mask longer than the data",
          {.compression = "NM", .across = 9999, .down = 9999, .data = maskTable({0})}},
         {"far more pixels than data", {.columns = 9999, .rows = 9999}},
+        {"mask for a blank image", blankImage(/*side=*/16384), 1},
+        {"mask for a huge blank image", blankImage(32768)},
         {"positions beyond 64 bits",
          {.bands = 43, .across = 9999, .down = 9999, .blockWidth = 9999, .blockHeight = 9999, .bits = 64}},
         {"VQ without tables", {.compression = "C40.75", .blockWidth = 256, .blockHeight = 256}},
