@@ -123,8 +123,8 @@ constinit NextFunction<void(void*)> g_release("free");
 } // namespace
 
 platform::CrashHeapScope::CrashHeapScope() {
-    static constinit std::atomic<bool> isMade = false;
-    if (!isMade.exchange(true)) {
+    static constinit std::atomic<bool> isBegun = false, isMade = false;
+    if (!isBegun.exchange(true)) {
         const auto reserve = [] {
             return mmap(nullptr, g_size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE,
                         -1, 0);
@@ -135,7 +135,9 @@ platform::CrashHeapScope::CrashHeapScope() {
             madvise(memory, g_size, MADV_DONTDUMP); // also keeps it apart from the mappings beside it
             g_memory = static_cast<char*>(memory);
         }
+        isMade = true;
     }
+    while (!isMade) sched_yield(); // several threads may crash at once
     ++g_scopes;
 }
 

@@ -65,14 +65,14 @@ struct Region {
 // The writable memory of the process.
 std::vector<Region> writableRegions() {
     std::vector<Region> regions;
-    const std::unique_ptr<FILE, int (*)(FILE*)> maps(std::fopen("/proc/self/maps", "r"), std::fclose);
-    char line[512];
-    while (maps && std::fgets(line, sizeof line, maps.get())) {
-        unsigned long start, end;
-        char access[5];
-        if (std::sscanf(line, "%lx-%lx %4s", &start, &end, access) == 3 && access[0] == 'r' &&
-            access[1] == 'w' && reinterpret_cast<const void*>(start) != platform::crashHeap())
-            regions.push_back({start, end - start});
+    const std::string maps = platform::contentOf("/proc/self/maps");
+    for (std::size_t line = 0, next; line < maps.size(); line = next) {
+        next = std::min(maps.find('\n', line), maps.size() - 1) + 1;
+        char* end;
+        const UInt64 start = std::strtoull(&maps[line], &end, 16), stop = std::strtoull(end + 1, &end, 16);
+        if (std::string_view(end, 3) == " rw" &&
+            reinterpret_cast<const void*>(start) != platform::crashHeap())
+            regions.push_back({start, stop - start});
     }
     return regions;
 }
@@ -139,11 +139,13 @@ std::vector<Thread> waitingThreads() {
     std::vector<Thread> found;
     std::error_code ended;
     for (const auto& task : std::filesystem::directory_iterator("/proc/self/task", ended)) {
+        const DWORD id = DWORD(std::atoi(task.path().filename().c_str()));
+        if (id == GetCurrentThreadId()) continue;
         // "number arguments... stack instruction", or "running"
         const std::string call = platform::contentOf(task.path() / "syscall");
         const std::size_t instruction = call.rfind(' '), stack = call.rfind(' ', instruction - 1);
         if (instruction == call.npos || stack == call.npos) continue;
-        Thread& thread = found.emplace_back(Thread{DWORD(std::atoi(task.path().filename().c_str())), {}});
+        Thread& thread = found.emplace_back(Thread{id, {}});
         thread.context.uc_mcontext.gregs[REG_RSP] = std::strtoll(call.c_str() + stack, nullptr, 16);
         thread.context.uc_mcontext.gregs[REG_RIP] = std::strtoll(call.c_str() + instruction, nullptr, 16);
     }
@@ -388,8 +390,11 @@ BOOL MiniDumpWriteDump(HANDLE file, DWORD type, const EXCEPTION_POINTERS* except
         image.endStream(Exception, start);
     }
 
-    std::vector<Thread> threads = waitingThreads();
-    threads.insert(threads.begin(), Thread{threadId, thread});
+    std::vector<Thread> threads{{threadId, thread}};
+    platform::tryStep([&] {
+        const std::vector<Thread> others = waitingThreads();
+        threads.insert(threads.end(), others.begin(), others.end());
+    });
     putThreads(image, threads, context, writable);
     // These read what the linker and the program keep on the heap. A stream that cannot be made is left out.
     platform::tryStep([&] { putModules(image); });

@@ -263,11 +263,9 @@ LONG ManageSystemHooks::unhandledExceptionFilter(EXCEPTION_POINTERS* exception) 
     }
 
     const int answer = doFatalTerminateProgram();
+    platform::tryStep([&] { ManageDumpFiles::releasePrimaryMiniDump(exception); });
     bool isForDebugger = false;
-    SystemHooks::tryStep([&] {
-        ManageDumpFiles::releasePrimaryMiniDump(exception);
-        isForDebugger = !isInteractive && shouldDoctorWatson();
-    });
+    SystemHooks::tryStep([&] { isForDebugger = !isInteractive && shouldDoctorWatson(); });
     if (isForDebugger) return EXCEPTION_CONTINUE_SEARCH;
     if (!isInteractive || answer == -1) {
         maskGPFault();

@@ -12,8 +12,8 @@ constinit std::atomic<bool> g_inDbgCrash = false;
 constinit std::atomic<bool> g_inCrashProtection = false;
 constinit std::atomic<bool> g_dumpReportIsGenerated = false;
 constinit std::atomic<ExitCode> g_exitCode = 0;
-constinit thread_local bool t_inDbgCrash = false;
-constinit thread_local bool t_inTryBlock = false;
+[[gnu::tls_model("initial-exec")]] constinit thread_local bool t_inDbgCrash = false;
+[[gnu::tls_model("initial-exec")]] constinit thread_local bool t_inTryBlock = false;
 
 } // namespace
 

@@ -46,7 +46,8 @@ using ActiveLog::Channel;
 
 constinit Channel g_main;
 constinit Channel g_spare; // whoever holds it does not wait for the main one
-constinit thread_local ActiveLog::ThreadState t_state;
+// Found without the linker's record of the thread's values: see Platform/CMakeLists.txt.
+[[gnu::tls_model("initial-exec")]] constinit thread_local ActiveLog::ThreadState t_state;
 
 bool isReportingCrash() { return t_state.crashReports > 0; }
 

@@ -84,9 +84,13 @@ TEST(DumpFile, HoldsTheStacksOfThreadsThatWait) {
         DeleteFileW(path);
         writeDump(path, MiniDumpNormal, nullptr);
         const std::string threads = stream(contentOf(path), 3);
-        for (DWORD i = 0; i < at<DWORD>(threads, 0); ++i)
-            if (at<DWORD>(threads, 4 + 48 * i) == id) return at<DWORD>(threads, 4 + 48 * i + 32) > 0;
-        return false;
+        bool isFound = false;
+        for (DWORD i = 0; i < at<DWORD>(threads, 0); ++i) {
+            const DWORD entry = 4 + 48 * i, thread = at<DWORD>(threads, entry);
+            if (thread == id) isFound = at<DWORD>(threads, entry + 32) > 0;
+            EXPECT_EQ(thread == GetCurrentThreadId(), i == 0) << "the failed thread comes first, and once";
+        }
+        return isFound;
     };
     while (!isInDump()) std::this_thread::yield(); // it has not come to wait yet
     end.SetEvent();

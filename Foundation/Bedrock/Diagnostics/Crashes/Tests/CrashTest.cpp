@@ -20,9 +20,12 @@
 #include "Testing/PrintText.h"
 
 #include <csignal>
+#include <cstring>
 #include <sstream>
 #include <stdexcept>
+#include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -121,6 +124,46 @@ TEST_F(CrashesDeathTest, AreReportedThoughTheStackIsDamaged) {
     EXPECT_EQ(countDumps(), 1);
 }
 
+TEST_F(CrashesDeathTest, AreReportedWhateverElseIsWrong) {
+    SKIP_UNDER_TSAN();
+    const struct {
+        const char* name;
+        void (*prepare)();
+        bool isRoomOnDisk;
+    } cases[] = {
+        {"damaged managers",
+         [] {
+             std::memset(static_cast<void*>(&logging()), 'x', sizeof(ManageLogging));
+             std::memset(static_cast<void*>(&autoName()), 'x', sizeof(AutoName));
+             std::memset(static_cast<void*>(&getManageUI()), 'x', sizeof(ManageUI));
+         },
+         true},
+        {"no file descriptor",
+         [] {
+             const rlimit few = {200, 200};
+             setrlimit(RLIMIT_NOFILE, &few);
+             while (dup(0) >= 0) {
+             }
+         },
+         true},
+        {"full disk",
+         [] {
+             static const FullDisk disk(4096);
+             for (int i = 0; i < 200; ++i) FYI::fyiComment("A comment among those that fill the disk.");
+         },
+         false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const int before = countDumps();
+        EXPECT_EXIT((systemHooks().hookUnhandledExceptionsInUIless(), c.prepare(), readNull()),
+                    testing::ExitedWithCode(106), "EXCEPTION_ACCESS_VIOLATION");
+        const std::string notes = takeNotes();
+        EXPECT_TRUE(!c.isRoomOnDisk || notes.find("EXCEPTION_ACCESS_VIOLATION") != notes.npos) << notes;
+        EXPECT_EQ(countDumps() - before, c.isRoomOnDisk);
+    }
+}
+
 TEST_F(CrashesDeathTest, AreReportedThoughTheWriterOfTheJournalWaitsForTheThread) {
     const auto run = [] {
         systemHooks().hookUnhandledExceptionsInUIless();
@@ -132,24 +175,28 @@ TEST_F(CrashesDeathTest, AreReportedThoughTheWriterOfTheJournalWaitsForTheThread
     EXPECT_NE(notes.find("EXCEPTION_ACCESS_VIOLATION"), notes.npos) << notes;
 }
 
-TEST_F(CrashesDeathTest, OfTheCrashHandlingItselfEndTheProcess) {
+TEST_F(CrashesDeathTest, OfReceiversLetTheOthersBeNotified) {
     SKIP_UNDER_TSAN();
     const auto run = [] {
         systemHooks().hookUnhandledExceptionsInUIless();
-        BroadcastType::addCallee(RestrictedCleanup::s_name, [](BroadcastType&) -> unsigned {
-            readNull();
-            return 0;
-        });
+        const BroadcastType::Callee receivers[] = {[](BroadcastType&) -> unsigned {
+                                                       readNull();
+                                                       return 0;
+                                                   },
+                                                   [](BroadcastType&) -> unsigned { throw 1; },
+                                                   [](BroadcastType&) -> unsigned {
+                                                       FYI::fyiComment("the last receiver");
+                                                       return 0;
+                                                   }};
+        for (const BroadcastType::Callee receiver : receivers)
+            BroadcastType::addCallee(RestrictedCleanup::s_name, receiver);
         readNull();
     };
     EXPECT_EXIT(run(), testing::ExitedWithCode(106), "");
-    const auto throwing = [] {
-        systemHooks().hookUnhandledExceptionsInUIless();
-        BroadcastType::addCallee(RestrictedCleanup::s_name, [](BroadcastType&) -> unsigned { throw 1; });
-        readNull();
-    };
-    EXPECT_EXIT(throwing(), testing::ExitedWithCode(106), "");
-    EXPECT_EQ(countDumps(), 2) << "of the first crash each";
+    const std::string notes = takeNotes();
+    EXPECT_NE(notes.find("the last receiver\n"), notes.npos) << notes;
+    EXPECT_NE(notes.find("status 4\nstatus 5\nstatus 2\n"), notes.npos) << notes;
+    EXPECT_EQ(countDumps(), 1) << "of the first crash";
 }
 
 TEST_F(CrashesDeathTest, OfAWorkerGoOnOnTheMainThreadWhenAUserIsThere) {
