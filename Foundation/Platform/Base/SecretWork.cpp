@@ -4,7 +4,7 @@
 
 namespace {
 
-// Less than decoding a key takes, so that any stack has it.
+// More than decoding a key takes.
 constexpr int UsedStack = 8 * 1024;
 
 [[gnu::noinline]] void clearStackBelow() {
