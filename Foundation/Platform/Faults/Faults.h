@@ -42,7 +42,8 @@ using FaultFilter = LONG (*)(EXCEPTION_POINTERS*);
 void* AddVectoredExceptionHandler(ULONG first, FaultFilter handler);
 ULONG RemoveVectoredExceptionHandler(void* registration);
 
-// The filter runs on the faulting thread, before its stack is unwound. If it returns
+// The fault is described in the crash log (CrashLog.h) first. The filter runs on the faulting thread, before its stack is
+// unwound. If it returns
 // EXCEPTION_EXECUTE_HANDLER, the process ends if this is the main thread; any other thread is parked for
 // good, so that the main thread can finish what the filter passed to it. Otherwise the process dies as it
 // would without a filter. Returns the previous filter.
@@ -100,11 +101,13 @@ public:
 // For switching stacks: replaces the calling thread's fault scopes and returns the previous ones.
 FaultScope* exchangeFaultScopes(FaultScope* innermost);
 
-// Gives the calling thread a stack to handle the overflow of its own on. Threads that use Threads.h have one.
+// Gives the calling thread a stack to handle the overflow of its own on, and unblocks the signals of faults. Called at
+// the start of every thread; in the sanitizer builds only for threads that use Threads.h.
 void prepareThreadForFaults();
 
 // Starts a watchdog that ends the process after `seconds`, since a crash may have hit while a lock was held.
-// `exitCode` is called at that moment. 0 seconds cancels it.
+// `exitCode` is called at that moment. A limit that runs already is not extended, but it moves to the calling thread,
+// which must live on. 0 seconds cancels it.
 void endProcessWithin(UINT seconds, int (*exitCode)());
 
 // A fault that no translator takes is handled on the crash heap and under a time limit. The function switches
