@@ -42,11 +42,10 @@ using FaultFilter = LONG (*)(EXCEPTION_POINTERS*);
 void* AddVectoredExceptionHandler(ULONG first, FaultFilter handler);
 ULONG RemoveVectoredExceptionHandler(void* registration);
 
-// The fault is described in the crash log (CrashLog.h) first. The filter runs on the faulting thread, before its stack is
-// unwound. If it returns
-// EXCEPTION_EXECUTE_HANDLER, the process ends if this is the main thread; any other thread is parked for
-// good, so that the main thread can finish what the filter passed to it. Otherwise the process dies as it
-// would without a filter. Returns the previous filter.
+// The filter runs on the faulting thread, before its stack is unwound and after the fault was described in the crash log
+// (CrashLog.h). If it returns EXCEPTION_EXECUTE_HANDLER, the process ends if this is the main thread; any other thread is
+// parked for good, so that the main thread can finish what the filter passed to it. Otherwise the process dies as it would
+// without a filter. Returns the previous filter.
 FaultFilter SetUnhandledExceptionFilter(FaultFilter filter);
 
 // Called when a pure virtual function is, and when a checked function is given what it cannot work with.
