@@ -42,6 +42,7 @@ constinit std::atomic<InvalidParameterHandler> g_invalidParameter = nullptr;
 constinit std::atomic<int (*)()> g_lateExitCode = nullptr;
 constinit std::atomic<platform::FaultTimeLimit> g_timeLimit = nullptr;
 constinit std::atomic<int> g_fatalFaults = 0;
+constinit std::atomic<int> g_parkedFaults = 0; // of these, whose threads are parked for good
 
 constinit thread_local platform::FaultScope* t_innermost = nullptr;
 constinit thread_local int t_fatalFaults = 0;
@@ -212,6 +213,7 @@ struct FaultSearch {
         if (!fatal) fatal.emplace();
         if (filter(fault) != EXCEPTION_EXECUTE_HANDLER) return true;
         if (isMainThread()) TerminateProcess(int(fault->ExceptionRecord->ExceptionCode));
+        g_parkedFaults += t_fatalFaults;
         for (;;) pause();
     }
 };
@@ -298,6 +300,9 @@ void onSignal(int signal, siginfo_t* info, void* context) {
     if (g_terminateBefore) g_terminateBefore();
     std::abort();
 }
+
+// A thread may still fail while the process is ending.
+[[gnu::destructor]] void awaitLastFatalFaults() { platform::awaitFatalFaults(); }
 
 void install() {
     static const bool installed = [] {
@@ -527,6 +532,10 @@ void endProcessWithin(UINT seconds, int (*exitCode)()) {
 
 void setFaultTimeLimit(FaultTimeLimit limit) { g_timeLimit = limit; }
 bool isHandlingFatalFault() { return t_fatalFaults > 0; }
+
+void awaitFatalFaults() {
+    while (g_fatalFaults - g_parkedFaults > t_fatalFaults) usleep(10'000);
+}
 
 void reportInvalidParameter(const TCHAR* expression, const TCHAR* function, const TCHAR* file, UINT line) {
     if (const InvalidParameterHandler handler = g_invalidParameter)

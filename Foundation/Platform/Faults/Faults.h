@@ -118,6 +118,10 @@ void setFaultTimeLimit(FaultTimeLimit limit);
 // Whether the calling thread is handling such a fault, or an exception that nobody catches.
 bool isHandlingFatalFault();
 
+// For a thread that ends the process: waits while another one handles such a fault, which ends the process with an
+// exit code of its own, or goes on.
+void awaitFatalFaults();
+
 // Called by DebugBreak(); a test may put its own in place.
 using BreakFunction = void (*)();
 extern BreakFunction debugBreak;

@@ -3,6 +3,7 @@
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Faults/Debugger.h"
+#include "Platform/Faults/Faults.h"
 #include "Platform/Files/Paths.h"
 
 #include <atomic>
@@ -71,7 +72,10 @@ private:
 
 // exit() destroys the calling thread's thread-local objects before it runs any exit handler.
 struct EndWatch {
-    ~EndWatch() { platform::endLoading(); }
+    ~EndWatch() {
+        platform::awaitFatalFaults();
+        platform::endLoading();
+    }
 };
 
 // Not when this library was itself loaded at run time: a thread-local object would keep it from unloading.
