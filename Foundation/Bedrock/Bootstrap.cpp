@@ -6,6 +6,7 @@
 #include "Bedrock/Diagnostics/Exceptions/ApplicationException.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Ending.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Journal/Writing/JournalMgr.h"
@@ -122,12 +123,8 @@ public:
     ~Bootstrap() {
         ThreadLocalSingleton::detachAllFromThread(&DllBasedSingleton::dllRoots(), true);
         nukeSingletons();
-        SessionMetrics::onClosedSession();
-        ActiveLog::close();
-        if (DllBasedSingleton::dllRoots().areLeftToThreads)
-            static_cast<void>(m_info.relinquish());
-        else
-            publishBootstrapInfo(nullptr);
+        closeSession();
+        publishBootstrapInfo(nullptr);
     }
 
 private:
@@ -141,3 +138,8 @@ private:
 [[gnu::init_priority(102)]] const Bootstrap g_bootstrap;
 
 } // namespace
+
+void closeSession() {
+    SessionMetrics::onClosedSession();
+    ActiveLog::close();
+}

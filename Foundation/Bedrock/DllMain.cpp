@@ -1,5 +1,5 @@
-// The last initialiser of the library: it makes the managers and is notified of threads. Its destructor runs before
-// all others, when the process ends as well as when the library is unloaded.
+// The last initialiser of the library, which makes the managers and is notified of threads, and its counterpart,
+// which runs before all destructors.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Dictionary/TouchEvents.h"
 #include "Bedrock/Archive/Reflection/VerifyFieldProperties.h"
@@ -8,11 +8,13 @@
 #include "Bedrock/Core/Life/DllStatics.h"
 #include "Bedrock/Diagnostics/Crashes/ManageDumpFiles.h"
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
+#include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
 #include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
 #include "Bedrock/Diagnostics/Reports/ManageDiagnostics.h"
 #include "Bedrock/Diagnostics/Reports/ReceiverForFyiPlus.h"
 #include "Bedrock/Diagnostics/Reports/WDMError.h"
 #include "Bedrock/Diagnostics/Stacks/CallStackUtil.h"
+#include "Bedrock/Ending.h"
 #include "Bedrock/ExtensibleStorage/ESSchemaManager.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Playback/ManageWorkstationInput.h"
@@ -52,13 +54,12 @@
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
 #include "Bedrock/Tasks/Timing/ProgressTracking.h"
+#include "Platform/Faults/Faults.h"
+#include "Platform/System/ExitWatch.h"
 #include "Platform/System/Modules.h"
 #include "Platform/Threads/Threads.h"
 
-#include <cxxabi.h>
 #include <dirent.h>
-#include <dlfcn.h>
-#include <semaphore.h>
 #include <unistd.h>
 
 namespace {
@@ -151,22 +152,6 @@ int dllMain(unsigned reason) {
 void attachThread() { dllMain(DllStatics::ThreadAttach); }
 void detachThread() { dllMain(DllStatics::ThreadDetach); }
 
-// Posted by the C library as soon as exit() begins. Never freed: the library may be gone by then.
-sem_t* const g_exitBegun = new sem_t{};
-
-// A program that was linked with this library never unloads it, and ends it before g_watch is called.
-bool isLinkedToProgram() {
-    void* const program = dlopen(nullptr, RTLD_LAZY);
-    const bool isLinked = dlsym(program, "InitBedrockDLL");
-    dlclose(program);
-    return isLinked;
-}
-
-bool isProcessEnding() {
-    int posted = 0;
-    return isLinkedToProgram() || (sem_getvalue(g_exitBegun, &posted) == 0 && posted > 0);
-}
-
 int countThreads() {
     int threads = 0;
     if (DIR* const tasks = opendir("/proc/self/task")) {
@@ -201,26 +186,36 @@ struct Attachment {
         platform::onThreadStart(attachThread);
         platform::onThreadEnd(detachThread);
     }
-    ~Attachment() {
-        if (isProcessEnding()) platform::endLoading();
-        workstationInput().releaseScript(); // its engine waits for this thread
-        // A library that is unloaded while the process goes on takes along the code that its workers run.
-        const DWORD patience = isProcessEnding() ? millisecondsForWorkersAtExit : INFINITE;
-        const bool haveWorkersEnded = ManageThreadPool::singleton().fireAllWorkers(patience) &&
-                                      getThreadPoolMonitor().finishTaskScheduler(patience);
-        platform::forgetThreadNotice(attachThread);
-        platform::forgetThreadNotice(detachThread);
-        dllMain(DllStatics::ProcessDetach);
-        g_statics.roots->areLeftToThreads =
-            isProcessEnding() && (!haveWorkersEnded || areOtherThreadsAlive());
-    }
 } const g_attachment;
 
-// Registered last, so that it comes before any destructor of a library that was loaded at run time, and in
-// the name of no library, so that it is not called when this one is unloaded.
-const int g_watch = abi::__cxa_atexit(
-    reinterpret_cast<void (*)(void*)>(reinterpret_cast<void (*)()>(sem_post)), g_exitBegun, g_exitBegun);
+const platform::ExitWatch g_exitWatch(&g_attachment);
+
+// A failed assertion becomes a fatal fault only when its exception has found no handler.
+void awaitCrashes() {
+    const auto isOtherInDbgCrash = [] {
+        return SystemHooks::inDbgCrash() && !SystemHooks::isThisThreadInDbgCrash();
+    };
+    for (int i = 0; i < 2000 && isOtherInDbgCrash(); ++i) usleep(10'000);
+    platform::awaitFatalFaults();
+}
 
 } // namespace
+
+void detachLibrary() {
+    const bool isProcessEnding = platform::isKeptAtExit(&g_attachment);
+    if (isProcessEnding) {
+        awaitCrashes();
+        platform::endLoading();
+    }
+    workstationInput().releaseScript(); // its engine waits for this thread
+    // A library that is unloaded while the process goes on takes along the code that its workers run.
+    const DWORD patience = isProcessEnding ? millisecondsForWorkersAtExit : INFINITE;
+    const bool haveWorkersEnded = ManageThreadPool::singleton().fireAllWorkers(patience) &&
+                                  getThreadPoolMonitor().finishTaskScheduler(patience);
+    platform::forgetThreadNotice(attachThread);
+    platform::forgetThreadNotice(detachThread);
+    g_statics.roots->areLeftToThreads = isProcessEnding && (!haveWorkersEnded || areOtherThreadsAlive());
+    if (!g_statics.roots->areLeftToThreads) dllMain(DllStatics::ProcessDetach);
+}
 
 void InitBedrockDLL() { g_statics.makeNewLinkLibrary(); }

@@ -78,11 +78,22 @@ struct EndWatch {
     }
 };
 
+bool isLinkedToProgram() { return platform::symbolOf(nullptr, "_Z12LoadLibraryWPKDs") != nullptr; }
+
 // Not when this library was itself loaded at run time: a thread-local object would keep it from unloading.
 [[gnu::constructor]] void watchMainThread() {
-    if (gettid() != getpid() || !platform::symbolOf(nullptr, "_Z12LoadLibraryWPKDs")) return;
+    if (gettid() != getpid() || !isLinkedToProgram()) return;
     [[maybe_unused]] static thread_local const EndWatch watch;
 }
+
+// The newest module of those that were loaded before any initialiser ran. Null when this library was itself loaded
+// at run time.
+const link_map* const g_lastOfProgram = [] {
+    const link_map* last = nullptr;
+    if (isLinkedToProgram())
+        for (const link_map* module = _r_debug.r_map; module; module = module->l_next) last = module;
+    return last;
+}();
 
 // The modules that must stay loaded. Telling the linker takes its lock, and whoever holds that runs
 // initialisers, which may wait for the caller. So during another thread's turn a module is only noted, and
@@ -223,6 +234,13 @@ HMODULE platform::moduleAt(const void* address) {
     return _dl_find_object(const_cast<void*>(address), &module)
                ? nullptr
                : reinterpret_cast<HMODULE>(module.dlfo_link_map);
+}
+
+bool platform::cameWithProgram(HMODULE module) {
+    if (!module || !g_lastOfProgram) return false;
+    const link_map* one = _r_debug.r_map; // the list only changes behind these
+    while (one != g_lastOfProgram && one != reinterpret_cast<link_map*>(module)) one = one->l_next;
+    return one == reinterpret_cast<link_map*>(module);
 }
 
 constinit platform::CommandLine platform::commandLine = readCommandLine;

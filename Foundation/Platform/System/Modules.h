@@ -24,6 +24,8 @@ namespace platform {
 void* symbolOf(HMODULE module, const char* name);
 
 HMODULE moduleAt(const void* address); // null for memory that no module brought along
+// Whether the module was linked to the program, and so is never unloaded.
+bool cameWithProgram(HMODULE module);
 // Keeps the module loaded until the process ends, whoever frees it. Does not wait for a thread that loads.
 void keepLoaded(HMODULE module);
 

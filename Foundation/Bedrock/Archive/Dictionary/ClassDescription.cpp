@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/Dictionary/PropertyTemplate.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/System/ExitWatch.h"
 
 #include <optional>
 
@@ -144,7 +145,12 @@ ClassRegistration::ClassRegistration(ARuntimeClass* cls, int schema, Describe de
     const ARuntimeClassInit init(cls);
 }
 
-ClassRegistration::~ClassRegistration() { m_class->unregister(); }
+ClassRegistration::~ClassRegistration() {
+    if (platform::isKeptAtExit(this))
+        static_cast<void>(m_tables.release());
+    else
+        m_class->unregister();
+}
 
 void ClassRegistration::adopt(ClassLayout& layout) {
     if (layout.m_baseOffset != 0)

@@ -69,7 +69,8 @@ private:
     Owner<PropertyTemplate> m_propertyTemplate;
 };
 
-// Owns the table of one class, and keeps the class in the registry, while its module is loaded.
+// Owns the table of one class, and keeps the class in the registry, while its module is loaded. When the process
+// ends, both stay, for threads that go on.
 class ClassRegistration {
 public:
     using Describe = void (*)(ClassRegistration& registration);

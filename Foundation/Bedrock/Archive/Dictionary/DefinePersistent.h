@@ -39,6 +39,7 @@
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ClassDescription.h"
+#include "Platform/System/ExitWatch.h"
 
 struct PersistentOptions {
     int schema = 0;                       // raise it when the meaning of stored fields changes
@@ -55,6 +56,7 @@ struct PersistentOptions {
     const DDImpl::ClassRegistration Class::_init(&Class::_runtimeClass,                                      \
                                                  PersistentOptions{__VA_ARGS__}.schema,                      \
                                                  &DDImpl::ClassAccess<Class>::describe);                     \
+    static const platform::ExitWatch BEDROCK_JOIN(g_exitWatch, __COUNTER__)(&Class::_init);                  \
     void Class::_describe([[maybe_unused]] ClassDescription<Class>& dd)
 
 // Lists a member as a field. Returns `FieldOptions`.

@@ -6,6 +6,7 @@
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Platform/Base/NeverDestroyed.h"
 
 namespace {
 
@@ -29,7 +30,6 @@ public:
         stored.addField({.entry = &m_entry});
     }
     PseudoClass(const PseudoClass&) = delete;
-    ~PseudoClass() { s_record.unregister(); }
 
 private:
     ADDEntry m_entry;
@@ -50,7 +50,7 @@ using AllPseudoClasses =
 constexpr unsigned s_count = std::size(AllPseudoClasses::s_records);
 
 PersistentClass g_storedClasses[s_count];
-const AllPseudoClasses g_pseudoClasses;
+const NeverDestroyed<AllPseudoClasses> g_pseudoClasses;
 
 } // namespace
 

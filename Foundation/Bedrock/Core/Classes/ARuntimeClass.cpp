@@ -3,6 +3,7 @@
 #include "Bedrock/Core/Ownership/Owner.h"
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/System/ExitWatch.h"
 
 #include <atomic>
 #include <cstring>
@@ -112,6 +113,7 @@ void ARuntimeClass::link() {
         if (g_newest) g_newest->m_newerClass = this;
         g_newest = this;
     }
+    const platform::ExitWatch watch(this);
     if (isPersistentNameTaken)
         dbgWarn(AString().format("Multiple classes with the same persistent name \"%s\"!",
                                  m_members.persistentName));
@@ -121,6 +123,7 @@ void ARuntimeClass::link() {
 }
 
 void ARuntimeClass::unregister() {
+    if (platform::isKeptAtExit(this)) return; // for threads that go on
     const std::lock_guard lock(g_chainMutex);
     if (g_newest == this) g_newest = m_olderClass;
     if (m_olderClass) m_olderClass->m_newerClass = m_newerClass;

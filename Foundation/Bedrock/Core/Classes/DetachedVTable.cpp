@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/System/ExitWatch.h"
 
 #include <algorithm>
 #include <thread>
@@ -21,6 +22,7 @@ private:
 };
 
 DetachedVTable::~DetachedVTable() {
+    if (platform::isKeptAtExit(this)) return;
     clear();
     m_isDestroyed = true;
 }

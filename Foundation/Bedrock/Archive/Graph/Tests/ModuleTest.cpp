@@ -3,6 +3,7 @@
 #include "Bedrock/Archive/Graph/Tests/TestModel.h"
 
 #include <dlfcn.h>
+#include <thread>
 
 namespace {
 
@@ -43,6 +44,26 @@ TEST_F(Module, ItsObjectsAreDroppedWhileItIsGoneAndLoadWhenItIsBack) {
     module = loadModule();
     EXPECT_EQ(stored(*TestReader(bytes).load<Roof>()), bytes);
     dlclose(module);
+}
+
+TEST_F(Module, ItsClassesStayForThreadsThatGoOnWhenTheProcessEnds) {
+    const auto run = [] {
+        loadModule();
+        static std::atomic<int> rounds = 0;
+        for (int i = 0; i < 4; ++i)
+            std::thread([] {
+                for (;; ++rounds) {
+                    Roof roof;
+                    roof.m_frame = static_cast<AObject*>(
+                        ARuntimeClass::findClassByPersistentName("Truss", /*quiet=*/false)->createObject());
+                    const std::string bytes = stored(roof);
+                    if (stored(*TestReader(bytes).load<Roof>()) != bytes) std::abort();
+                }
+            }).detach();
+        while (rounds < 20) std::this_thread::yield();
+        std::exit(7);
+    };
+    for (int i = 0; i < 5; ++i) EXPECT_EXIT(run(), testing::ExitedWithCode(7), "^$");
 }
 
 } // namespace

@@ -201,6 +201,28 @@ TEST_F(CrashUnderLoadDeathTest, IsReportedThoughTheJournalsWriterWaitsForTheThre
     }
 }
 
+TEST_F(CrashUnderLoadDeathTest, OfAWorkerIsReportedThoughTheMainThreadEndsTheProcess) {
+    const Case cases[] = {
+        {"fault", onThisThread, writeToNull, "EXCEPTION_ACCESS_VIOLATION"},
+        {"assertion", onThisThread, failAssertion, "Assertion failed", SystemHooks::FatalDiagnostic},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto run = [&c] {
+            startProgram();
+            std::latch isFailing(1);
+            std::thread([&] {
+                isFailing.count_down();
+                c.where(c.fail);
+            }).detach();
+            isFailing.wait();
+            std::exit(0);
+        };
+        EXPECT_EXIT(run(), ExitedWithCode(c.exitCode), "");
+        expectReport(c.reason);
+    }
+}
+
 TEST_F(CrashUnderLoadDeathTest, InsideTheJournalsOwnCodeIsReported) {
     struct FailingFile final : CStdioFile {
         using CStdioFile::CStdioFile;

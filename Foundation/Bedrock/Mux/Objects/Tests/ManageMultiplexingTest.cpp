@@ -4,6 +4,7 @@
 #include "Bedrock/Managers/Life/APICallDepthManager.h"
 #include "Bedrock/Mux/Objects/Channel.h"
 #include "Bedrock/Mux/Objects/Tests/Home.h"
+#include "Bedrock/Mux/Objects/ThreadSafeChannelAccess.h"
 #include "Bedrock/Tasks/Parallel/ChannelSwitchingTask.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
@@ -25,6 +26,26 @@ TEST(ManageMultiplexing, DestroysTheChannelWithTheMainThreadsStateOnly) {
     manageMultiplexing().clearLocal();
     EXPECT_EQ(g_liveObjects, 0);
     EXPECT_EQ(manageMultiplexing().mainChannel(), nullptr);
+}
+
+TEST(ManageMultiplexing, LeavesTheChannelToThreadsThatGoOnWhenTheProcessEnds) {
+    const auto run = [] {
+        static const Home home;
+        home.makeDocument();
+        static std::atomic<int> rounds = 0;
+        for (int i = 0; i < 4; ++i)
+            std::thread([] {
+                for (;; ++rounds) {
+                    int instances = 0;
+                    const auto count = [&](const Instance&) { return ++instances, ContinueVisiting; };
+                    ThreadSafeChannelAccess().visitInstancesInOneTemplateSlot(0, count);
+                    if (instances != 1) std::abort();
+                }
+            }).detach();
+        while (rounds < 1000) std::this_thread::yield();
+        std::exit(5);
+    };
+    for (int i = 0; i < 5; ++i) EXPECT_EXIT(run(), testing::ExitedWithCode(5), "^$");
 }
 
 TEST(ManageMultiplexing, KeepsFailuresUntilTheNextMultiThreadedScopeBegins) {
