@@ -229,6 +229,17 @@ bool platform::isLoadingOver() {
     return ending && ending != pthread_self();
 }
 
+bool platform::isLoaded(HMODULE module) {
+    const auto isListed = [](dl_phdr_info*, std::size_t, void* wanted) {
+        const link_map* one = _r_debug.r_map;
+        while (one && one != wanted) one = one->l_next;
+        return one ? 1 : 2;
+    };
+    return dl_iterate_phdr(isListed, module) == 1;
+}
+
+bool platform::isEndingProcess() { return g_endingThread == pthread_self(); }
+
 HMODULE platform::moduleAt(const void* address) {
     dl_find_object module;
     return _dl_find_object(const_cast<void*>(address), &module)

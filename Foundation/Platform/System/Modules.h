@@ -32,7 +32,8 @@ void keepLoaded(HMODULE module);
 // Says that the calling thread ends the process, and waits for a load or free in progress. From then on
 // LoadLibraryW fails and FreeLibrary does nothing on other threads. Called by itself when `main` returns.
 void endLoading();
-bool isLoadingOver(); // for the calling thread
+bool isLoadingOver();   // for the calling thread
+bool isEndingProcess(); // whether that was the calling thread
 
 // Whether the calling thread is inside LoadLibraryW or FreeLibrary, where it must not wait for another.
 bool isLoadingModule();

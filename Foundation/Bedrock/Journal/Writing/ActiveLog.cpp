@@ -1,7 +1,7 @@
 // The journal is written through two logs, each with a lock of its own. The main one serves everybody. The spare
-// one leads to the same file, and serves a thread that reports a crash when the main one is not to be had: its
-// holder may be waiting for that very thread, or the crash may have hit inside it. Both write whole lines only,
-// so neither tears what the other writes.
+// one leads to the same file, and serves a thread that reports a crash or ends the process when the main one is not
+// to be had: its holder may be waiting for that very thread, or the crash may have hit inside it. Both write whole
+// lines only, so neither tears what the other writes.
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 
 #include "Bedrock/Diagnostics/Measures/MemoryDeltas.h"
@@ -12,6 +12,7 @@
 #include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Faults/CrashLog.h"
+#include "Platform/System/Modules.h"
 
 #include <chrono>
 
@@ -56,7 +57,7 @@ CommentLog::Urgency urgency() {
 }
 
 Channel* acquireChannel() {
-    if (!isReportingCrash()) {
+    if (!isReportingCrash() && !platform::isEndingProcess()) {
         g_main.acquire();
         return &g_main;
     }
@@ -135,7 +136,10 @@ template <class Write> void writeToLog(const Write& write) {
 
 void replaceLogs(Owner<CommentLog> main, Owner<CommentLog> spare) {
     const LogAccess former;
-    if (t_state.channel != &g_main) return; // somebody else is in the middle of writing
+    if (t_state.channel != &g_main) { // somebody else is in the middle of writing
+        if (former) copyHeldBackToSpare();
+        return;
+    }
     if (former) former->cutOffEntry();
     std::unique_lock lock(g_spare.lock);
     const Owner<CommentLog> formerMain(std::exchange(g_main.log, main.relinquish()));

@@ -15,6 +15,7 @@
 #include <map>
 #include <sstream>
 #include <thread>
+#include <unistd.h>
 
 using testing::MatchesRegex;
 using testing::StartsWith;
@@ -207,4 +208,20 @@ TEST(ActiveLog, MarksTheGapThatAFullDiskLeaves) {
     comment("last");
     EXPECT_EQ(journal(),
               "'first \n' Part of this journal is missing here: it could not be written.\n'last \n");
+}
+
+TEST(ActiveLog, LetsTheProcessEndThoughAThreadIsStuckInAnEntry) {
+    const auto run = [] {
+        logTo(u"journal.txt");
+        std::atomic<bool> isStuck = false;
+        std::thread([&isStuck] {
+            const SafeArchiveScope journal;
+            isStuck = true;
+            isStuck.notify_one();
+            for (;;) pause();
+        }).detach();
+        isStuck.wait(false);
+        std::exit(4);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(4), "");
 }
