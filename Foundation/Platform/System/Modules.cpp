@@ -9,6 +9,7 @@
 #include <atomic>
 #include <bit>
 #include <cstdlib>
+#include <cstring>
 #include <dlfcn.h>
 #include <fstream>
 #include <link.h>
@@ -27,6 +28,36 @@ CString moduleName(const CString& path) {
     const CString name = path.Mid(path.ReverseFind(u'\\') + 1);
     const int ending = name.ReverseFind(u'.');
     return ending < 0 ? name : name.Left(ending);
+}
+
+// Found once: the link of the system leads nowhere when an update has replaced the program's file.
+const CString& programPath() {
+    static const NeverDestroyed<CString> path([] {
+        const std::unique_ptr<char, void (*)(void*)> real(realpath("/proc/self/exe", nullptr), free);
+        return real ? platform::fromNative(real.get()) : CString();
+    }());
+    return *path;
+}
+[[gnu::constructor]] void findProgramPath() { programPath(); }
+
+// The linker maps what the headers promise, and the process would die of a page beyond the end of the file. What
+// is no library at all is left to the linker, which refuses it.
+bool isCutShort(const std::string& path) {
+    std::ifstream file(path, std::ios::binary | std::ios::ate);
+    const std::streamoff size = file.tellg();
+    const auto read = [&](std::uint64_t offset, auto& part) {
+        file.seekg(std::streamoff(offset));
+        return bool(file.read(reinterpret_cast<char*>(&part), sizeof part));
+    };
+    ElfW(Ehdr) header;
+    if (!read(0, header) || std::memcmp(header.e_ident, ELFMAG, SELFMAG) != 0) return false;
+    for (unsigned i = 0; i < header.e_phnum; ++i) {
+        ElfW(Phdr) segment;
+        if (!read(header.e_phoff + i * sizeof segment, segment)) return true;
+        const std::uint64_t end = segment.p_offset + segment.p_filesz;
+        if (segment.p_type == PT_LOAD && end > std::uint64_t(size)) return true;
+    }
+    return false;
 }
 
 struct ModuleSearch {
@@ -154,8 +185,8 @@ HMODULE GetModuleHandleW(const TCHAR* name) {
 
 CString GetModuleFileNameW(HMODULE module) {
     const char* const name = module ? reinterpret_cast<link_map*>(module)->l_name : "";
-    const std::unique_ptr<char, void (*)(void*)> path(realpath(*name ? name : "/proc/self/exe", nullptr),
-                                                      free);
+    if (!*name) return programPath();
+    const std::unique_ptr<char, void (*)(void*)> path(realpath(name, nullptr), free);
     return path ? platform::fromNative(path.get()) : CString();
 }
 
@@ -172,6 +203,10 @@ HMODULE LoadLibraryW(const TCHAR* name) {
     if (isBare) candidates.push_back(platform::utf8(name));
     const Turn turn;
     if (!turn) candidates.clear();
+    if (turn && isCutShort(candidates.front())) {
+        OutputDebugStringW(CString(candidates.front().c_str()) + u" is cut short\n");
+        candidates.clear(); // the linker might find the same file by its name
+    }
     for (const std::string& candidate : candidates) {
         if (void* const module = dlopen(candidate.c_str(), RTLD_NOW)) {
             // For an exit() on another thread than the main one: this runs before the module's destructors.

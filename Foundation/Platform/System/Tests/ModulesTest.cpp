@@ -1,7 +1,11 @@
 #include "Platform/System/Modules.h"
 
-#include "Platform/Files/Paths.h"
+#include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
+
+#include <cstdlib>
+
+namespace fs = std::filesystem;
 
 TEST(Modules, FindsLoadedLibrariesByTheirName) {
     const HMODULE library = GetModuleHandleW(u"PLATFORM");
@@ -12,6 +16,36 @@ TEST(Modules, FindsLoadedLibrariesByTheirName) {
     EXPECT_EQ(GetModuleFileNameW(GetModuleHandleW(nullptr)), GetModuleFileNameW(nullptr));
     EXPECT_FALSE(GetModuleHandleW(u"NoSuchModule"));
     EXPECT_EQ(platform::commandLine()[0].Right(20), u"PlatformSystem_tests");
+}
+
+// The test starts a copy of its program, which replaces its own file as an update does.
+TEST(Modules, AreFoundThoughTheProgramsFileWasReplaced) {
+    const fs::path program = fs::read_symlink("/proc/self/exe");
+    const fs::path folder = platform::toNative(GetTempPathW()), copy = folder / "Program";
+    if (program != copy) {
+        fs::copy_file(program, copy);
+        fs::copy_file(program.parent_path() / "Loadable.dll", folder / "BesideTheCopy.dll");
+        const char option[] = "' --gtest_filter=Modules.AreFoundThoughTheProgramsFileWasReplaced";
+        EXPECT_EQ(std::system(("'" + copy.string() + option).c_str()), 0);
+        return;
+    }
+    const CString path = GetModuleFileNameW(nullptr);
+    fs::copy_file(program, folder / "Update");
+    fs::rename(folder / "Update", program);
+    EXPECT_EQ(GetModuleFileNameW(nullptr), path);
+    EXPECT_TRUE(LoadLibraryW(u"BesideTheCopy.dll"));
+}
+
+TEST(Modules, RefusesALibraryThatIsCutShort) {
+    const HMODULE module = LoadLibraryW(u"Loadable.dll");
+    const fs::path whole = platform::toNative(GetModuleFileNameW(module));
+    FreeLibrary(module);
+    const fs::path cut = platform::toNative(inTestFolder(u"Cut.dll"));
+    for (const std::uintmax_t size : {std::uintmax_t(0), std::uintmax_t(500), fs::file_size(whole) / 4}) {
+        fs::copy_file(whole, cut, fs::copy_options::overwrite_existing);
+        fs::resize_file(cut, size);
+        EXPECT_FALSE(LoadLibraryW(platform::fromNative(cut.c_str()))) << size;
+    }
 }
 
 TEST(Modules, LoadsAModuleBesideTheProgramInAnyLetterCase) {
