@@ -5,6 +5,7 @@
 #include "Platform/Faults/Debugger.h"
 #include "Platform/Faults/Faults.h"
 #include "Platform/Files/Paths.h"
+#include "Platform/System/Resources.h"
 
 #include <atomic>
 #include <bit>
@@ -224,7 +225,10 @@ BOOL FreeLibrary(HMODULE module) {
     const Turn turn;
     if (!turn) return true;
     keptModules().tellLinker(turn);
-    if (module && dlclose(module) == 0) return true;
+    if (module && dlclose(module) == 0) {
+        platform::dropUnloadedExtensions();
+        return true;
+    }
     SetLastError(ERROR_INVALID_HANDLE);
     return false;
 }

@@ -23,6 +23,8 @@ namespace platform {
 // The address of anything that the module, or a library that it needs, exports under the name.
 void* symbolOf(HMODULE module, const char* name);
 
+bool isLoaded(HMODULE module); // also for a module that may have been unloaded
+
 HMODULE moduleAt(const void* address); // null for memory that no module brought along
 // Whether the module was linked to the program, and so is never unloaded.
 bool cameWithProgram(HMODULE module);

@@ -22,6 +22,17 @@ std::vector<CDynLinkLibrary*>& extensions() {
     return *extensions;
 }
 
+// Takes one off the list whose module fits; null if there is none.
+template <class Fits> CDynLinkLibrary* takeExtension(const Fits& fits) {
+    CSingleLock lock(&g_section, true);
+    const auto found = std::find_if(extensions().begin(), extensions().end(),
+                                    [&](const CDynLinkLibrary* library) { return fits(library->m_hModule); });
+    if (found == extensions().end()) return nullptr;
+    CDynLinkLibrary* const library = *found;
+    extensions().erase(found);
+    return library;
+}
+
 // The module's own table, not one of a library that it needs.
 const Resource* tableOf(HMODULE module) {
     void* const table = platform::symbolOf(module, "platformResources");
@@ -85,16 +96,20 @@ int AfxInitExtensionModule(AFX_EXTENSION_MODULE& state, HMODULE module) {
 }
 
 void AfxTermExtensionModule(AFX_EXTENSION_MODULE& state) {
-    const auto isOfModule = [&](const CDynLinkLibrary* library) {
-        return library->m_hModule == state.hModule;
-    };
     for (;;) {
-        CSingleLock lock(&g_section, true);
-        const auto found = std::find_if(extensions().begin(), extensions().end(), isOfModule);
-        if (found == extensions().end()) return;
-        CDynLinkLibrary* const library = *found;
-        lock.Unlock();
+        CDynLinkLibrary* const library =
+            takeExtension([&](HMODULE module) { return module == state.hModule; });
+        if (!library) return;
         delete library;
+    }
+}
+
+void platform::dropUnloadedExtensions() {
+    for (;;) {
+        CDynLinkLibrary* const library = takeExtension([](HMODULE module) { return !isLoaded(module); });
+        if (!library) return;
+        // An object of a class of the module's own can no longer be destroyed.
+        if (moduleAt(*reinterpret_cast<void**>(library))) delete library;
     }
 }
 

@@ -57,7 +57,8 @@ struct AFX_EXTENSION_MODULE {
 };
 
 // A library that extends the program and takes part in the search for resources. The object belongs to the
-// list of them: make it with `new`, and AfxTermExtensionModule deletes it.
+// list of them: make it with `new`, and AfxTermExtensionModule deletes it. So does FreeLibrary when it unloads the
+// library.
 class CDynLinkLibrary : public CObject {
     DECLARE_DYNAMIC(CDynLinkLibrary)
     explicit CDynLinkLibrary(const AFX_EXTENSION_MODULE& state);
@@ -72,6 +73,9 @@ int AfxInitExtensionModule(AFX_EXTENSION_MODULE& state, HMODULE module); // 1
 void AfxTermExtensionModule(AFX_EXTENSION_MODULE& state);
 
 namespace platform {
+
+// Called after a module has been unloaded, which may not have terminated itself.
+void dropUnloadedExtensions();
 
 // The text of the version row of a loaded module; empty when it has none.
 CString productVersionOf(const TCHAR* modulePath);

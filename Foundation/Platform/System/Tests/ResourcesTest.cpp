@@ -36,6 +36,14 @@ TEST(Resources, OfExtensionLibrariesAreSearchedUntilTheyEnd) {
     FreeLibrary(module);
 }
 
+TEST(Resources, OfAnUnloadedExtensionLibraryAreForgotten) {
+    AFX_EXTENSION_MODULE state;
+    AfxInitExtensionModule(state, LoadLibraryW(u"Loadable.dll"));
+    new CDynLinkLibrary(state);
+    FreeLibrary(state.hModule);
+    EXPECT_EQ(AfxFindResourceHandle(100, RT_STRING), GetModuleHandleW(nullptr));
+}
+
 TEST(CWinApp, KeepsSettingsInTheRegistryOrInAFile) {
     CWinApp application;
     EXPECT_EQ(AfxGetApp(), &application);
