@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <filesystem>
 #include <iterator>
 #include <link.h>
@@ -61,6 +62,14 @@ FILETIME durationOf(const timeval& time) {
     return platform::fileTimeOf(time.tv_sec * platform::ticksPerSecond + time.tv_usec * 10);
 }
 
+constexpr Int64 nanosecondsPerSecond = 1'000'000'000;
+
+Int64 nanosecondsOf(clockid_t clock) {
+    timespec time;
+    clock_gettime(clock, &time);
+    return time.tv_sec * nanosecondsPerSecond + time.tv_nsec;
+}
+
 // The numbers behind the name in /proc/PID/stat, which may hold blanks and parentheses; the first is field 3,
 // the state.
 std::vector<std::string> statFields(const std::string& content) {
@@ -98,13 +107,12 @@ BOOL GetVersionExW(OSVERSIONINFOW* version) {
 
 BOOL GetProcessTimes(FILETIME* creation, FILETIME* exit, FILETIME* kernel, FILETIME* user) {
     const std::vector<std::string> fields = statFields(contentOf("/proc/self/stat"));
-    const std::string machine = contentOf("/proc/stat");
-    const std::size_t boot = machine.find("\nbtime ");
     rusage usage;
-    if (fields.size() < 20 || boot == machine.npos || getrusage(RUSAGE_SELF, &usage)) return false;
-    const Int64 ticks = std::atoll(fields[19].c_str()), rate = sysconf(_SC_CLK_TCK);
-    const Int64 started = std::atoll(machine.c_str() + boot + 7) + ticks / rate;
-    *creation = platform::fileTimeOf(started, ticks % rate * 1'000'000'000 / rate);
+    if (fields.size() < 20 || getrusage(RUSAGE_SELF, &usage)) return false;
+    // Counted from the start of the machine, whose own time the system tells in whole seconds only.
+    const Int64 started = std::atoll(fields[19].c_str()) * (nanosecondsPerSecond / sysconf(_SC_CLK_TCK));
+    const Int64 age = nanosecondsOf(CLOCK_BOOTTIME) - started;
+    *creation = platform::fileTimeOf(0, nanosecondsOf(CLOCK_REALTIME) - age);
     *exit = {};
     *kernel = durationOf(usage.ru_stime);
     *user = durationOf(usage.ru_utime);

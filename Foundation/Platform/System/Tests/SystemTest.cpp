@@ -10,7 +10,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ctime>
 #include <string>
+#include <sys/wait.h>
 #include <unistd.h>
 
 TEST(System, FiguresFitTheMachineAndTheProcess) {
@@ -41,6 +43,25 @@ TEST(System, FiguresFitTheMachineAndTheProcess) {
     version.dwOSVersionInfoSize = sizeof version;
     EXPECT_TRUE(GetVersionExW(&version));
     EXPECT_EQ(version.dwMajorVersion, 10u);
+}
+
+TEST(System, KnowsWhenTheProcessStarted) {
+    const auto now = [] {
+        timespec time;
+        clock_gettime(CLOCK_REALTIME, &time);
+        return platform::ticksOf(platform::fileTimeOf(time.tv_sec, time.tv_nsec));
+    };
+    const Int64 before = now();
+    const pid_t child = fork();
+    if (child == 0) {
+        FILETIME created, exited, kernel, user;
+        GetProcessTimes(&created, &exited, &kernel, &user);
+        constexpr Int64 precision = platform::ticksPerSecond / 50;
+        _exit(platform::ticksOf(created) < before - precision || platform::ticksOf(created) > now());
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
 }
 
 TEST(System, ListsProcessesAndModules) {
