@@ -9,9 +9,17 @@
 #include "Platform/Threads/Threads.h"
 
 #include <algorithm>
+#include <chrono>
+#include <fstream>
+#include <latch>
 #include <optional>
+#include <sys/resource.h>
+#include <system_error>
 #include <tbb/global_control.h>
+#include <tbb/parallel_for.h>
 #include <tbb/task_arena.h>
+#include <thread>
+#include <vector>
 
 namespace {
 
@@ -23,11 +31,54 @@ AString formatTeamSize(LONG size) {
     return AString().format("%d", size);
 }
 
+// Whether the system may refuse this process a thread: it limits the threads of the user or of the container, or the
+// address space.
+bool areThreadsLimited() {
+    constexpr rlim_t plenty = 10'000;
+    rlimit threads = {}, addressSpace = {};
+    getrlimit(RLIMIT_NPROC, &threads);
+    getrlimit(RLIMIT_AS, &addressSpace);
+    rlim_t inContainer = RLIM_INFINITY;
+    std::ifstream("/sys/fs/cgroup/pids.max") >> inContainer; // "max" or a number
+    return threads.rlim_cur < plenty || addressSpace.rlim_cur != RLIM_INFINITY ||
+           (inContainer > 0 && inContainer < plenty);
+}
+
+bool canStartThreads(int count) {
+    std::latch isOver(1);
+    std::vector<std::jthread> threads;
+    try {
+        while (int(threads.size()) < count) threads.emplace_back([&] { isOver.wait(); });
+    } catch (const std::system_error&) {
+    }
+    isOver.count_down();
+    return int(threads.size()) == count;
+}
+
+// Keeps each thread busy until all have come.
+void startWholeTeam(int size) {
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::milliseconds(50);
+    std::atomic<int> arrived = 0;
+    const auto meet = [&](int) {
+        ++arrived;
+        while (arrived < size && std::chrono::steady_clock::now() < deadline) std::this_thread::yield();
+    };
+    tbb::parallel_for(0, size, meet, tbb::simple_partitioner());
+}
+
 } // namespace
 
 struct ThreadPoolMonitor::Scheduler {
     explicit Scheduler(LONG teamSize) {
         if (teamSize > 0) team.emplace(tbb::global_control::max_allowed_parallelism, teamSize);
+        if (!areThreadsLimited()) return;
+        // The process dies if the scheduler is refused a thread. So all of them are started now, while there are as
+        // many again for others; failing that, the callers of pipelines and bundles do all the work.
+        const int size = tbb::this_task_arena::max_concurrency();
+        if (canStartThreads(2 * size))
+            startWholeTeam(size);
+        else
+            team.emplace(tbb::global_control::max_allowed_parallelism, 1);
     }
     std::optional<tbb::global_control> team;
     tbb::task_scheduler_handle handle{tbb::attach{}};

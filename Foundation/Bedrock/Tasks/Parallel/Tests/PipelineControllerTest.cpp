@@ -15,6 +15,8 @@
 #include <gmock/gmock.h>
 
 #include <numeric>
+#include <sys/resource.h>
+#include <unistd.h>
 
 namespace {
 
@@ -52,6 +54,18 @@ struct Pipeline : testing::Test {
     Pipeline() { ManageThreadPool::singleton().onApplicationOpen(); }
     ThreadMonitor monitor{u"Test"};
 };
+
+TEST(PipelineController, WorksThoughTheSystemGivesNoThreads) {
+    const auto run = [] {
+        constexpr rlimit one = {1, 1};
+        setrlimit(RLIMIT_NPROC, &one);
+        if (getuid() == 0 && setuid(65534) != 0) _exit(1); // for root there is no limit
+        ManageThreadPool::singleton().onApplicationOpen();
+        ThreadMonitor monitor(u"Test");
+        _exit(Controller(monitor).run(1000, Parallel, [](int&) {}).size() == 1000 ? 0 : 1);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+}
 
 TEST_F(Pipeline, KeepsTheOrderThoughItemsAreWorkedOnAtOnce) {
     std::vector<int> squares(1000);
