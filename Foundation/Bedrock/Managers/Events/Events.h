@@ -17,7 +17,20 @@
 void dumpEvent(ADumpContext& dc, const char* root, const char* event);
 
 // The dispatcher of one event class, made after that of its base class and destroyed before it.
-template <class E> struct DispatcherOf { typename E::Dispatcher value{E::s_name, E::parentDispatcher()}; };
+template <class E> struct DispatcherOf {
+    typename E::Dispatcher value{E::s_name, E::parentDispatcher()};
+    const std::size_t eventSize = sizeof(E);
+};
+
+// Warns if the first module to use the event has another class of that name: each would receive the other's events.
+// Returns whether the sizes are equal.
+bool checkEventSize(const char* event, std::size_t sizeInFirstModule, std::size_t size);
+
+template <class E> typename E::Dispatcher& dispatcherOfEvent() {
+    DispatcherOf<E>& shared = sharedInstance<DispatcherOf<E>>();
+    [[maybe_unused]] static const bool s_isSame = checkEventSize(E::s_name, shared.eventSize, sizeof(E));
+    return shared.value;
+}
 
 // Returns the one record of the event class E. It is registered on first use, and its module stays loaded.
 template <class E, class Base> const ARuntimeClass* runtimeClassOfEvent() {
@@ -25,6 +38,8 @@ template <class E, class Base> const ARuntimeClass* runtimeClassOfEvent() {
         {.runtimeName = E::s_name, .size = sizeof(E), .getBase = &Base::s_GetARunTimeClass});
     static ARuntimeClass* const s_record = &firstInProcess<E>(s_ownCopy);
     static const ARuntimeClassInit s_init(s_record);
+    [[maybe_unused]] static const bool s_isSame =
+        checkEventSize(E::s_name, std::size_t(s_record->getSize()), sizeof(E));
     return s_record;
 }
 
@@ -33,7 +48,7 @@ template <class Root, class Policy> class RootEvent : public AObject, public Ref
 public:
     using Dispatcher = EventDispatcher<Policy>;
 
-    static Dispatcher& getDispatcherStatic() { return sharedInstance<DispatcherOf<Root>>().value; }
+    static Dispatcher& getDispatcherStatic() { return dispatcherOfEvent<Root>(); }
     static Dispatcher* parentDispatcher() { return nullptr; }
     virtual Dispatcher& getEventDispatcher() const = 0;
 
@@ -67,7 +82,7 @@ template <class E, class Base> class Event : public Base {
 public:
     using typename Base::Dispatcher;
 
-    static Dispatcher& getDispatcherStatic() { return sharedInstance<DispatcherOf<E>>().value; }
+    static Dispatcher& getDispatcherStatic() { return dispatcherOfEvent<E>(); }
     static Dispatcher* parentDispatcher() { return &Base::getDispatcherStatic(); }
     Dispatcher& getEventDispatcher() const override { return getDispatcherStatic(); }
 

@@ -3,6 +3,9 @@
 #include "Bedrock/Managers/Libraries/ADynamicLinkLibrary.h"
 #include "Bedrock/Managers/Life/ManageManagers.h"
 #include "Testing/PrintText.h"
+#include "Testing/ReportRecorder.h"
+
+#include <gmock/gmock.h>
 
 #include <future>
 #include <latch>
@@ -33,6 +36,15 @@ TEST(Modules, ShareEventsAndDepths) {
     EXPECT_TRUE(functionOf<bool(bool (*)())>("TwinA.dll", "callAsEventHandler")(
         functionOf<bool()>("TwinB.dll", "isInEventHandler")));
     manageManagers().exitAll();
+}
+
+TEST(Modules, AreWarnedOfDifferentEventsWithOneName) {
+    const ReportRecorder reports;
+    functionOf<void()>("TwinA.dll", "useEvent")();
+    EXPECT_THAT(reports.warnings, testing::IsEmpty());
+    functionOf<void()>("TwinB.dll", "useEvent")();
+    functionOf<void()>("TwinB.dll", "useEvent")();
+    EXPECT_EQ(reports.warnings.size(), 1u);
 }
 
 TEST(Modules, StayLoadedForWhatTheyLeaveBehind) {

@@ -7,6 +7,14 @@ struct KnownToTwins {
     int value = 0;
 };
 
+// What two add-ins have by accident.
+struct SameName : Event<SameName, ConstEvent> {
+    static constexpr char s_name[] = "SameName";
+#ifdef HAS_LARGER_EVENT
+    int value[100] = {};
+#endif
+};
+
 namespace {
 
 struct OwnOfEachTwin {
@@ -28,6 +36,8 @@ extern "C" {
 void* sharedSingleton() { return &sharedInstance<KnownToTwins>(); }
 void* fileLocalSingleton() { return &sharedInstance<OwnOfEachTwin>(); }
 void* firstRecord() { return &firstInProcess<KnownToTwins>(g_record); }
+
+void useEvent() { SameName().raise(); }
 
 void registerVeto() {
     ConfirmTrueEvent::getDispatcherStatic().registerObserver(ObserverId::getUILessObserverId(), &g_veto);
