@@ -34,11 +34,7 @@ bool check(bool holds, const char* what) {
 // Until a journal is open, warnings are lost. Returns its native path.
 std::string openJournal() {
     AutoName::onStartJournaling(/*force=*/false);
-    const AString path = AutoName::newFile(AutoName::journalDirectory(/*home=*/true), u"journal", u"txt");
-    ManageLogging::changeActiveLog(
-        makeOwner<CStdioFile>(path, CFile::modeCreate | CFile::modeNew | CFile::modeWrite));
-    logging().recordingJournalFilename(path);
-    return platform::toNative(path);
+    return platform::toNative(ManageLogging::openNumberedJournal(u"journal"));
 }
 
 void recordCommand(const TCHAR* command) {

@@ -17,16 +17,14 @@ DebugModes::DebugMode g_logXml("LogXml", DebugModeCategory::Tools, "record sessi
 
 bool isXmlWanted() { return g_logXml.isSet() || DebugModes::BlockTimer_ForceXML.isSet(); }
 
-// A new file of the next number: another session may take the number at the same time.
-Owner<CStdioFile> makeNumberedFile(const TCHAR* name, const TCHAR* extension) {
+// A new file of the next number: other sessions may take that number at the same time, one after the other.
+Owner<CStdioFile> makeNumberedFile(const AString& folder, const TCHAR* name, const TCHAR* extension,
+                                   UINT flags) {
     auto file = makeOwner<CStdioFile>();
     CFileException problem;
-    for (int attempt = 0; attempt < 10; ++attempt) {
-        const AString path = AutoName::newFile(AutoName::dumpDirectory(), name, extension);
-        if (file->Open(path,
-                       CFile::modeCreate | CFile::modeNew | CFile::modeWrite | CFile::shareDenyWrite |
-                           CFile::typeText,
-                       &problem)) {
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        const AString path = AutoName::newFile(folder, name, extension);
+        if (file->Open(path, flags | CFile::modeCreate | CFile::modeNew | CFile::modeWrite, &problem)) {
             platform::makePrivate(path);
             return file;
         }
@@ -47,6 +45,14 @@ void ManageLogging::changeActiveLog(Owner<CStdioFile> file) {
     getMainThreadInfo().assertMainOrDrawingThread(u"changeActiveLog");
     if (file) platform::makePrivate(file->GetFilePath());
     ActiveLog::replace(std::move(file));
+}
+
+AString ManageLogging::openNumberedJournal(const TCHAR* name) {
+    Owner<CStdioFile> file = makeNumberedFile(AutoName::journalDirectory(/*home=*/true), name, u"txt", 0);
+    const AString path = file->GetFilePath();
+    changeActiveLog(std::move(file));
+    logging().recordingJournalFilename(path);
+    return path;
 }
 
 void ManageLogging::flushComments() { ActiveLog::flushComments(); }
@@ -82,7 +88,11 @@ void ManageLogging::recordingJournalFilename(const AString& path) {
 ADumpContext& ManageLogging::fileContext(Owner<ADumpContext>& context, const TCHAR* name,
                                          const TCHAR* extension) {
     const std::lock_guard lock(m_lock);
-    if (!context) context = new ADumpContext(makeNumberedFile(name, extension).relinquish());
+    if (!context) {
+        constexpr UINT flags = CFile::shareDenyWrite | CFile::typeText;
+        context = new ADumpContext(
+            makeNumberedFile(AutoName::dumpDirectory(), name, extension, flags).relinquish());
+    }
     return *context;
 }
 

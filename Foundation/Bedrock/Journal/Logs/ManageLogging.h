@@ -4,10 +4,7 @@
 // An application opens the journal of its session like this:
 //
 //     AutoName::onStartJournaling(/*force=*/false); // finds the folder
-//     const AString path = AutoName::newFile(AutoName::journalDirectory(/*home=*/true), u"journal", u"txt");
-//     ManageLogging::changeActiveLog(
-//         makeOwner<CStdioFile>(path, CFile::modeCreate | CFile::modeNew | CFile::modeWrite));
-//     logging().recordingJournalFilename(path); // dump files are named after it
+//     const AString path = ManageLogging::openNumberedJournal(u"journal");
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"
@@ -27,6 +24,10 @@ public:
 
     // Comments go to this file from now on, and to the debugger when there is none.
     static void changeActiveLog(Owner<CStdioFile> file);
+    // Makes the next of "name.0001.txt", "name.0002.txt" and so on in the journals' folder, and sends comments there.
+    // Other sessions may do so at the same moment. Dump files are named after it. Returns its path; throws
+    // CFileException* if no file can be made.
+    static AString openNumberedJournal(const TCHAR* name);
     void flushComments();
     void emitTimeStamp(const AString& text);
 

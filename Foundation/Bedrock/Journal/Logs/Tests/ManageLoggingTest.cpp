@@ -11,6 +11,8 @@
 #include "Testing/ReportRecorder.h"
 
 #include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 using testing::ElementsAre;
 
@@ -37,6 +39,22 @@ TEST(ManageLogging, KeepsWhatItWritesToTheUser) {
     dbgOut(ADumpContext::Standard) << "walls";
     EXPECT_TRUE(isPrivate(journal));
     EXPECT_TRUE(isPrivate(inTestFolder(u"dump.0001.txt")));
+}
+
+TEST(ManageLogging, GivesEachSessionAJournalThoughTheyStartTogether) {
+    AutoName::setJournalHomeDirectory(GetTempPathW());
+    constexpr int count = 8;
+    pid_t sessions[count];
+    for (pid_t& session : sessions) {
+        session = fork();
+        if (session == 0) _exit(ManageLogging::openNumberedJournal(u"session").isEmpty());
+    }
+    for (const pid_t session : sessions) {
+        int status = -1;
+        waitpid(session, &status, 0);
+        EXPECT_EQ(status, 0);
+    }
+    EXPECT_EQ(AutoName::numSinglyNumberedFiles(GetTempPathW(), u"session", u"txt", nullptr, nullptr), count);
 }
 
 TEST(ManageLogging, FramesTheXmlFileOfTheSession) {
