@@ -98,7 +98,7 @@ public:
     const Arr<const ARuntimeClass*>& getTargetClasses(); // the same, by persistent name
     // The file in which the graph of the dictionary is cached; empty if the user has no folder for it.
     static AString getDDGraphPath();
-    // Whether the field is one of the few that may have the name of a field of a base class. False before an analysis.
+    // Whether a base class has a field of the same name, or may have one in the application. False before an analysis.
     bool fieldNameDuplicatesSomeBaseClassFieldName(const ADDEntry* entry) const;
     // Makes an object, and warns of the plain fields that its constructor leaves unset.
     static void checkDefaultConstructor(const ARuntimeClass* cls);
@@ -195,6 +195,7 @@ private:
     DDGraph m_accessibilities; // for each target, the nodes that reach it
     std::map<const ADDEntry*, const ADDEntry*>
         m_duplicateFieldAllowList; // the derived class's field to the base's
+    std::set<const ADDEntry*> m_fieldsNamedAsInBase;
 
     // Only while the analysis runs.
     std::set<const ARuntimeClass*> m_referenceableClasses;

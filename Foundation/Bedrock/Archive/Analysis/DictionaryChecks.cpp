@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Reflection/DumpRuntimeClass.h"
 #include "Bedrock/Archive/Reflection/VerifyFieldProperties.h"
+#include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Archive/Walks/FieldInitializationChecker.h"
 #include "Platform/Base/IgnoreFailure.h"
 
@@ -14,6 +15,12 @@ namespace {
 const ADDEntry* findField(const char* className, const char* fieldName) {
     const ARuntimeClass* const cls = ARuntimeClass::findClassByPersistentName(className, /*quiet=*/true);
     return cls && cls->getDDTable() ? cls->getDDTable()->findDDEntry(fieldName) : nullptr;
+}
+
+const ADDEntry* findOwnField(const ARuntimeClass* cls, const ADDEntry& namesake) {
+    const std::span<const ADDEntry> fields = Archive::ownFieldsOf(cls);
+    const auto found = std::ranges::find(fields, namesake.getNameStd(), &ADDEntry::getNameStd);
+    return found == fields.end() ? nullptr : &*found;
 }
 
 AString describeLegalOrder(const ARuntimeClass& cls, const Arr<DictionaryAnalysis::FieldOrderKey>& keys) {
@@ -57,11 +64,18 @@ void DictionaryAnalysis::initDuplicateFields() {
 #define ALLOW(derivedClass, baseClass, field) allow(derivedClass, baseClass, field);
 #include "Bedrock/Archive/Analysis/AllowedDuplicateFields.def"
 #undef ALLOW
+    m_fieldsNamedAsInBase.clear();
+    for (const auto& [derived, base] : m_duplicateFieldAllowList) m_fieldsNamedAsInBase.insert(derived);
+    for (const ARuntimeClass* cls : registeredClasses())
+        for (const ARuntimeClass* base = cls->getBaseClass(); base; base = base->getBaseClass())
+            for (const ADDEntry& field : Archive::ownFieldsOf(base))
+                if (const ADDEntry* const derived = findOwnField(cls, field))
+                    m_fieldsNamedAsInBase.insert(derived);
 }
 
 bool DictionaryAnalysis::fieldNameDuplicatesSomeBaseClassFieldName(const ADDEntry* entry) const {
     const Lock lock(m_mutex);
-    return m_duplicateFieldAllowList.contains(entry);
+    return m_fieldsNamedAsInBase.contains(entry);
 }
 
 void DictionaryAnalysis::checkDuplicateFields(const ARuntimeClass* cls) const {

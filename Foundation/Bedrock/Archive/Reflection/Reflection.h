@@ -84,6 +84,7 @@ public:
     bool isNonsaved() const { return m_entry->getFieldDetails().hasFlag(FieldFlag::Nonsaved); }
     bool isNoncopied() const { return m_entry->getFieldDetails().hasFlag(FieldFlag::Noncopied); }
     bool nameDuplicatesSomeBaseClassFieldName() const;
+    bool operator==(const Field&) const = default;
     bool operator==(const FullADDEntryLookup& lookup) const;
 
 private:

@@ -3,6 +3,7 @@
 #include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Dictionary/DictionaryLookup.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
+#include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Exchange/Json/JSONDocument.h"
@@ -62,6 +63,20 @@ void adjustApplicationClasses(Value& json) {
         for (const char* name : {"m_paramsAndIds", "m_usedBalusterSymIds", "m_balusterInstances"})
             if (std::optional<Value> member = json.findMember(name)) member->SetArray();
     }
+}
+
+// The class in the alternate name of a field: that of the object, which tells two fields apart, or that which declares the
+// field if there are more of its name.
+const ARuntimeClass* classInAlternateName(const ARuntimeClass* cls, const Reflection::Field& field) {
+    int namesakes = 0;
+    const ARuntimeClass* declaring = cls;
+    for (const ARuntimeClass* level = cls; level; level = level->getBaseClass()) {
+        for (const ADDEntry& entry : Archive::ownFieldsOf(level)) {
+            if (entry.getNameStd() == field.getNameStd()) ++namesakes;
+            if (field == Reflection::Field(&entry)) declaring = level;
+        }
+    }
+    return namesakes > 2 ? declaring : cls;
 }
 
 Value convertWhole(ToJSON writer, const void* address, const Reflection::Type& type) {
@@ -128,7 +143,7 @@ AString getClassPersistentName(const ARuntimeClass* cls) {
 bool getAlternateFieldName(const ARuntimeClass* cls, const Reflection::Field& field, AString* name) {
     const bool isNamedLikeType = cls->getESSchema() && field.getNameStd() == typeMember;
     if (!isNamedLikeType && !field.nameDuplicatesSomeBaseClassFieldName()) return false;
-    if (name) name->format("%s::%s", cls->getPersistentName(), field.getName());
+    if (name) name->format("%s::%s", classInAlternateName(cls, field)->getPersistentName(), field.getName());
     return true;
 }
 

@@ -41,7 +41,8 @@ Value toJSONAny(const void* address, const Reflection::Type& type);
 // The persistent name or, for the class of a schema, the schema's GUID.
 AString getClassPersistentName(const ARuntimeClass* cls);
 // Tells whether the field is written as "Class::field", because a base class has one of the same name or because
-// a schema calls it "type". `name`, if given, then receives that text.
+// a schema calls it "type". `name`, if given, then receives that text. The class is `cls`, that of the object; with more
+// than two fields of one name, it is the class that declares the field.
 bool getAlternateFieldName(const ARuntimeClass* cls, const Reflection::Field& field, AString* name);
 
 // Writes several values that may point to each other's objects: call `convert` for each, then `resolveReferences` once.

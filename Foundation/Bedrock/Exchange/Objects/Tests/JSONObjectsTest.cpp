@@ -36,6 +36,22 @@ struct Element : AObject {
     Element* m_self = nullptr;
 };
 
+struct Door : AObject {
+    BEDROCK_PERSISTENT(Door, AObject)
+    int m_width = 0;
+};
+struct FireDoor : Door {
+    BEDROCK_PERSISTENT(FireDoor, Door)
+    int m_width = 0;
+};
+struct SteelDoor : FireDoor {
+    BEDROCK_PERSISTENT(SteelDoor, FireDoor)
+    int m_width = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(Door) { DD_ENTRY(m_width); }
+BEDROCK_DEFINE_PERSISTENT(FireDoor) { DD_ENTRY(m_width); }
+BEDROCK_DEFINE_PERSISTENT(SteelDoor) { DD_ENTRY(m_width); }
+
 BEDROCK_DEFINE_PERSISTENT(Node) {
     DD_ENTRY(m_shared);
     DD_ENTRY(m_id);
@@ -102,6 +118,20 @@ TEST(JSONObjects, AModelIsWrittenAndReadBack) {
     EXPECT_EQ(static_cast<Tree&>(*copy).m_shared->getRefCt().get(), 2);
     JSON::testRoundTrip(tree.get(), Tree::s_GetARunTimeClass());
     EXPECT_TRUE(reports.warnings.empty());
+}
+
+TEST(JSONObjects, FieldsOfOneNameKeepTheirValues) {
+    SteelDoor steel;
+    steel.Door::m_width = 1;
+    steel.FireDoor::m_width = 2;
+    steel.m_width = 3;
+    JSON::Value json = JSON::toJSON(&steel);
+    EXPECT_EQ(textOf(json), "{'type':'SteelDoor','SteelDoor::m_width':3,'FireDoor::m_width':2,'m_width':1}");
+    const Owner<AObject> copy = JSON::fromJSON(json);
+    EXPECT_TRUE(areObjectsSame(&steel, copy.get(), SteelDoor::s_GetARunTimeClass(), ExactComparison));
+    FireDoor fire;
+    fire.m_width = 2;
+    EXPECT_EQ(textOf(JSON::toJSON(&fire)), "{'type':'FireDoor','FireDoor::m_width':2,'m_width':0}");
 }
 
 TEST(JSONObjects, RingsEndAndEndlessChainsAreRefused) {
