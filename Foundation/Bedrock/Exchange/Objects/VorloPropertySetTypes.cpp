@@ -29,8 +29,17 @@ bool becomesReference(const AString& className) {
     return DebugModes::DD2Vorlo_ElementId2Reference.isSet() && getReferenceClassIndex(className) >= 0;
 }
 
+// The names of pairs may hold the "*" or "< >" of their types.
 AString scriptVariableOf(const AString& name) {
-    return getProperName(getPairName(name), /*asIdentifier=*/true);
+    const AString proper = getProperName(getPairName(name), /*asIdentifier=*/true);
+    AString variable;
+    for (int i = 0; i < proper.getLength(); ++i) {
+        const TCHAR c = proper.astr()[i];
+        const bool isAllowed =
+            (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || (c >= u'0' && c <= u'9') || c == u'_';
+        variable += isAllowed ? c : u'_';
+    }
+    return variable;
 }
 
 AString propertyLine(const AString& fieldName, const AString& typeAndMore) {

@@ -107,6 +107,10 @@ TEST(PropertySetTemplates, DeclareAClassInEachMode) {
     EXPECT_EQ(OstinDD2VorloPS::getPairName("Arr<std::pair< int, std::pair< A, unsigned long > >>"),
               "Pairint.PairA.unsigned.long");
 
+    EXPECT_EQ(
+        OstinDD2VorloPS::getTemplateHeader("std::pair< Part*, int >", /*validate=*/false, /*registers=*/true),
+        "var tPairPart__int = {\n\t\"typeid\": \"corvanta.ostin:PairPart*.int-1.0.0\"");
+
     setMode("DD2Vorlo_SkipPointerFields");
     setMode("DD2Vorlo_register");
     const std::string all = dumpedText([](ADumpContext& dc) { dumpDD(dc, /*propertySets=*/true); });
