@@ -370,6 +370,9 @@ bool XmlDocument::take(const std::string& text, const char* encoding, Blanks bla
     if (!chargeTags(text, attributes)) return refuse(tooManyAttributes);
     parser->_private = &attributes;
     parser->sax->startElementNs = startElement;
+    // Whatever xmlKeepBlanksDefault says: `blanks` decides.
+    parser->keepBlanks = 1;
+    parser->sax->ignorableWhitespace = parser->sax->characters;
     const int options = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
                         XML_PARSE_NODICT; // nodes may change documents
     Holder<xmlDoc, xmlFreeDoc> parsed(

@@ -3,6 +3,8 @@
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
+#include <libxml/parser.h>
+
 using platform::XmlDocument;
 using platform::XmlNode;
 
@@ -104,6 +106,7 @@ TEST(Xml, RefusesSmallFilesThatWouldTakeMinutes) {
 }
 
 TEST(Xml, AStyleSheetIndents) {
+    xmlKeepBlanksDefault(0); // as programs call it that indent files by themselves
     XmlDocument document, sheet;
     ASSERT_TRUE(document.parse(u"<?xml version='1.0'?><a><b/></a>"));
     ASSERT_TRUE(sheet.parse(
