@@ -3,6 +3,7 @@
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Archive/Walks/ObjectMemoryUsageProfile.h"
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
+#include "Bedrock/Core/Containers/ContainerMemoryStats.h"
 #include "Bedrock/Core/Values/Limits.h"
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 
@@ -23,6 +24,29 @@ public:
 
 private:
     ObjectMemoryUsage& m_usage;
+};
+
+// The sum of all that an ObjectMemoryUsageProfile finds, without its tree.
+class HeapBytesCounter : public StructureVisitor {
+public:
+    bool beginHeapObject(const Address*, const ADDEntry*, const ARuntimeClass* cls) override {
+        add({.elementSize = UInt64(cls->getSize()), .elements = 1, .furtherHeapBlocks = 1});
+        return true;
+    }
+    bool pushContainer(const ADDEntry* entry, bool, void* const* field, std::size_t) override {
+        ContainerMemoryStats memory;
+        if (!entry->IsRecursive()) entry->getContainerManager()->getMemoryStats(*field, &memory);
+        add(memory);
+        return false;
+    }
+
+    UInt64 bytes = 0;
+
+private:
+    void add(const ContainerMemoryStats& memory) {
+        const auto figures = ObjectMemoryUsageProfile::figuresOf(memory);
+        bytes += figures.payload.own + figures.allocationOverhead.own + figures.structureOverhead.own;
+    }
 };
 
 class ObjectMemoryUsagePrinter : public StructureVisitor {
@@ -63,11 +87,9 @@ void printDetailedObjectMemoryUsage(ADumpContext& dc, const void* object, const 
 
 DWORD getObjectMemoryUsage(const void* object, const ARuntimeClass* cls) {
     if (!object) return 0;
-    ObjectMemoryUsageProfile::AllStats all;
-    ObjectMemoryUsageProfile(object, cls).getRoot(nullptr, nullptr, &all, nullptr);
-    const UInt64 bytes =
-        all.payload.inclusive + all.allocationOverhead.inclusive + all.structureOverhead.inclusive;
-    if (bytes <= UINT32_MAX) return DWORD(bytes);
-    limit_cast_warning(double(bytes), /*upper=*/true, "DWORD", "ObjectMemoryUsage", __LINE__);
+    HeapBytesCounter counter;
+    visitModelInMemory(object, cls, &counter, StructureVisitingOptions().skipCharacters(true));
+    if (counter.bytes <= UINT32_MAX) return DWORD(counter.bytes);
+    limit_cast_warning(double(counter.bytes), /*upper=*/true, "DWORD", "ObjectMemoryUsage", __LINE__);
     return 0;
 }

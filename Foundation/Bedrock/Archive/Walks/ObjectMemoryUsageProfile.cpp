@@ -60,12 +60,9 @@ struct ObjectMemoryUsageProfile::Node {
     };
 
     void deriveContainerFigures() {
+        container = figuresOf(memory);
         // The elements of a collection of objects count at the node of their class.
-        if (!key.field || !key.field->IsEmbeddedObject())
-            container.payload = {memory.elements, memory.elementSize * memory.elements};
-        container.allocationOverhead.own = memory.furtherHeapBlocks * overheadOfAllocation;
-        container.structureOverhead.own = (memory.elements + memory.spareSlots) * memory.overheadPerElement +
-                                          memory.elementSize * memory.spareSlots + memory.furtherHeapBytes;
+        if (key.field && key.field->IsEmbeddedObject()) container.payload = {};
     }
 
     void describe(void** handle, AllStats* directOut, AllStats* containerOut) {
@@ -179,6 +176,14 @@ ObjectMemoryUsageProfile::ObjectMemoryUsageProfile(const void* object, const ARu
 }
 
 ObjectMemoryUsageProfile::~ObjectMemoryUsageProfile() = default;
+
+AllStats ObjectMemoryUsageProfile::figuresOf(const ContainerMemoryStats& memory) {
+    const UInt64 slots = memory.elements + memory.spareSlots;
+    return {.payload = {.count = memory.elements, .own = memory.elementSize * memory.elements},
+            .allocationOverhead = {.own = memory.furtherHeapBlocks * overheadOfAllocation},
+            .structureOverhead = {.own = slots * memory.overheadPerElement +
+                                         memory.elementSize * memory.spareSlots + memory.furtherHeapBytes}};
+}
 
 void ObjectMemoryUsageProfile::getRoot(void** node, AllStats* direct, AllStats* container,
                                        AString* name) const {

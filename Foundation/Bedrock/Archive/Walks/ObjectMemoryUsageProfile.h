@@ -13,6 +13,7 @@
 #include <vector>
 
 class ARuntimeClass;
+struct ContainerMemoryStats;
 
 class ObjectMemoryUsageProfile {
 public:
@@ -26,6 +27,9 @@ public:
         Stats allocationOverhead;
         Stats structureOverhead;
     };
+    // The own figures of containers that report this.
+    static AllStats figuresOf(const ContainerMemoryStats& memory);
+
     struct KeyIntPair {
         void* node;
         int value;

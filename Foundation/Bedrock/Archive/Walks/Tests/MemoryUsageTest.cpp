@@ -62,6 +62,8 @@ TEST_F(MemoryUsage, BreaksTheFiguresDownByPathAndByClass) {
     profile.getRoot(&node, &direct, &container, &name);
     EXPECT_EQ(direct.payload.inclusive, s_bytes);
     EXPECT_EQ(container.payload.inclusive, s_bytes);
+    EXPECT_EQ(getObjectMemoryUsage(&root, classOf<Node>()),
+              s_bytes + container.allocationOverhead.inclusive + container.structureOverhead.inclusive);
 
     std::map<AString, std::pair<UInt64, UInt64>> figures;
     list(profile, node, name, figures);
