@@ -5,7 +5,9 @@
 #include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Core/Life/AObject.h"
 
+#include <algorithm>
 #include <memory>
+#include <vector>
 
 namespace Archive {
 
@@ -47,6 +49,23 @@ inline std::size_t elementSizeOf(const ADDEntry& entry) {
 // The bytes of `count` elements, unless they lie in the field itself.
 inline UInt64 heapBytesOf(const ADDEntry& entry, std::size_t count) {
     return isCollection(entry) || isString(entry) ? count * elementSizeOf(entry) : 0;
+}
+
+// Whether `matches(entry)` is true for the innermost entry of a field of the class, of its bases, or of the classes
+// that are embedded in them. `seen` starts empty.
+template <class Matches>
+bool hasFieldThat(const Matches& matches, const ARuntimeClass* cls, std::vector<const ARuntimeClass*>& seen) {
+    for (; cls; cls = walkedBaseOf(cls)) {
+        for (const ADDEntry& field : ownFieldsOf(cls)) {
+            const ADDEntry& entry = field.innermostEntry();
+            if (matches(entry)) return true;
+            const ARuntimeClass* const embedded = entry.IsEmbeddedObject() ? entry.GetRefClass() : nullptr;
+            if (!embedded || std::ranges::find(seen, embedded) != seen.end()) continue;
+            seen.push_back(embedded);
+            if (hasFieldThat(matches, embedded, seen)) return true;
+        }
+    }
+    return false;
 }
 
 // Whether all elements are one block of raw bytes. Needs the dictionary analysis.

@@ -1,6 +1,8 @@
-// The order of a set or map with pointers as keys depends on addresses, and so differs between a model and its copy.
+// The order of a set or map with pointers in its keys depends on addresses, and so differs between a model and its copy.
 // Comparisons take the elements of two such containers in the pairs that are found here.
 #pragma once
+
+#include "Bedrock/Core/Containers/AddressMap.h"
 
 #include <array>
 #include <functional>
@@ -12,25 +14,108 @@ class ARuntimeClass;
 
 namespace Archive {
 
-// Left, then right. They come in the order of the right container.
+// Whether the field is a set or map whose keys hold pointers, be it in pairs or embedded objects.
+bool isKeyedByPointers(const ADDEntry& entry, void* field);
+
+// Left, then right.
 using ElementPairs = std::vector<std::array<void*, 2>>;
 
-// Returns the pointer that the elements begin with if the field is a set or map of such, and otherwise null.
-const ADDEntry* pointerKeyOf(const ADDEntry& entry, void* field);
-
-// Pairs the elements of two containers of one size: first those whose keys are partners, then those that agree in
-// their first values and in those of what they own, then the rest in order. `partnerOf` takes a left key, and returns
-// that key if it knows no partner. A positive `tolerance` leaves doubles out.
-ElementPairs pairElements(const ADDEntry& entry, void* leftField, void* rightField,
-                          const std::function<const void*(const void*)>& partnerOf, double tolerance);
-
 struct PairedContainers {
-    const void* rightField;
-    ElementPairs elements;
+    void* rightField;
+    ElementPairs elements; // in the order of the right container
 };
 using PairedContainersByLeftField = std::unordered_map<const void*, PairedContainers>;
 
-// Returns the pairs that areObjectsSame would form in two models if it went on after a difference.
+// Returns the pairs that areObjectsSame forms in two models that are the same. In others, what is alike is paired.
 PairedContainersByLeftField pairKeyedContainers(void* left, void* right, const ARuntimeClass* cls);
+
+// Pairs elements whose keys lead to partners. Objects that only such containers own have no partners yet: they are told
+// apart by colour refinement. Each gets a label from its values, then from the labels of its neighbours, and so on until
+// no more labels become different.
+class ElementMatcher {
+public:
+    enum class Goal {
+        Equality,   // finds the right pairs if the models are the same
+        Similarity, // a difference in one object does not keep its neighbours from being paired
+    };
+
+    // With a positive tolerance, doubles do not count.
+    ElementMatcher(Goal goal, double tolerance) : m_goal(goal), m_skipsDoubles(tolerance > 0) {}
+
+    // The containers must have one size.
+    void add(const ADDEntry& entry, void* leftField, void* rightField);
+    bool isDone() const { return m_current == m_containers.size(); }
+
+    // States that two objects are compared with each other. Wanted for all that are, before a call of `next`.
+    void addPartners(const void* left, const void* right);
+    // States that plain pointers in corresponding places lead to these.
+    void addReferences(const void* left, const void* right);
+
+    struct Match {
+        const ADDEntry* entry;
+        ElementPairs pairs;
+    };
+    // Returns some pairs of the first container that is not done, never none. The caller compares them, and all that
+    // they own, before it asks again: what they point to may settle other pairs.
+    Match next();
+
+    PairedContainersByLeftField takePairs();
+
+private:
+    enum Side { Left, Right };
+    enum class Ties { LeftOut, First, InOrder };
+
+    struct Label {
+        static constexpr std::uint32_t s_compared = UINT32_MAX;
+
+        std::size_t value = 0;
+        std::uint32_t pass = 0;      // of the refinement that last met the object, until it has been compared
+        std::uint32_t node : 31 = 0; // its place in that refinement
+        bool hasPartner : 1 = false; // `value` stands for the partner
+    };
+    struct Node {
+        void* object;
+        const ARuntimeClass* cls;
+        std::size_t label = 0;
+        std::size_t sumOfReferrers = 0;
+    };
+    struct Element {
+        void* address;
+        std::size_t index;
+        std::size_t label = 0;
+    };
+    using Elements = std::vector<Element>;
+    struct Containers {
+        const ADDEntry* entry;
+        void* fields[2];
+        const ADDEntry* mapKey; // null for a set
+        Elements unmatched[2] = {};
+        ElementPairs pairs = {};
+    };
+    using ContainersIterator = std::vector<Containers>::iterator;
+    using LabelOf = std::function<std::size_t(Side side, void* element)>;
+
+    class Digest;
+
+    void refine(ContainersIterator first, ContainersIterator last);
+    void collectNodes(Side side, ContainersIterator first, ContainersIterator last);
+    void relabelNodes(Side side, ContainersIterator first, ContainersIterator last);
+    std::size_t labelOfKey(Side side, const Containers& containers, void* element);
+    std::size_t labelOfElement(Side side, const Containers& containers, void* element);
+    void pairByLabels(Containers& containers, const LabelOf& labelOf, Ties ties, ElementPairs& found);
+    void pairByFields(Containers& containers, ElementPairs& found);
+    void addParts(Side side, const ADDEntry& entry, void* element, std::vector<std::size_t>& parts);
+    static void accept(Containers& containers, Element& left, Element& right, ElementPairs& found);
+
+    const Goal m_goal;
+    const bool m_skipsDoubles;
+    std::vector<Containers> m_containers;
+    std::size_t m_current = 0;
+    AddressMap<Label> m_labels[2];
+    std::vector<Node> m_nodes[2]; // of the current refinement
+    std::uint32_t m_pass = 0;
+    bool m_hasInnerReferences = false; // whether objects without partners point to each other
+    std::size_t m_work = 0;            // objects that were labelled for the sake of ties
+};
 
 } // namespace Archive

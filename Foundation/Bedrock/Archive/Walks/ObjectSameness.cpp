@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/Graph/DynamicObject.h"
 #include "Bedrock/Archive/Graph/LargeVector.h"
 #include "Bedrock/Archive/Graph/LookAhead.h"
+#include "Bedrock/Archive/Walks/EmbeddedTargets.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
@@ -12,7 +13,6 @@
 
 #include <cmath>
 #include <cstring>
-#include <list>
 
 namespace {
 
@@ -26,25 +26,29 @@ bool areClose(double a, double b, double tolerance) {
 // looked up at all, so entities compare by value whether or not they share a block.
 class Comparison {
 public:
-    // With `pairedContainers` it passes over differences, and only records how it pairs keyed elements.
-    explicit Comparison(double tolerance, Archive::PairedContainersByLeftField* pairedContainers = nullptr)
-        : m_tolerance(tolerance), m_pairedContainers(pairedContainers) {}
+    using Goal = Archive::ElementMatcher::Goal;
+
+    // With Goal::Similarity it passes over differences, and only finds out how to pair keyed elements.
+    explicit Comparison(double tolerance, Goal goal = Goal::Equality)
+        : m_tolerance(tolerance), m_goal(goal), m_matcher(goal, tolerance) {}
 
     bool sameModels(void* left, void* right, const ARuntimeClass* cls) {
         m_root = {left, right, cls};
-        if (!sameHeapObjects(m_root)) return false;
+        m_owned.push_back(m_root);
         for (std::size_t nextOwned = 0;;) {
             for (; nextOwned < m_owned.size(); ++nextOwned) {
                 lookAheadOf(nextOwned);
                 if (!sameHeapObjects(m_owned[nextOwned])) return false;
             }
-            std::list<Containers>& waiting = m_keyedByOwners.empty() ? m_keyedByReferences : m_keyedByOwners;
-            if (waiting.empty()) return sameReferences();
-            const Containers next = waiting.front();
-            waiting.pop_front();
-            if (!sameKeyedContainers(next)) return false;
+            if (m_matcher.isDone()) return sameReferences();
+            announcePartners();
+            const Archive::ElementMatcher::Match match = m_matcher.next();
+            for (const auto& [leftElement, rightElement] : match.pairs)
+                if (!sameKeyedElements(*match.entry, leftElement, rightElement)) return false;
         }
     }
+
+    Archive::PairedContainersByLeftField takePairedContainers() { return m_matcher.takePairs(); }
 
 private:
     struct Partners {
@@ -58,13 +62,7 @@ private:
         bool isInside = false;
     };
 
-    struct Containers {
-        const ADDEntry* entry;
-        void* left;
-        void* right;
-    };
-
-    bool passesOverDifferences() const { return m_pairedContainers != nullptr; }
+    bool passesOverDifferences() const { return m_goal == Goal::Similarity; }
 
     const ARuntimeClass* classOf(const void* object, const ARuntimeClass* declared) const {
         return m_isAnalysed ? Archive::actualClassOf(object, declared)
@@ -114,11 +112,8 @@ private:
         const std::size_t count = Archive::countOf(entry, leftField);
         if (count != Archive::countOf(entry, rightField)) return passesOverDifferences();
         if (count == 0) return true;
-        if (const ADDEntry* const key = count > 1 && Archive::isCollection(entry)
-                                            ? Archive::pointerKeyOf(entry, leftField)
-                                            : nullptr) {
-            (key->IsOwner() ? m_keyedByOwners : m_keyedByReferences)
-                .push_back({&entry, leftField, rightField});
+        if (count > 1 && Archive::isKeyedByPointers(entry, leftField)) {
+            m_matcher.add(entry, leftField, rightField);
             return true;
         }
 
@@ -138,23 +133,37 @@ private:
         return true;
     }
 
-    bool sameKeyedContainers(const Containers& containers) {
-        const ADDEntry& entry = *containers.entry;
-        Archive::ElementPairs pairs = Archive::pairElements(
-            entry, containers.left, containers.right, [this](const void* key) { return partnerOrSelf(key); },
-            m_tolerance);
-        for (const auto& [left, right] : pairs)
-            if (!sameElements(entry, left, right)) return false;
-        if (m_pairedContainers) (*m_pairedContainers)[containers.left] = {containers.right, std::move(pairs)};
-        return true;
+    bool sameKeyedElements(const ADDEntry& entry, void* left, void* right) {
+        if (entry.IsEmbeddedObject()) m_embedded.note(left, right, entry.GetRefClass());
+        return sameElements(entry, left, right);
     }
 
-    const void* partnerOrSelf(const void* left) {
-        if (left == m_root.left) return m_root.right;
-        for (; m_indexedCount < m_owned.size(); ++m_indexedCount)
-            m_partners.insert(m_owned[m_indexedCount].left, m_owned[m_indexedCount].right);
-        const void* const* const partner = left ? m_partners.find(left) : nullptr;
-        return partner ? *partner : left;
+    // Plain pointers that were compared count too, since they correspond if the models are the same.
+    void announcePartners() {
+        if (!m_announcesReferences && !passesOverDifferences()) {
+            m_announcesReferences = true;
+            m_references.forEach([&](const void* left, const Reference& reference) {
+                m_matcher.addReferences(left, reference.right);
+            });
+        }
+        for (; m_announcedCount < m_owned.size(); ++m_announcedCount)
+            m_matcher.addPartners(m_owned[m_announcedCount].left, m_owned[m_announcedCount].right);
+        std::size_t announcedCount = m_embeddedPartners.size();
+        findEmbeddedPartners();
+        for (; announcedCount < m_embeddedPartners.size(); ++announcedCount)
+            m_matcher.addPartners(m_embeddedPartners[announcedCount].left,
+                                  m_embeddedPartners[announcedCount].right);
+    }
+
+    // Finds those in what was compared since the last call.
+    void findEmbeddedPartners() {
+        for (; m_inspectedCount < m_owned.size(); ++m_inspectedCount) {
+            const auto& [left, right, declared] = m_owned[m_inspectedCount];
+            m_embedded.note(left, right, classOf(left, declared));
+        }
+        m_embedded.visitNoted([&](void* left, void* right) {
+            if (right) m_embeddedPartners.push_back({left, right, nullptr});
+        });
     }
 
     bool sameElements(const ADDEntry& entry, void* left, void* right) {
@@ -168,7 +177,10 @@ private:
 
     bool samePointers(const ADDEntry& entry, void* left, void* right) {
         if (!left || !right) return left == right;
-        if (!entry.IsOwner()) return m_references.insert(left, {right}).first.right == right;
+        if (!entry.IsOwner()) {
+            if (m_announcesReferences) m_matcher.addReferences(left, right);
+            return m_references.insert(left, {right}).first.right == right;
+        }
         if (Archive::isShared(entry)) {
             if (left == m_root.left || right == m_root.right)
                 return left == m_root.left && right == m_root.right;
@@ -183,42 +195,55 @@ private:
     // Plain pointers must lead to partners, or to one object that neither side owns.
     bool sameReferences() {
         if (m_references.empty()) return true;
-        bool hasOutside = false;
-        m_owned.push_back(m_root);
-        for (std::size_t i = 0; i < m_owned.size(); ++i) {
-            if (i + LookAhead::s_distance < m_owned.size())
-                m_references.prefetch(m_owned[i + LookAhead::s_distance].left);
-            const Partners& owned = m_owned[i];
-            Reference* const reference = m_references.find(owned.left);
-            if (!reference) continue;
-            if (reference->right != owned.right) return false;
-            reference->isInside = true;
-        }
+        if (!agreeWithReferences(m_owned)) return false;
+        if (m_insideCount == m_references.size()) return true;
+        findEmbeddedPartners();
+        if (!agreeWithReferences(m_embeddedPartners)) return false;
+
         bool areOutsideSame = true;
         m_references.forEach([&](const void* left, const Reference& reference) {
-            hasOutside |= !reference.isInside;
             areOutsideSame &= reference.isInside || left == reference.right;
         });
-        if (!hasOutside || !areOutsideSame) return areOutsideSame;
-        return std::ranges::none_of(m_owned, [&](const Partners& owned) {
-            const Reference* const reference = m_references.find(owned.right);
-            return reference && !reference->isInside;
-        });
+        return areOutsideSame && !leadOutsideTo(m_owned) && !leadOutsideTo(m_embeddedPartners);
+    }
+
+    bool agreeWithReferences(const LargeVector<Partners>& partners) {
+        for (std::size_t i = 0; i < partners.size(); ++i) {
+            if (i + LookAhead::s_distance < partners.size())
+                m_references.prefetch(partners[i + LookAhead::s_distance].left);
+            Reference* const reference = m_references.find(partners[i].left);
+            if (!reference) continue;
+            if (reference->right != partners[i].right) return false;
+            if (!std::exchange(reference->isInside, true)) ++m_insideCount;
+        }
+        return true;
+    }
+
+    // Whether a pointer out of the left structure leads into the right one.
+    bool leadOutsideTo(const LargeVector<Partners>& partners) {
+        return m_insideCount < m_references.size() && std::ranges::any_of(partners, [&](const Partners& one) {
+                   const Reference* const reference = m_references.find(one.right);
+                   return reference && !reference->isInside;
+               });
     }
 
     const double m_tolerance;
-    Archive::PairedContainersByLeftField* const m_pairedContainers;
+    const Goal m_goal;
     const bool m_isAnalysed = dictionaryAnalysis().isComplete();
     Partners m_root = {};
-    LargeVector<Partners> m_owned; // in the order in which they are compared
-    // These wait until all that can be paired without them is; the second also for the first, which may own its keys.
-    std::list<Containers> m_keyedByOwners;
-    std::list<Containers> m_keyedByReferences;
-    AddressMap<const void*> m_partners; // of the first m_indexedCount of m_owned; filled only for such keys
-    std::size_t m_indexedCount = 0;
+    LargeVector<Partners> m_owned; // the root, and then the others in the order in which they are compared
+    // These containers wait until all that can be paired without them is.
+    Archive::ElementMatcher m_matcher;
+    std::size_t m_announcedCount = 0; // of m_owned
+    bool m_announcesReferences = false;
+    Archive::EmbeddedTargets m_embedded{Archive::EmbeddedTargets::KeyedContainers::LeftOut};
+    LargeVector<Partners>
+        m_embeddedPartners; // in the first m_inspectedCount of m_owned, and in keyed elements
+    std::size_t m_inspectedCount = 0;
     AddressMap<const void*> m_sharedPartners;
     AddressMap<bool> m_sharedOnRight;
     AddressMap<Reference> m_references;
+    std::size_t m_insideCount = 0; // of m_references
     LookAhead m_lookAhead;
 };
 
@@ -235,9 +260,11 @@ bool areObjectsSame(const void* left, const void* right, const ARuntimeClass* cl
 
 Archive::PairedContainersByLeftField Archive::pairKeyedContainers(void* left, void* right,
                                                                   const ARuntimeClass* cls) {
-    PairedContainersByLeftField paired;
-    Comparison(ExactComparison, &paired).sameModels(left, right, cls);
-    return paired;
+    Comparison forEquality(ExactComparison);
+    if (forEquality.sameModels(left, right, cls)) return forEquality.takePairedContainers();
+    Comparison forSimilarity(ExactComparison, ElementMatcher::Goal::Similarity);
+    forSimilarity.sameModels(left, right, cls);
+    return forSimilarity.takePairedContainers();
 }
 
 bool areBasicValuesSame(const ADDEntry& entry, const void* left, const void* right, double tolerance) {

@@ -12,9 +12,9 @@ inline constexpr double ExactComparison = -1;
 // both sides. Two null objects are the same.
 //
 // Fields that are not saved or copied count too; reference counts and the data of outside components do not. Sets and
-// maps with pointers as keys are matched by the targets of the keys. If only such containers own those targets, they
-// are matched by their first values; targets that agree in those but differ further on, or in who points to them, may
-// make equal models seem different. Does not run the dictionary analysis, but is faster after it.
+// maps with pointers in their keys are matched by the targets of the keys. If only such containers own thousands of objects
+// that differ in nothing but in how they point to each other, equal models may seem different. Does not run the dictionary
+// analysis, but is faster after it.
 bool areObjectsSame(const void* left, const void* right, const ARuntimeClass* cls, double tolerance);
 
 // Compares two elements of a field of a plain data type by their bytes. With a positive tolerance t, doubles are also

@@ -136,7 +136,7 @@ void TandemWalk::visitField(const ADDEntry& entry, Pair fields) {
 }
 
 const Archive::ElementPairs* TandemWalk::findElementPairs(const ADDEntry& entry, Pair fields) {
-    if (!Archive::pointerKeyOf(entry, fields[Left])) return nullptr;
+    if (!Archive::isKeyedByPointers(entry, fields[Left])) return nullptr;
     if (!m_pairedContainers)
         m_pairedContainers = Archive::pairKeyedContainers(m_roots[Left], m_roots[Right], m_rootClass);
     const auto found = m_pairedContainers->find(fields[Left]);

@@ -8,8 +8,45 @@
 
 namespace {
 
+// A key that does not begin with its pointer.
+struct Place {
+    BEDROCK_PERSISTENT_VALUE(Place)
+    int m_row = 0;
+    Stem* m_stem = nullptr;
+    friend bool operator<(const Place& a, const Place& b) {
+        return std::tie(a.m_stem, a.m_row) < std::tie(b.m_stem, b.m_row);
+    }
+};
+BEDROCK_DEFINE_PERSISTENT(Place) {
+    DD_ENTRY(m_row);
+    DD_ENTRY(m_stem);
+}
+
+struct Note : AObject {
+    BEDROCK_PERSISTENT(Note, AObject)
+    int m_value = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(Note) { DD_ENTRY(m_value); }
+
+// Only the pointers tell two links apart.
+struct Link : AObject {
+    BEDROCK_PERSISTENT(Link, AObject)
+    Stem* m_from = nullptr;
+    Note* m_to = nullptr;
+};
+BEDROCK_DEFINE_PERSISTENT(Link) {
+    DD_ENTRY(m_from);
+    DD_ENTRY(m_to);
+}
+
 struct Warehouse : AObject {
     BEDROCK_PERSISTENT(Warehouse, AObject)
+    vmk::Set<Note*> m_marked; // some of the notes, and before them
+    vmk::Set<Owner<Link>> m_links;
+    vmk::Map<Stem*, Owner<Note>> m_notes;
+    vmk::Map<std::pair<Stem*, Stem*>, int> m_routes;
+    vmk::Map<std::pair<int, Stem*>, vmk::Set<Stem*>> m_groups;
+    vmk::Set<Place> m_places;
     vmk::Map<Stem*, int> m_stock; // before the owners of its keys
     vmk::Map<Shared*, int> m_orders;
     Arr<Arr<Owner<Stem>>> m_racks;
@@ -18,6 +55,12 @@ struct Warehouse : AObject {
     vmk::Set<Owner<Leaf>> m_spares;
 };
 BEDROCK_DEFINE_PERSISTENT(Warehouse) {
+    DD_ENTRY(m_marked);
+    DD_ENTRY(m_links);
+    DD_ENTRY(m_notes);
+    DD_ENTRY(m_routes);
+    DD_ENTRY(m_groups);
+    DD_ENTRY(m_places);
     DD_ENTRY(m_stock);
     DD_ENTRY(m_orders);
     DD_ENTRY(m_racks);
@@ -41,9 +84,26 @@ Owner<Warehouse> makeWarehouse(unsigned seed) {
     auto stems = makeShuffled<Stem>(seed);
     auto suppliers = makeShuffled<Shared>(seed);
     auto spares = makeShuffled<Leaf>(seed);
+    auto notes = makeShuffled<Note>(seed);
+    auto links = makeShuffled<Link>(seed);
     house->m_racks.resize(3);
     house->m_drawers.resize(2);
     house->m_drawers[1][7] = new BigLeaf;
+    for (int i = 0; i < count; ++i) {
+        Stem* const stem = stems[i].get();
+        Stem* const other = stems[i * 7 % count].get();
+        house->m_routes[{stem, other}] = i;
+        house->m_routes[{stem, stems[(i + 1) % count].get()}] = -i;
+        house->m_groups[{i % 3, other}].insert(stem);
+        house->m_places.insert({.m_row = i % 5, .m_stem = stem});
+        house->m_places.insert({.m_row = i % 4, .m_stem = stem});
+        house->m_notes[stem] = notes[i].relinquish();
+        house->m_notes[stem]->m_value = i % 10;
+        if (i % 3 == 0) house->m_marked.insert(house->m_notes[stem].get());
+        links[i]->m_from = other;
+        links[i]->m_to = house->m_notes[stem].get();
+        house->m_links.insert(std::move(links[i]));
+    }
     for (int i = 0; i < count; ++i) {
         house->m_stock[stems[i].get()] = i;
         house->m_racks[i % 3].appendOne(std::move(stems[i]));
@@ -83,6 +143,8 @@ TEST(PointerContainers, OneChangeIsOneDifference) {
         [](Warehouse& house) { house.m_orders.begin()->second = -1; },
         [](Warehouse& house) { (*house.m_suppliers.begin())->m_id = ElementId(-1); },
         [](Warehouse& house) { (*house.m_spares.begin())->m_value = -1; },
+        [](Warehouse& house) { house.m_routes.begin()->second = -1000; },
+        [](Warehouse& house) { house.m_notes.begin()->second->m_value = -1; },
     };
     const Owner<Warehouse> house = makeWarehouse(1);
     for (const auto& change : changes) {
@@ -93,6 +155,22 @@ TEST(PointerContainers, OneChangeIsOneDifference) {
         EXPECT_GE(report.find(u"to -1"), 0) << &change - changes;
         EXPECT_LT(report.find(u"\n"), 0) << &change - changes;
     }
+}
+
+TEST(PointerContainers, KeepElementsTogetherThatAgreeInMostFields) {
+    Warehouse left, right;
+    for (Warehouse* const house : {&left, &right}) {
+        auto leaves = makeShuffled<BigLeaf>(house == &left ? 1 : 2);
+        for (int i = 0; i < count; ++i) {
+            leaves[i]->m_ids = {ElementId(i)};
+            leaves[i]->m_value = house == &right && i < 2 ? 1000 + i : i;
+            house->m_spares.insert(std::move(leaves[i]));
+        }
+    }
+    const AString report = differences(left, right);
+    EXPECT_GE(report.find(u"from 0 to 1000"), 0);
+    EXPECT_GE(report.find(u"from 1 to 1001"), 0);
+    EXPECT_EQ(report.find(u"\n"), report.reverseFind(u'\n'));
 }
 
 } // namespace
