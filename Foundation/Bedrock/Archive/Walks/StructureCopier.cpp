@@ -111,11 +111,11 @@ void* StructureCopier::copy(const void* object, const ARuntimeClass* cls, Owner<
 
 bool StructureCopier::beginHeapObject(const Address* address, const ADDEntry*, const ARuntimeClass* cls) {
     m_stacks.locations.emplace_back();
-    if (!m_root) {
-        copyRoot(*address, cls);
-        cls = m_root.getClass();
-    }
+    const bool isRoot = !m_root;
+    if (isRoot) copyRoot(*address, cls);
     const Copy copy = recordOf(address->tag);
+    m_embedded.note(address->object, copy.object, cls);
+    if (isRoot) cls = m_root.getClass();
     m_stacks.locations.back() = Archive::ElementCursor(copy.object);
     pushToken(copy.object, cls, copy.ownerToken);
     return true;
@@ -264,9 +264,21 @@ void StructureCopier::pushToken(void* object, const ARuntimeClass* cls, DataAcce
                                                      : ownerToken);
 }
 
-void StructureCopier::finish(const ObjectsByTag& unvisited) {
+// A target that lies in a copied object has its copy in the same place. It has none in a container that is not copied.
+void StructureCopier::findEmbeddedTargets(ObjectsByTag& unvisited) {
+    if (unvisited.empty()) return;
+    AddressMap<std::uint32_t> tags;
+    for (const auto& [tag, object] : unvisited) tags.insert(object, tag);
+    m_embedded.visitNoted([&](void* source, void* copy) {
+        const std::uint32_t* const tag = tags.find(source);
+        if (tag && unvisited.erase(*tag) > 0) recordOf(*tag).object = copy;
+    });
+}
+
+void StructureCopier::finish(ObjectsByTag& unvisited) {
     // A StopStructureVisit from an observer or a constructor ends the walk inside an object.
     if (!m_stacks.locations.empty()) refuse("the copy was interrupted");
+    findEmbeddedTargets(unvisited);
     for (const auto& [tag, object] : unvisited) recordOf(tag).object = object;
     for (const Link& link : m_stacks.links) {
         *link.pointer = recordOf(link.tag).object;

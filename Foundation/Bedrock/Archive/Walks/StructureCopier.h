@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/Graph/GenericOwner.h"
 #include "Bedrock/Archive/Graph/LargeVector.h"
 #include "Bedrock/Archive/Walks/CopyObject.h"
+#include "Bedrock/Archive/Walks/EmbeddedTargets.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Core/Containers/AddressMap.h"
 
@@ -79,7 +80,8 @@ private:
     void copyOwned(const ADDEntry& entry, const void* source, void*& pointer);
     void notifyObserver(const void* source, void* copy, const ARuntimeClass* cls) const;
     void pushToken(void* object, const ARuntimeClass* cls, DataAccessTokenBase ownerToken);
-    void finish(const ObjectsByTag& unvisited);
+    void findEmbeddedTargets(ObjectsByTag& unvisited);
+    void finish(ObjectsByTag& unvisited);
 
     StructureTraversal::Enum m_traversal;
     const ARuntimeClass* m_rootClass;
@@ -89,5 +91,6 @@ private:
     Stacks m_stacks;
     std::size_t m_firstRecentLink = 0;      // those before it wait for the end of the walk
     AddressMap<TokenHelper> m_tokenHelpers; // by class
+    Archive::EmbeddedTargets m_embedded{Archive::EmbeddedTargets::KeyedContainers::Included};
     GenericOwner m_root;
 };

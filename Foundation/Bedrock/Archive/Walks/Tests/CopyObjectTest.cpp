@@ -32,6 +32,46 @@ BEDROCK_DEFINE_PERSISTENT(Furnished) {
     DD_ENTRY(m_transient).noncopied();
 }
 
+struct Corner {
+    BEDROCK_PERSISTENT_VALUE(Corner)
+    int m_x = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(Corner) { DD_ENTRY(m_x); }
+
+struct Path : AObject {
+    BEDROCK_PERSISTENT(Path, AObject)
+    Arr<Corner> m_corners;
+    vmk::Map<Path*, Arr<Corner>> m_cornersOf;
+    Arr<Corner> m_cache;
+    Corner m_end;
+    Arr<Corner*> m_chosen;
+    vmk::Set<Corner*> m_selected;
+    Arr<Owner<Path>> m_parts;
+};
+BEDROCK_DEFINE_PERSISTENT(Path) {
+    DD_ENTRY(m_corners);
+    DD_ENTRY(m_cornersOf);
+    DD_ENTRY(m_cache).noncopied();
+    DD_ENTRY(m_end);
+    DD_ENTRY(m_chosen).nonsaved();
+    DD_ENTRY(m_selected).nonsaved();
+    DD_ENTRY(m_parts);
+}
+
+Owner<Path> makePath(const std::vector<int>& order) {
+    auto path = makeOwner<Path>();
+    path->m_parts.resize(int(order.size()));
+    for (const int i : order) path->m_parts[i] = new Path; // in the order of their addresses
+    for (const Owner<Path>& part : path->m_parts) {
+        path->m_cornersOf[part.get()].resize(2);
+        part->m_corners.resize(3);
+        path->m_selected.insert(&part->m_corners[2]);
+        path->m_chosen.appendOne(&path->m_cornersOf[part.get()][1]);
+        path->m_chosen.appendOne(&part->m_end);
+    }
+    return path;
+}
+
 struct Foreign : A3PartyObject {
     BEDROCK_PERSISTENT(Foreign, A3PartyObject)
     int secret = 0;
@@ -138,6 +178,36 @@ TEST(CopyObject, PutsASetOfPointersInItsNewOrder) {
     source.m_selection.erase(source.m_nodes[3].get());
     copy->m_selection.erase(copy->m_nodes[4].get());
     EXPECT_FALSE(same(source, *copy));
+}
+
+TEST(CopyObject, PointsToTheEmbeddedObjectsOfTheCopy) {
+    Owner<Path> source = makePath({0, 1, 2, 3});
+    Corner outside;
+    source->m_chosen.appendOne(&outside);
+    source->m_cache.resize(1);
+    source->m_chosen.appendOne(&source->m_cache[0]);
+    Owner<ObjectsByTag> unvisited;
+    const Owner<Path> copy = copyOf(*source, {.pUnvisitedTargets = &unvisited});
+    for (int i = 0; i < 4; ++i) {
+        Path* const part = copy->m_parts[i].get();
+        EXPECT_TRUE(copy->m_selected.contains(&part->m_corners[2]));
+        EXPECT_EQ(copy->m_chosen[2 * i], &copy->m_cornersOf[part][1]);
+        EXPECT_EQ(copy->m_chosen[2 * i + 1], &part->m_end);
+    }
+    EXPECT_EQ(copy->m_chosen[8], &outside);
+    EXPECT_EQ(copy->m_chosen[9], nullptr);
+    EXPECT_EQ(unvisited->size(), 1u);
+}
+
+TEST(ObjectSameness, FollowsPointersToEmbeddedObjects) {
+    const Owner<Path> path = makePath({0, 1, 2, 3}), twin = makePath({3, 1, 0, 2});
+    EXPECT_TRUE(same(*path, *copyOf(*path)));
+    EXPECT_TRUE(same(*path, *twin));
+    twin->m_chosen[1] = &twin->m_parts[1]->m_end;
+    EXPECT_FALSE(same(*path, *twin));
+    twin->m_chosen[1] = &path->m_parts[0]->m_end;
+    EXPECT_FALSE(same(*path, *twin));
+    EXPECT_FALSE(same(*twin, *path));
 }
 
 TEST(CopyObject, NestsToAnyDepthAndCanMakeTheRootOfADerivedClass) {
