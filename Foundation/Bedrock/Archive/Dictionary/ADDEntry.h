@@ -67,6 +67,7 @@ public:
     static constexpr int s_maxNameLength = 63; // in bytes of UTF-8
 
     using UpgradeFn = void (*)(void* object, const void* value, int storedSchema, const ADDEntry* entry);
+    using UnshareFn = void (*)(void** pointer);
 
     ADDEntry();
     // These three raise `Archive::InvalidDD` as `Checkup` does. The class of the elements is given by its record,
@@ -141,6 +142,11 @@ public:
     void removeContainerManager() { m_manager = nullptr; }
     const FieldSerializer* getFieldSerializer() const { return m_serializer; } // null unless plain
 
+    // Gives a pointer of this field an object of its own if it shares one. Null unless the field is a `COWPtr`, whose
+    // object may not be changed before.
+    UnshareFn getUnshare() const { return m_unshare; }
+    void setUnshare(UnshareFn unshare) { m_unshare = unshare; }
+
     // In memory, in bytes. The elements of a typedef have a size only if they are fixed arrays: a fatal
     // diagnostic otherwise.
     std::size_t sizeOfElement() const;
@@ -190,6 +196,7 @@ private:
     std::string m_nameStd;
     std::string m_refClassName;
     UpgradeFn m_upgrade = nullptr;
+    UnshareFn m_unshare = nullptr;
     ClonedHandler m_onDetachedField;
 };
 

@@ -65,10 +65,7 @@ bool SpecificFieldTypeVisitor::pushObject(const ADDEntry* entry, void* const* ob
 bool SpecificFieldTypeVisitor::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass*,
                                             AddressField* pointer) {
     if (!followed && entry->IsOwner() && *pointer->field) ++m_ownersQueued;
-    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
-    if (m_access == Access::Change && schemas.unshareBlock && *pointer->field && entry->IsOwner() &&
-        schemas.isBlobClass(entry->GetRefClass()))
-        schemas.unshareBlock(pointer->field);
+    if (m_access == Access::Change && *pointer->field && entry->IsOwner()) unshare(*entry, pointer->field);
     return true;
 }
 
@@ -88,3 +85,12 @@ void SpecificFieldTypeVisitor::restoreOrder(const Level& level) {
     else
         m_waitingForRepair.insert(m_waitingForRepair.begin() + m_waitingOfEarlierObjects, level);
 }
+void SpecificFieldTypeVisitor::unshare(const ADDEntry& entry, void** pointer) {
+    const ARuntimeClass* const cls = entry.GetRefClass();
+    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
+    if (schemas.unshareBlock && schemas.isBlobClass(cls))
+        schemas.unshareBlock(pointer);
+    else if (entry.getUnshare() && m_filter.mayHoldTarget(reconcileObjectClass(*pointer, cls)))
+        entry.getUnshare()(pointer);
+}
+

@@ -8,8 +8,8 @@
 
 class SpecificFieldTypeVisitor : public StructureVisitor {
 public:
-    // A visitor that may change objects first gives each entity that it enters a block of its own, so that the change
-    // does not reach the entity's copies.
+    // A visitor that may change objects first gives each entity that it enters a block of its own, and each COWPtr an
+    // object of its own, so that the change does not reach their copies.
     enum class Access { Change, Read };
 
     // The target must be registered: see Accessibility.h. Runs the dictionary analysis.
@@ -44,6 +44,7 @@ private:
         return false;
     }
     void restoreOrder(const Level& level);
+    void unshare(const ADDEntry& entry, void** pointer);
 
     TargetFilter m_filter;
     Access m_access;
