@@ -3,6 +3,7 @@
 #include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Dictionary/ADDEntry.h"
 #include "Bedrock/Archive/Fields/ContainerManager.h"
+#include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
@@ -25,6 +26,25 @@ void removeDuplicates(const ADDEntry& entry, void* container) {
     refuseDuplicates(entry);
 }
 
+// The order of these sets and maps may depend on the objects that their pointers lead to.
+class PointerContainerFinder : public StructureVisitor {
+public:
+    struct Found {
+        const ADDEntry* entry;
+        void* field;
+    };
+
+    bool pushBaseClass(const ARuntimeClass* cls, const ADetached*) override {
+        return !dictionaryAnalysis().isComplete() || !cls->hasFlag(ClassFlag::PointerFree);
+    }
+    bool pushContainer(const ADDEntry* entry, bool, void* const* field, std::size_t count) override {
+        if (count > 1 && Archive::isKeyedByPointers(*entry, *field)) found.push_back({entry, *field});
+        return false;
+    }
+
+    std::vector<Found> found;
+};
+
 } // namespace
 
 SpecificFieldTypeVisitor::SpecificFieldTypeVisitor(const ARuntimeClass* target, Access access)
@@ -34,7 +54,11 @@ SpecificFieldTypeVisitor::SpecificFieldTypeVisitor(const ARuntimeClass* target, 
 
 bool SpecificFieldTypeVisitor::beginHeapObject(const Address* address, const ADDEntry*,
                                                const ARuntimeClass* cls) {
-    if (cls == m_filter.target()) visitInstance(address->object);
+    if (!m_rootClass) {
+        m_root = address->object;
+        m_rootClass = cls;
+    }
+    if (cls == m_filter.target()) changes(address->object);
     if (m_levels.empty()) m_waitingOfEarlierObjects = m_waitingForRepair.size();
     m_levels.emplace_back();
     return m_filter.mayHoldTarget(cls);
@@ -58,7 +82,7 @@ void SpecificFieldTypeVisitor::popContainer() {
 
 bool SpecificFieldTypeVisitor::pushObject(const ADDEntry* entry, void* const* object) {
     const ARuntimeClass* const cls = entry->GetRefClass();
-    if (cls == m_filter.target() && visitInstance(*object)) m_levels.back().hasChanged = true;
+    if (cls == m_filter.target() && changes(*object)) m_levels.back().hasChanged = true;
     return m_filter.mayHoldTarget(cls);
 }
 
@@ -69,9 +93,34 @@ bool SpecificFieldTypeVisitor::visitPointer(bool followed, const ADDEntry* entry
     return true;
 }
 
+void SpecificFieldTypeVisitor::unshare(const ADDEntry& entry, void** pointer) {
+    const ARuntimeClass* const cls = entry.GetRefClass();
+    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
+    if (schemas.unshareBlock && schemas.isBlobClass(cls))
+        schemas.unshareBlock(pointer);
+    else if (entry.getUnshare() && m_filter.mayHoldTarget(reconcileObjectClass(*pointer, cls)))
+        entry.getUnshare()(pointer);
+}
+
 void SpecificFieldTypeVisitor::endWalk() {
     const std::vector<Level> waiting = std::exchange(m_waitingForRepair, {});
     for (const Level& level : waiting | std::views::reverse) removeDuplicates(*level.entry, level.container);
+    const ARuntimeClass* const rootClass = std::exchange(m_rootClass, nullptr);
+    if (std::exchange(m_hasChanged, false)) restoreOrderByTargets(rootClass);
+}
+
+bool SpecificFieldTypeVisitor::changes(void* object) {
+    const bool hasChanged = visitInstance(object);
+    m_hasChanged |= hasChanged;
+    return hasChanged;
+}
+
+// Inner containers first, since they may be part of the keys of outer ones.
+void SpecificFieldTypeVisitor::restoreOrderByTargets(const ARuntimeClass* rootClass) {
+    PointerContainerFinder finder;
+    visitModelInMemory(m_root, rootClass, &finder, StructureVisitingOptions().skipCharacters(true));
+    for (const auto& [entry, field] : finder.found | std::views::reverse)
+        if (!entry->getContainerManager()->checkOrdering(field)) restoreOrder({entry, field, m_ownersQueued});
 }
 
 void SpecificFieldTypeVisitor::restoreOrder(const Level& level) {
@@ -85,12 +134,3 @@ void SpecificFieldTypeVisitor::restoreOrder(const Level& level) {
     else
         m_waitingForRepair.insert(m_waitingForRepair.begin() + m_waitingOfEarlierObjects, level);
 }
-void SpecificFieldTypeVisitor::unshare(const ADDEntry& entry, void** pointer) {
-    const ARuntimeClass* const cls = entry.GetRefClass();
-    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
-    if (schemas.unshareBlock && schemas.isBlobClass(cls))
-        schemas.unshareBlock(pointer);
-    else if (entry.getUnshare() && m_filter.mayHoldTarget(reconcileObjectClass(*pointer, cls)))
-        entry.getUnshare()(pointer);
-}
-

@@ -1,6 +1,6 @@
 // Finds every object of exactly one class in a structure, on the heap or embedded, and hands it to the subclass, which
-// may change it. Sets and maps in which something has changed are put in order again. Walk without blobs, since they
-// hide embedded objects.
+// may change it. Sets and maps in which something has changed are put in order again, and so are those whose pointers
+// lead to changed objects. Walk without blobs, since they hide embedded objects.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
@@ -25,7 +25,8 @@ public:
     bool pushObject(const ADDEntry* entry, void* const* object) override;
     bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
                       AddressField* pointer) override;
-    // Removes the elements with repeated keys that had to wait because the walk had queued what they own.
+    // Orders the sets and maps that hold pointers, and removes the elements with repeated keys that had to wait because
+    // the walk had queued what they own. Throws as popContainer.
     void endWalk() override;
 
     // Returns whether it has changed the object.
@@ -43,11 +44,16 @@ private:
     virtual bool shouldRebuildCorruptedContainers(const void* /*container*/, const AString& /*fieldName*/) {
         return false;
     }
-    void restoreOrder(const Level& level);
     void unshare(const ADDEntry& entry, void** pointer);
+    bool changes(void* object); // calls visitInstance
+    void restoreOrder(const Level& level);
+    void restoreOrderByTargets(const ARuntimeClass* rootClass);
 
     TargetFilter m_filter;
     Access m_access;
+    void* m_root = nullptr;
+    const ARuntimeClass* m_rootClass = nullptr;
+    bool m_hasChanged = false; // anything in this walk
     std::vector<Level> m_levels;
     std::size_t m_ownersQueued = 0;
     // Repaired from the back, so that each container comes before those that own it.

@@ -16,6 +16,34 @@ struct Assembly : AObject {
 };
 BEDROCK_DEFINE_PERSISTENT(Assembly) { DD_ENTRY(m_parts); }
 
+struct ById {
+    template <class T> bool operator()(const T& a, const T& b) const { return a->m_id < b->m_id; }
+};
+
+struct Style : Shared {
+    BEDROCK_PERSISTENT(Style, Shared)
+};
+BEDROCK_DEFINE_PERSISTENT(Style) {}
+
+// Holds no id itself.
+struct Selection : AObject {
+    BEDROCK_PERSISTENT(Selection, AObject)
+    vmk::Set<Shared*, ById> m_shared;
+};
+BEDROCK_DEFINE_PERSISTENT(Selection) { DD_ENTRY(m_shared); }
+
+struct Drawing : AObject {
+    BEDROCK_PERSISTENT(Drawing, AObject)
+    vmk::Set<RefPtr<Shared>, ById> m_shared;
+    Selection m_selection;
+    Arr<COWPtr<Style>> m_styles;
+};
+BEDROCK_DEFINE_PERSISTENT(Drawing) {
+    DD_ENTRY(m_shared);
+    DD_ENTRY(m_selection);
+    DD_ENTRY(m_styles);
+}
+
 vmk::Set<ElementId> ids(std::initializer_list<int> numbers) {
     vmk::Set<ElementId> set;
     for (const int number : numbers) set.insert(ElementId(number));
@@ -51,6 +79,33 @@ TEST(IdentifierRemapper, ChangesEachIdentifierOnceWhereverItLies) {
     remap(*ring, {{5, 7}, {7, 9}});
     EXPECT_EQ(ring->m_id, ElementId(7));
     ring->m_next = nullptr;
+}
+
+TEST(IdentifierRemapper, OrdersContainersByTheNewIdsOfTheirTargets) {
+    Drawing drawing;
+    for (int i = 0; i < 10; ++i) {
+        const RefPtr<Shared> shared = new Shared;
+        shared->m_id = ElementId(i);
+        drawing.m_shared.insert(shared);
+        drawing.m_selection.m_shared.insert(shared.get());
+    }
+    remapIdentifiers(&drawing, classOf<Drawing>(),
+                     vmk::closure<vmk::Closure1<Identifier, Identifier>>(
+                         [](Identifier id) { return Identifier((7 * id.asInteger() + 3) % 10); }));
+    for (const RefPtr<Shared>& shared : drawing.m_shared) {
+        EXPECT_TRUE(drawing.m_shared.contains(shared));
+        EXPECT_TRUE(drawing.m_selection.m_shared.contains(shared.get()));
+    }
+}
+
+TEST(IdentifierRemapper, LeavesOtherModelsTheObjectsThatAreCopiedOnWriting) {
+    Drawing drawing;
+    drawing.m_styles = {new Style};
+    drawing.m_styles[0].unshare()->m_id = ElementId(5);
+    const COWPtr<Style> other = drawing.m_styles[0];
+    remap(drawing, {{5, 7}});
+    EXPECT_EQ(drawing.m_styles[0]->m_id, ElementId(7));
+    EXPECT_EQ(other->m_id, ElementId(5));
 }
 
 TEST(IdentifierRemapper, WorksDuringAFilePreview) {
