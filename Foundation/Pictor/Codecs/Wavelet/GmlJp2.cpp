@@ -31,7 +31,8 @@ std::optional<Vector2d> pairIn(std::string_view text) {
 struct SystemName {
     explicit SystemName(std::string_view name) {
         const std::size_t number = name.find_last_of(":/#");
-        if (name.find("EPSG") == name.npos || number == name.npos) return;
+        const bool isRegistered = name.find("EPSG") != name.npos || name.find("epsg") != name.npos;
+        if (!isRegistered || number == name.npos) return;
         code = std::uint32_t(parseCount(name.substr(number + 1)).value_or(0));
         followsRegistry = name.find("def:") != name.npos || name.find("/def/") != name.npos;
     }
@@ -82,8 +83,8 @@ WaveletPlacement readGmlJp2(const BoundedReader& gml) {
     if (axes && axes->startsWithNorth && system.followsRegistry && !startsWithEast)
         for (Vector2d* const pair : {&*centre, &*column, &*row}) std::swap(pair->x, pair->y);
 
-    const bool isMirrored = column->x * row->y - column->y * row->x >= 0;
-    if (isMirrored) return placement;
+    const double turn = column->x * row->y - column->y * row->x;
+    if (turn >= 0) return placement; // mirrored, or a pixel has no area
     placement.origin = {centre->x - (column->x + row->x) / 2, centre->y - (column->y + row->y) / 2};
     placement.cellIncrement = {std::hypot(column->x, column->y), std::hypot(row->x, row->y)};
     placement.rotation = std::atan2(column->y, column->x);

@@ -1,9 +1,10 @@
 // The placement of a JPEG 2000 image in its GML box. The XML has a "RectifiedGrid": the centre of the upper-left pixel
 // ("origin"), the steps to the next column and the next row (two times "offsetVector"), and an "srsName" such as
 //
-//     urn:ogc:def:crs:EPSG::32633    http://www.opengis.net/def/crs/EPSG/0/32633    EPSG:32633
+//     urn:ogc:def:crs:EPSG::32633    http://www.opengis.net/def/crs/EPSG/0/32633
+//     EPSG:32633                     http://www.opengis.net/gml/srs/epsg.xml#32633
 //
-// With the first two forms, coordinates stand in the order that the EPSG registry gives the system.
+// With the forms of the first line, coordinates stand in the order that the EPSG registry gives the system.
 #pragma once
 
 #include "Pictor/Codecs/Streams/BoundedReader.h"
