@@ -19,6 +19,10 @@ public:
     Jpeg2000ReadFileFrame(const ReadSource& source, const CNCSFile& file)
         : WaveletFrame(source, &file, FourthBand::Ignored), m_file(file) {}
 
+    bool supportsAccess(FrameAccess access) const override {
+        return access == FrameAccess::Rows ||
+               (m_file.hasCheapWindows() && WaveletFrame::supportsAccess(access));
+    }
     using WaveletFrame::property;
     // Looks among the side-cars only.
     std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const override;

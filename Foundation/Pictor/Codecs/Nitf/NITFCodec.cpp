@@ -87,6 +87,7 @@ NITFReadFileFrame::NITFReadFileFrame(const ReadSource& source, const NITFDataSet
                      : std::nullopt) {}
 
 bool NITFReadFileFrame::supportsAccess(FrameAccess access) const {
+    if (m_jpeg2000 && !m_jpeg2000->hasCheapWindows()) return access == FrameAccess::Rows;
     switch (access) {
     case FrameAccess::Rows:
         return true;

@@ -15,6 +15,7 @@ public:
     static std::optional<NITFJ2K> openSegment(const BoundedReader& file, const NITFImageHeader& image,
                                               int band);
 
+    bool hasCheapWindows() const { return m_view.hasCheapWindows(); }
     // Goes to the first line of a window inside the image. After a failure no line can be read.
     bool setWindow(const Rectangle2i& window);
     // Reads the next line in the frame's model. After a failure the pixels are as they were.

@@ -32,6 +32,8 @@ public:
     CNCSError open(const FileSpecifier& file) { return open(BoundedReader(file)); }
     void close();
 
+    // Whether a small window takes little time. If not, read the lines of the whole image one after the other.
+    bool hasCheapWindows() const { return m_file && m_file->codestream.hasCheapWindows(); }
     WaveletFileKind kind() const { return m_file ? WaveletFileKind::Jpeg2000 : WaveletFileKind::None; }
     Size2i size() const override;
     int bandCount() const override;

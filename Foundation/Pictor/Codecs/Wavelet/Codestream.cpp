@@ -76,6 +76,12 @@ Size2i Codestream::commonStep() const {
     return step;
 }
 
+bool Codestream::hasCheapWindows() const {
+    constexpr std::int64_t fewPixels = 1 << 22;
+    if (needsAllTiles()) return m_columns.image.length() * m_rows.image.length() <= fewPixels;
+    return !needsWholeTiles() || m_columns.usedTileLength() * m_rows.usedTileLength() <= fewPixels;
+}
+
 bool Codestream::readHeader(std::uint64_t& offset, std::uint64_t end) {
     while (offset + markerBytes <= end) {
         std::uint8_t head[markerBytes + 2];

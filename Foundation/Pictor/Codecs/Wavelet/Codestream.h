@@ -103,6 +103,8 @@ public:
     bool needsAllTiles() const { return m_hasPackedHeaders && isTiled(); }
     // OpenJPEG 2.5.0 decodes a part of a tile wrongly if its code-blocks are of the high-throughput kind.
     bool needsWholeTiles() const { return m_hasFastCodeBlocks; }
+    // Whether a small window can be had without decoding far more than it shows.
+    bool hasCheapWindows() const;
 
     // Reads the headers of all tile-parts, once. Returns false when one of them claims too much. What follows
     // needs it.

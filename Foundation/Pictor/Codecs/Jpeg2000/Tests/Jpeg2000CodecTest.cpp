@@ -256,6 +256,17 @@ TEST_F(Jpeg2000CodecTest, ReducesOnlyWhenBothSidesShrink) {
     EXPECT_EQ(rowsOf(file.subSampledRowProvider({70, 50}, {0, 0}, upper)), Rows(20, Bytes(30, 9)));
 }
 
+TEST_F(Jpeg2000CodecTest, ReadsByRowsWhatCannotBeDecodedInParts) {
+    Bytes bytes = TestCodestream{.width = 2100, .height = 2000}.bytes();
+    const auto accessOf = [&] {
+        return FileReadDescriptor(fileOf("a.j2k", bytes)).supportsAccess(FrameAccess::Regions);
+    };
+    EXPECT_TRUE(accessOf());
+    const auto codingDefault = std::ranges::search(bytes, Bytes{0xFF, 0x52, 0, 12});
+    codingDefault[12] = 0x40; // high-throughput code-blocks
+    EXPECT_FALSE(accessOf());
+}
+
 TEST_F(Jpeg2000CodecTest, ACutOffFileIsReportedAsDamaged) {
     Bytes bytes = TestCodestream().bytes();
     bytes.resize(bytes.size() / 2);
