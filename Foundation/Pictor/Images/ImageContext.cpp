@@ -248,7 +248,7 @@ void ImageContext::acquireCell(int tileRow, int tileColumn, void*& data) {
     if (tileRow < 0 || tileRow >= rows || tileColumn < 0 || tileColumn >= columns)
         throw new ImageContextException("Out of bounds request", ContextFailure::OutOfBounds);
     if (m_writable) releaseCells();
-    m_heldPixels.resize(m_tiled->tileBytes());
+    m_heldPixels.resize(std::size_t(m_tiled->tileStride()) * std::size_t(m_tiled->tileSize().height));
     const TilePosition position{tileRow, tileColumn};
     m_tiled->lockCell(position);
     {

@@ -4,17 +4,23 @@
 #include "Pictor/Session/Session.h"
 
 #include <algorithm>
+#include <array>
+#include <cstring>
 #include <new>
 #include <utility>
 
 namespace Pictor {
 
+// What one pixel, or several of the same color, have in 16 bytes.
+using ColorPattern = std::array<std::byte, 16>;
+
 // The pixels of one tile, held by each grid that shows them. They change only under the lock of the one grid
-// that holds them alone.
+// that holds them alone. A tile of one color takes no page.
 struct Tile {
-    PagingSystemInterface* paging = nullptr; // none before the first write
+    PagingSystemInterface* paging = nullptr; // none before the first write, and for one color
     PageVolume volume = -1;
     PageId page = -1;
+    ColorPattern color = {}; // when neither blank nor paged
     std::atomic<std::int32_t> holders{1};
     bool isBlank = true;
 
@@ -22,7 +28,7 @@ struct Tile {
 };
 
 // Where a tile is going to be written: its own page, or a new one that it takes over when the write has
-// succeeded.
+// succeeded. Nowhere for one color.
 struct TileGrid::Target {
     PagingSystemInterface* paging;
     PageVolume volume;
@@ -41,6 +47,16 @@ class TileAllocatorCleanup : public GlobalCleanupInterface {
         g_records = nullptr;
     }
 };
+
+bool isOneColor(const std::byte* tile, std::size_t bytes) {
+    return bytes % sizeof(ColorPattern) == 0 &&
+           std::memcmp(tile, tile + sizeof(ColorPattern), bytes - sizeof(ColorPattern)) == 0;
+}
+
+void fillWith(const ColorPattern& color, std::byte* tile, std::size_t bytes) {
+    for (std::size_t at = 0; at < bytes; at += sizeof color)
+        std::memcpy(tile + at, color.data(), sizeof color);
+}
 
 FixedBlockAllocatorInterface& recordAllocator() {
     PICTORSession& session = PICTORSession::instance();
@@ -142,14 +158,18 @@ void TileGrid::read(const TileRun& run, void* data) const {
         const Tile& start = tile(run.at(first));
         end = first + 1;
         if (start.isBlank) continue;
+        std::byte* const target = static_cast<std::byte*>(data) + std::size_t(first) * m_tileBytes;
+        if (!start.paging) {
+            fillWith(start.color, target, m_tileBytes);
+            continue;
+        }
         pages.assign(1, start.page);
         for (; end < run.count; ++end) {
             const Tile& next = tile(run.at(end));
             if (next.isBlank || next.paging != start.paging || next.volume != start.volume) break;
             pages.push_back(next.page);
         }
-        start.paging->readPages(start.volume, end - first, pages.data(),
-                                static_cast<char*>(data) + std::size_t(first) * m_tileBytes);
+        start.paging->readPages(start.volume, end - first, pages.data(), target);
     }
 }
 
@@ -163,6 +183,9 @@ TileGrid::Target TileGrid::targetOf(TilePosition position, bool isShared) const 
 }
 
 void TileGrid::write(const TileRun& run, const void* data) {
+    const auto pixelsOf = [&](std::size_t index) {
+        return static_cast<const std::byte*>(data) + index * m_tileBytes;
+    };
     std::vector<Target> targets;
     std::vector<Tile*> replacements(std::size_t(run.count), nullptr);
     targets.reserve(std::size_t(run.count));
@@ -171,7 +194,9 @@ void TileGrid::write(const TileRun& run, const void* data) {
             // Asked once: another holder may let go of the tile meanwhile.
             const bool isShared = tile(run.at(i)).isShared();
             if (isShared) replacements[std::size_t(i)] = newTile();
-            targets.push_back(targetOf(run.at(i), isShared));
+            targets.push_back(isOneColor(pixelsOf(std::size_t(i)), m_tileBytes)
+                                  ? Target{.paging = nullptr, .volume = -1, .page = -1, .isNew = true}
+                                  : targetOf(run.at(i), isShared));
         }
         std::vector<PageId> pages;
         for (std::size_t first = 0, end; first < targets.size(); first = end) {
@@ -180,14 +205,15 @@ void TileGrid::write(const TileRun& run, const void* data) {
                               targets[end].volume == targets[first].volume;
                  ++end)
                 pages.push_back(targets[end].page);
-            targets[first].paging->writePages(targets[first].volume, pages.data(), int(end - first),
-                                              static_cast<const char*>(data) + first * m_tileBytes);
+            if (targets[first].paging)
+                targets[first].paging->writePages(targets[first].volume, pages.data(), int(end - first),
+                                                  pixelsOf(first));
         }
     } catch (...) {
         for (Tile* const replacement : replacements)
             if (replacement) drop(replacement);
         for (const Target& target : targets)
-            if (target.isNew) target.paging->releasePage(target.volume, target.page);
+            if (target.isNew && target.paging) target.paging->releasePage(target.volume, target.page);
         throw;
     }
     for (int i = 0; i < run.count; ++i) {
@@ -201,6 +227,7 @@ void TileGrid::write(const TileRun& run, const void* data) {
         tile->paging = target.paging;
         tile->volume = target.volume;
         tile->page = target.page;
+        if (!target.paging) std::memcpy(tile->color.data(), pixelsOf(std::size_t(i)), sizeof tile->color);
         tile->isBlank = false;
     }
 }

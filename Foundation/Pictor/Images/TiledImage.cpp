@@ -47,13 +47,12 @@ TilingPolicy policyOfStoredTiles(const FileReadDescriptor& file) {
     return Choose;
 }
 
-// Memory and paging file are taken in whole tiles, so a tiny file of a very thin image could take gigabytes.
+// Memory and paging file are taken in tiles of full width, so a tiny file of a very narrow image could take gigabytes.
 bool wastesItsTiles(const Size2i& size, const DataModel& model, TilingPolicy policy) {
     constexpr std::int64_t harmlessBytes = 256 << 20;
     constexpr std::int64_t worstRatio = 16;
     const std::int64_t side = sideOf(policy);
-    const std::int64_t tilePixels =
-        side * tilesFor(size.width, int(side)) * side * tilesFor(size.height, int(side));
+    const std::int64_t tilePixels = side * tilesFor(size.width, int(side)) * size.height;
     return tilePixels / 8 * model.bitsPerPixel() > harmlessBytes &&
            tilePixels > worstRatio * size.width * size.height;
 }
@@ -117,7 +116,8 @@ void TiledImage::setUp(const Size2i& size, const DataModel& model, const ImagePi
     const int side = sideOf(tilingPolicy);
     auto ownModel = model.clone();
     m_tileStride = int(alignedRowBytes(side, model.pixelSizeCode()));
-    m_tileBytes = std::size_t(m_tileStride) * std::size_t(side);
+    // An image that is lower than its tiles takes only its own lines. A page source delivers whole tiles.
+    m_tileBytes = std::size_t(m_tileStride) * std::size_t(source ? side : std::min(side, size.height));
     m_grid.build(tilesFor(size.height, side), tilesFor(size.width, side), m_tileBytes, source, sourceVolume);
     m_tileSide = side;
     m_size = size;

@@ -218,15 +218,21 @@ TEST_F(Images, LiveOnWithoutTheirSession) {
 }
 
 TEST_F(Images, AFullDiskIsAnError) {
-    Image image(filled({64, 64}, 1), TilingPolicy::Tiles64);
+    const Size2i size{64, 64};
+    Image image(wordRows(size, position), TilingPolicy::Tiles64);
     const Image copy(image);
+    const std::vector<std::uint32_t> before = wordsOf(image);
     const FullDisk disk(64 * 64 * 4);
     EXPECT_EQ(failureThrownBy<SystemException>([&] {
-                  image.paste(filled({64, 64}, 2), {0, 0}, false);
+                  image.paste(wordRows(size, [](int x, int) { return x; }), {0, 0}, false);
               }),
               SystemFailure::PagingTransferFailed);
-    EXPECT_THAT(wordsOf(image), Each(1u));
-    EXPECT_THAT(wordsOf(copy), Each(1u));
+    EXPECT_EQ(wordsOf(image), before);
+    EXPECT_EQ(wordsOf(copy), before);
+
+    image.paste(filled(size, 2), {0, 0}, false); // one color needs no room
+    EXPECT_THAT(wordsOf(image), Each(2u));
+    EXPECT_EQ(wordsOf(copy), before);
 }
 
 TEST_F(Images, StayWithinTheirMemory) {
