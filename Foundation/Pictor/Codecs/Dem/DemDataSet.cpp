@@ -51,7 +51,11 @@ bool DEMDataSet::placeProfiles() {
         placed.firstRow = int(firstRow);
         m_gridRows = std::max(m_gridRows, placed.firstRow + placed.profile.count);
     }
-    return true;
+    // An elevation takes six bytes, but profiles that follow a slanted border leave cells empty.
+    constexpr std::uint64_t cellsOfAnyFile = 1 << 24;
+    constexpr std::uint64_t mostCellsPerByte = 16;
+    return m_profiles.size() * std::uint64_t(m_gridRows) <=
+           std::max(cellsOfAnyFile, m_file.size() * mostCellsPerByte);
 }
 
 bool DEMDataSet::readColumn(DemRecordReader& records, int column, std::span<float> elevations) const {

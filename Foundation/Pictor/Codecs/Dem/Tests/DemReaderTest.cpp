@@ -78,6 +78,8 @@ TEST_F(DemReader, AFieldThatIsCutOrNoNumberIsVoidAndDamage) {
 }
 
 TEST_F(DemReader, RefusesWhatHasNoGrid) {
+    std::vector<DemText::Profile> mostlyEmpty(200, {{1, 2}});
+    mostlyEmpty.back().y = 1e6;
     const struct {
         const char* name;
         DemText dem;
@@ -92,6 +94,7 @@ TEST_F(DemReader, RefusesWhatHasNoGrid) {
          {.profiles = {{{1}}, {.numbers = {1}, .count = 999999}}},
          FileEncodingUnsupported},
         {"profiles far apart", {.profiles = {{{1}}, {{1}, 5e7}}}, FileEncodingUnsupported},
+        {"an empty square between profiles", {.profiles = mostlyEmpty}, FileEncodingUnsupported},
     };
     for (const auto& each : cases) {
         EXPECT_EQ(open(each.dem), nullptr) << each.name;
