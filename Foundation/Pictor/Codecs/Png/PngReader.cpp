@@ -30,10 +30,10 @@ void pngStreamRead(png_structp png, png_bytep bytes, std::size_t count) {
 
 // libpng takes as much memory as the length of a chunk says before it reads the first byte. Nothing sound is
 // longer than the longest row.
-png_voidp pngAllocate(png_structp, png_alloc_size_t bytes) {
-    constexpr png_alloc_size_t longestRow = 8 * (maxImageSide + 128);
-    return bytes <= longestRow ? std::malloc(bytes) : nullptr;
-}
+constexpr std::uint64_t longestRow = 8 * (maxImageSide + 128);
+
+// What libpng may take for everything before the pixels, one after the other. It makes two blocks for each text.
+constexpr std::uint64_t mostInfoBytes = 32 << 20;
 
 void pngFree(png_structp, png_voidp block) { std::free(block); }
 
@@ -71,13 +71,14 @@ FrameDescription describe(const PngReader& header) {
 
 } // namespace
 
-PngReader::PngReader(BoundedReader file) : m_input(std::move(file)) {
+PngReader::PngReader(BoundedReader file, Texts texts)
+    : m_input(std::move(file)), m_bytesAllowed(mostInfoBytes) {
     m_png = png_create_read_struct_2(PNG_LIBPNG_VER_STRING, nullptr, pngCorruptFileError, pngIgnoreWarning,
-                                     nullptr, pngAllocate, pngFree);
+                                     this, allocate, pngFree);
     m_info = m_png ? png_create_info_struct(m_png) : nullptr;
     try {
         if (!m_info || !m_input.file().isOpen()) pngCorruptFileError(nullptr, "Cannot open");
-        readInfo();
+        readInfo(texts);
     } catch (...) {
         png_destroy_read_struct(&m_png, &m_info, nullptr);
         throw;
@@ -86,13 +87,23 @@ PngReader::PngReader(BoundedReader file) : m_input(std::move(file)) {
 
 PngReader::~PngReader() { png_destroy_read_struct(&m_png, &m_info, nullptr); }
 
-void PngReader::readInfo() {
+void* PngReader::allocate(png_structp png, std::size_t bytes) {
+    auto& self = *static_cast<PngReader*>(png_get_mem_ptr(png));
+    if (bytes > std::min(self.m_bytesAllowed, longestRow)) return nullptr;
+    self.m_bytesAllowed -= bytes;
+    return std::malloc(bytes);
+}
+
+void PngReader::readInfo(Texts texts) {
     png_set_read_fn(m_png, &m_input, pngStreamRead);
     png_set_user_limits(m_png, maxImageSide, maxImageSide);
-    // What texts may unpack to, and how many of them.
+    constexpr png_byte textChunks[] = "tEXt\0zTXt\0iTXt"; // with the zero behind each name
+    if (texts == Texts::Skip) png_set_keep_unknown_chunks(m_png, PNG_HANDLE_CHUNK_NEVER, textChunks, 3);
+    // What a text may unpack to, and how many of them.
     png_set_chunk_malloc_max(m_png, 8 << 20);
     png_set_chunk_cache_max(m_png, 128);
     png_read_info(m_png, m_info);
+    m_bytesAllowed = UINT64_MAX;
     const std::uint64_t storedBytes =
         png_get_image_height(m_png, m_info) * std::uint64_t(png_get_rowbytes(m_png, m_info));
     if (storedBytes / bestCompression > m_input.file().size()) png_error(m_png, "Not enough image data");
@@ -100,7 +111,7 @@ void PngReader::readInfo() {
 
 PngReadFile::PngReadFile(const ReadSource& source) : ReadFileBase(source) {
     try {
-        m_header = std::make_shared<PngReader>(source.open());
+        m_header = std::make_shared<PngReader>(source.open(), PngReader::Texts::Read);
     } catch (FormatCodecException* exception) {
         const OwnedPictorException owned(exception); // no frame
     }

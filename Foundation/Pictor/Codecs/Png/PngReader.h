@@ -12,7 +12,10 @@ namespace Pictor {
 // FormatCodecException.
 class PngReader {
 public:
-    explicit PngReader(BoundedReader file);
+    enum class Texts { Skip, Read };
+
+    // Unpacks up to 16 MB of texts, and leaves out those beyond.
+    explicit PngReader(BoundedReader file, Texts texts = Texts::Skip);
     PngReader(const PngReader&) = delete;
     PngReader& operator=(const PngReader&) = delete;
     ~PngReader();
@@ -21,11 +24,13 @@ public:
     png_info_def* info() const { return m_info; }
 
 private:
-    void readInfo();
+    void readInfo(Texts texts);
+    static void* allocate(png_struct_def* png, std::size_t bytes);
 
     ByteCursor m_input;
     png_struct_def* m_png = nullptr;
     png_info_def* m_info = nullptr;
+    std::uint64_t m_bytesAllowed; // that libpng may still take
 };
 
 class PngReadFile : public ReadFileBase {

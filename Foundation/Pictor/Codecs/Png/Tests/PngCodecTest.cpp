@@ -284,6 +284,27 @@ TEST_F(PngCodec, AChunkThatLiesAboutItsLengthCostsNothing) {
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
+TEST_F(PngCodec, ManyTextsThatUnpackToMegabytesAreLeftOut) {
+    std::string megabytes(7 << 20, 'a');
+    char keyword[] = "Comment";
+    png_text text = {};
+    text.compression = PNG_TEXT_COMPRESSION_zTXt;
+    text.key = keyword;
+    text.text = megabytes.data();
+    text.text_length = megabytes.size();
+    const std::vector<png_text> texts(16, text);
+    const FileReadDescriptor file(fileOf(
+        "texts.png", pngFile(1, 8, PNG_COLOR_TYPE_GRAY, false, {{7}}, [&](png_structp png, png_infop info) {
+            png_set_text(png, info, texts.data(), int(texts.size()));
+        })));
+    EXPECT_EQ(rowsOf(file.createRowProvider()), Rows{{7}});
+    const auto list = file.properties();
+    int textCount = 0;
+    for (list->start(); !list->isDone(); list->next())
+        textCount += dynamic_cast<PngText*>(list->current()) != nullptr;
+    EXPECT_EQ(textCount, 2);
+}
+
 TEST_F(PngCodec, DamageDoesNoHarm) {
     const auto rows = std::vector(9, Bytes{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
     for (const bool isInterlaced : {false, true})
