@@ -1,10 +1,12 @@
 #include "Pictor/Codecs/Tiff/TiffHandle.h"
 
+#include "Pictor/Codecs/Streams/ByteCursor.h"
 #include "Pictor/Codecs/Streams/WriteTarget.h"
 #include "Pictor/Session/Exceptions.h"
 
 #include <cstdio>
 #include <mutex>
+#include <unordered_set>
 
 namespace Pictor {
 
@@ -43,6 +45,46 @@ bool hasTiffHeader(const BoundedReader& file) {
     return header.size() == 8 && (header.starts_with("II*\0"sv) || header.starts_with("MM\0*"sv));
 }
 
+// The values of tags lie anywhere in a file. So a small file can name the same bytes again and again, and libtiff copies
+// them each time. Sound files name most of their bytes once; pages may share a color profile.
+class TagValues {
+public:
+    explicit TagValues(const BoundedReader& file)
+        : m_input(file), m_isBigEndian(m_input.peekByte() == 'M'),
+          m_bytesAllowed((64 << 20) + 4 * file.size()) {}
+
+    std::uint32_t firstDirectory() {
+        m_input.seek(4);
+        return number<std::uint32_t>();
+    }
+    // Adds the values of the directory at `offset`, and sets `offset` to the next directory, or to 0. Returns false once
+    // they are more than any sound file has.
+    bool add(std::uint32_t& offset) {
+        constexpr std::uint8_t bytesOfType[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4};
+        m_input.seek(offset);
+        for (int left = number<std::uint16_t>(); left > 0 && !m_input.hasFailed(); --left) {
+            m_input.skip(2); // the tag
+            const auto type = number<std::uint16_t>();
+            const std::uint64_t count = number<std::uint32_t>();
+            m_input.skip(4); // the value, or its offset
+            const std::uint64_t bytes = type < std::size(bytesOfType) ? count * bytesOfType[type] : 0;
+            m_bytes += std::min(bytes, m_input.file().size());
+        }
+        offset = number<std::uint32_t>();
+        return m_bytes <= m_bytesAllowed;
+    }
+
+private:
+    template <class Number> Number number() {
+        return m_isBigEndian ? m_input.big<Number>() : m_input.little<Number>();
+    }
+
+    ByteCursor m_input;
+    const bool m_isBigEndian;
+    const std::uint64_t m_bytesAllowed;
+    std::uint64_t m_bytes = 0;
+};
+
 TiffHandle& handleOf(thandle_t self) { return *static_cast<TiffHandle*>(self); }
 
 } // namespace
@@ -73,6 +115,9 @@ std::unique_ptr<TiffHandle> TiffHandle::open(BoundedReader file, WriteTarget* ta
 }
 
 std::unique_ptr<TiffHandle> TiffHandle::openForReading(BoundedReader file, std::uint64_t directoryOffset) {
+    TagValues values(file);
+    std::uint32_t first = values.firstDirectory(), wanted = std::uint32_t(directoryOffset);
+    if (!values.add(first) || (wanted != 0 && !values.add(wanted))) return nullptr;
     std::unique_ptr<TiffHandle> handle = open(std::move(file), nullptr, "rm");
     if (!handle || directoryOffset == 0 || directoryOffset == TIFFCurrentDirOffset(handle->m_tiff))
         return handle;
@@ -80,6 +125,10 @@ std::unique_ptr<TiffHandle> TiffHandle::openForReading(BoundedReader file, std::
 }
 
 bool TiffHandle::forEachDirectory(BoundedReader file, const std::function<void(TIFF*)>& visit) {
+    TagValues values(file);
+    std::unordered_set<std::uint32_t> directories;
+    for (std::uint32_t next = values.firstDirectory(); next != 0 && directories.insert(next).second;)
+        if (!values.add(next)) return false;
     // "D": the offsets of strips and tiles are not loaded.
     const std::unique_ptr<TiffHandle> handle = open(std::move(file), nullptr, "rmD");
     if (!handle) return false;

@@ -1,3 +1,4 @@
+#include "Pictor/Codecs/Tests/FileBuilder.h"
 #include "Pictor/Codecs/Tiff/Tests/TiffFiles.h"
 #include "Pictor/Codecs/Tiff/TiffCodec.h"
 #include "Pictor/Codecs/Tiff/TiffPrivateTag.h"
@@ -292,6 +293,25 @@ TEST_F(TiffReader, MissingPixelsAreNoDataAndAreReported) {
     EXPECT_EQ(littleEndian<std::int16_t>(&rows[7][72]), -9999);
     EXPECT_EQ(rows[8], bandOf(page, 0)[8]);
     EXPECT_TRUE(file.hasMetDamage());
+}
+
+TEST_F(TiffReader, RefusesTagsThatNameTheSameBytesAgainAndAgain) {
+    constexpr int sharedBytes = 1 << 20;
+    const auto fileWith = [](int sharingTags) -> Bytes {
+        using Word = std::uint16_t;
+        using Long = std::uint32_t;
+        FileBuilder file;
+        file.text("II").little<Word>({42}).little<Long>({8}).little<Word>({8 + sharingTags});
+        for (const int tag :
+             {TIFFTAG_IMAGEWIDTH, TIFFTAG_IMAGELENGTH, TIFFTAG_BITSPERSAMPLE, TIFFTAG_COMPRESSION,
+              TIFFTAG_PHOTOMETRIC, TIFFTAG_STRIPOFFSETS, TIFFTAG_ROWSPERSTRIP, TIFFTAG_STRIPBYTECOUNTS})
+            file.little<Word>({tag, TIFF_SHORT}).little<Long>({1, tag == TIFFTAG_BITSPERSAMPLE ? 8 : 1});
+        for (int tag = 0; tag < sharingTags; ++tag)
+            file.little<Word>({40000 + tag, TIFF_BYTE}).little<Long>({sharedBytes, 8});
+        return file.zeros(4 + sharedBytes);
+    };
+    EXPECT_EQ(testAs(CodecKind::Tiff, fileWith(2)), FileReadable);
+    EXPECT_EQ(testAs(CodecKind::Tiff, fileWith(100)), FileOfOtherFormat);
 }
 
 TEST_F(TiffReader, AHugeTiledFileGivesARegionAtOnce) {
