@@ -104,7 +104,7 @@ std::unique_ptr<ReadImageFileFrameInterface> JfifReadFile::frame(int index) {
 JfifReadFileFrame::JfifReadFileFrame(const ReadSource& source, BoundedReader file)
     : ReadFrameBase(source, {}), m_file(std::move(file)) {
     JpegDecompressor jpeg(m_file);
-    jpeg_save_markers(jpeg.get(), JPEG_COM, 0xFFFF);
+    jpeg.collectComments();
     jpeg_read_header(jpeg.get(), /*require_image=*/TRUE);
     if (!canHoldImage(m_file, *jpeg.get())) throwCodecFailure(CodecFailure::CorruptFile);
     m_description.width = int(jpeg->image_width);
@@ -129,8 +129,8 @@ JfifReadFileFrame::JfifReadFileFrame(const ReadSource& source, BoundedReader fil
     const bool saysNothing = unit == JfifUnit::None && x == 1 && y == 1;
     if (x != 0 && y != 0 && !saysNothing) m_properties.add(density);
 
-    for (jpeg_saved_marker_ptr marker = jpeg->marker_list; marker; marker = marker->next) {
-        const StringBuffer text(int(marker->data_length), marker->data, asciiText);
+    for (const std::string& comment : jpeg.comments()) {
+        const StringBuffer text(int(comment.size()), comment.data(), asciiText);
         m_properties.add(JfifComment(text, JfifComment::maxReadLength));
     }
 }

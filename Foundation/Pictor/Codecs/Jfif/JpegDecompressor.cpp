@@ -15,12 +15,14 @@ constexpr std::uint64_t memoryPerFileByte = 8 * 128;
 constexpr std::uint64_t memoryForAnyFile = 64 << 20;
 // Each scan is a pass over the whole image and may take only a dozen bytes. Real files have some ten.
 constexpr int maxScans = 500;
+constexpr int scansOfAnyImage = 16;
+constexpr std::uint64_t pixelsPassedForAnyFile = 1ULL << 33;
+constexpr std::uint64_t pixelsPassedPerFileByte = 1 << 12;
+
+// Real files have one or two.
+constexpr std::size_t mostComments = 1000;
 
 [[noreturn]] void jfifCorruptFileError(j_common_ptr) { throwCodecFailure(CodecFailure::CorruptFile); }
-
-void limitScans(j_common_ptr info) {
-    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > maxScans) jfifCorruptFileError(info);
-}
 
 } // namespace
 
@@ -58,6 +60,33 @@ void JpegDecompressor::readScanline(std::uint8_t* row) {
 void JpegDecompressor::noteMessage(j_common_ptr info, int) {
     auto& self = *static_cast<JpegDecompressor*>(info->client_data);
     if (self.m_hasEnded && info->err->msg_code == JWRN_HIT_MARKER) self.m_lacksPixels = true;
+}
+
+void JpegDecompressor::limitScans(j_common_ptr info) {
+    const auto& self = *static_cast<JpegDecompressor*>(info->client_data);
+    const int scans = self.m_info.input_scan_number;
+    const std::uint64_t pixelsPassed =
+        std::uint64_t(scans) * self.m_info.image_width * self.m_info.image_height;
+    const std::uint64_t mostPixelsPassed =
+        pixelsPassedForAnyFile + pixelsPassedPerFileByte * self.m_data.size();
+    if (scans > maxScans || (scans > scansOfAnyImage && pixelsPassed > mostPixelsPassed))
+        jfifCorruptFileError(info);
+}
+
+// libjpeg's own list of markers is walked to its end for each new one.
+boolean JpegDecompressor::readComment(j_decompress_ptr info) {
+    auto& self = *static_cast<JpegDecompressor*>(info->client_data);
+    const auto nextByte = [&] {
+        if (self.m_source.bytes_in_buffer == 0) fillInputBuffer(info);
+        --self.m_source.bytes_in_buffer;
+        return std::size_t(*self.m_source.next_input_byte++);
+    };
+    const std::size_t high = nextByte();
+    const std::size_t length = high << 8 | nextByte(); // counts itself
+    std::string comment;
+    while (comment.size() + 2 < length) comment += char(nextByte());
+    if (self.m_comments.size() < mostComments) self.m_comments.push_back(std::move(comment));
+    return TRUE;
 }
 
 boolean JpegDecompressor::fillInputBuffer(j_decompress_ptr info) {

@@ -30,6 +30,10 @@ public:
     jpeg_decompress_struct* get() { return &m_info; }
     jpeg_decompress_struct* operator->() { return &m_info; }
 
+    // Keeps the comments that are read from now on. Not all of them when there are very many.
+    void collectComments() { jpeg_set_marker_processor(&m_info, JPEG_COM, readComment); }
+    const std::vector<std::string>& comments() const { return m_comments; }
+
     // `row` has room for output_width * output_components bytes.
     void readScanline(std::uint8_t* row);
     // Whether libjpeg has made up pixels because the data ended. A file that lacks only its end marker has all.
@@ -37,12 +41,15 @@ public:
 
 private:
     static void noteMessage(j_common_ptr info, int level);
+    static void limitScans(j_common_ptr info);
+    static boolean readComment(j_decompress_ptr info);
     static boolean fillInputBuffer(j_decompress_ptr info);
     static void skipInputData(j_decompress_ptr info, std::int64_t count);
 
     const BoundedReader m_data;
     std::uint64_t m_position = 0; // of the first byte behind the buffer
     std::vector<JOCTET> m_buffer;
+    std::vector<std::string> m_comments;
     bool m_hasEnded = false;
     bool m_lacksPixels = false;
     jpeg_error_mgr m_errors = {};
