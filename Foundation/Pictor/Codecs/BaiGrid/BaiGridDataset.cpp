@@ -142,8 +142,9 @@ bool BAIGridDataset::readBounds(const BoundedReader& file) {
     m_lowerLeft = {bigEndian<double>(bytes), bigEndian<double>(bytes + 8)};
     m_size = {cellsBetween(m_lowerLeft.x, bigEndian<double>(bytes + 16), m_cellSize.x),
               cellsBetween(m_lowerLeft.y, bigEndian<double>(bytes + 24), m_cellSize.y)};
-    const FrameDescription frame = {.width = m_size.width, .height = m_size.height};
-    return frame.hasValidSize() && frame.isPlausibleFor(m_index.size() + m_tiles.size());
+    const auto frame = FrameDescription::of(ModelKind::Gray32f, m_size.width, m_size.height);
+    const double cellsPerByte = double(m_tileSize.width) * m_tileSize.height / double(indexEntryBytes);
+    return frame.hasValidSize() && frame.isPlausibleFor(m_index.size(), cellsPerByte);
 }
 
 bool BAIGridDataset::readStatistics(const BoundedReader& file) {

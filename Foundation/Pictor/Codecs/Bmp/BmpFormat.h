@@ -56,6 +56,7 @@ enum class Compression : std::uint32_t { None = 0, Rle8 = 1, Rle4 = 2, BitFields
 
 // Run-length data are pairs of a count and a value. Count 0 makes the value one of these or, above them, the
 // number of literal pixels that follow, padded to an even number of bytes.
+inline constexpr int longestRun = 255;
 namespace Escape {
 enum : int { EndOfLine = 0, EndOfBitmap = 1, Delta = 2 /* two bytes follow: right, up */ };
 }

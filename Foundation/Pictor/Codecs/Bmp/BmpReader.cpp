@@ -27,8 +27,8 @@ FileTest BmpHeader::read(const BoundedReader& file) {
         sideCars = {.pixelSize = {1 / densityX, 1 / densityY}, .units = GroundUnits::Metre};
     if (!hasValidSize()) return FileEncodingUnsupported;
     const std::uint64_t dataBytes = file.size() - std::min<std::uint64_t>(file.size(), dataOffset);
-    const bool isComplete =
-        isRunLengthEncoded() ? isPlausibleFor(dataBytes) : stride() * std::uint64_t(height) <= dataBytes;
+    const bool isComplete = isRunLengthEncoded() ? isPlausibleFor(dataBytes, longestRun / 2.0)
+                                                 : stride() * std::uint64_t(height) <= dataBytes;
     return isComplete ? FileReadable : FileTruncated;
 }
 

@@ -5,6 +5,13 @@
 
 namespace Pictor {
 
+namespace {
+
+// A blank row takes one bit, however long it is, but a drawing of more than a gigabyte is not blank.
+constexpr double mostPixelsPerByte = 2048;
+
+} // namespace
+
 std::unique_ptr<ReadImageFileFrameInterface> CalsReadFile::frame(int index) {
     const BoundedReader file = m_source.open();
     if (index != 0 || !file.isOpen()) return nullptr;
@@ -16,10 +23,8 @@ std::unique_ptr<ReadImageFileFrameInterface> CalsReadFile::frame(int index) {
     auto description = FrameDescription::of(ModelKind::Bitonal, header.size().width, header.size().height);
     description.orientation = header.orientation();
     const BoundedReader code = file.slice(CalsHeader::byteCount, file.size());
-    // A blank row takes one bit, however long it is.
-    const bool isPlausible =
-        description.isPlausibleFor(code.size()) || std::uint64_t(description.height) <= 8 * code.size();
-    if (!description.hasValidSize() || !isPlausible) return nullptr;
+    if (!description.hasValidSize() || !description.isPlausibleFor(code.size(), mostPixelsPerByte))
+        return nullptr;
     return std::make_unique<CalsReadFileFrame>(m_source, std::move(description), header, code);
 }
 

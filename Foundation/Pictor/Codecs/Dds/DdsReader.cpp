@@ -111,7 +111,8 @@ int DDSReadFile::frameCount() const { return m_data ? m_data->mipLevelCount() : 
 std::unique_ptr<ReadImageFileFrameInterface> DDSReadFile::frame(int index) {
     if (index < 0 || index >= frameCount()) return nullptr;
     FrameDescription description = describeLevel(*m_data, index);
-    if (!description.isPlausibleFor(m_data->file().size())) return nullptr;
+    constexpr double mostPixelsPerByte = 2 * cubeFaces; // when only one face of the cube is there
+    if (!description.isPlausibleFor(m_data->file().size(), mostPixelsPerByte)) return nullptr;
     return std::make_unique<DDSReadFileFrame>(m_source, std::move(description), m_data);
 }
 

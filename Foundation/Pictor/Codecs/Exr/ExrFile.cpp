@@ -26,8 +26,10 @@ std::string nextName(ByteCursor& input) {
 }
 
 bool isPlausible(std::int64_t width, std::int64_t height, const BoundedReader& file) {
+    constexpr double mostPixelsPerByte = 1 << 14; // lossy blocks of one color, deflated
     return imageBytes(width, height, 1) > 0 &&
-           FrameDescription{.width = int(width), .height = int(height)}.isPlausibleFor(file.size());
+           FrameDescription::of(ModelKind::Rgb32f, int(width), int(height))
+               .isPlausibleFor(file.size(), mostPixelsPerByte);
 }
 
 // The library takes memory for whatever a header promises. A header is attributes up to an empty name: a name, a

@@ -17,7 +17,9 @@ public:
     FASTReadFileFrame(const ReadSource& source, const FASTDataSet& dataSet, int index);
 
     // Whether the band file is still there, and can stand for an image of the frame's size.
-    bool hasData() const { return m_file.isOpen() && m_description.isPlausibleFor(m_file.size()); }
+    bool hasData() const {
+        return m_file.isOpen() && m_description.isPlausibleFor(m_file.size(), /*pixelsPerByte=*/1);
+    }
 
     bool supportsAccess(FrameAccess access) const override {
         return access == FrameAccess::Rows || access == FrameAccess::Regions;

@@ -7,6 +7,7 @@ using namespace Flic;
 namespace {
 
 constexpr int paletteEntries = 256;
+constexpr double mostPixelsPerByte = 64; // of a run: 128 for two bytes, or 256 for four
 
 struct ChunkHeader {
     explicit ChunkHeader(ByteCursor& input)
@@ -38,8 +39,8 @@ FileTest FlicDecoder::read(const BoundedReader& file) {
     ByteCursor input(file, HeaderField::Width);
     width = input.little<std::uint16_t>();
     height = input.little<std::uint16_t>();
-    if (!file.holds(0, headerBytes) || !isPlausibleFor(file.size())) return FileTruncated;
     setModel(ModelKind::Palette);
+    if (!file.holds(0, headerBytes) || !isPlausibleFor(file.size(), mostPixelsPerByte)) return FileTruncated;
     palette.resize(3 * paletteEntries);
     sideCars.reset();
     m_pixels = allocatePixels(imageBytes(width, height, 1));

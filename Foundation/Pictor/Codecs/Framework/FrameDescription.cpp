@@ -54,10 +54,10 @@ void FrameDescription::setModel(ModelKind kind) {
 
 bool FrameDescription::hasValidSize() const { return imageBytes(width, height, 1) > 0; }
 
-bool FrameDescription::isPlausibleFor(std::uint64_t dataBytes) const {
-    constexpr std::uint64_t maxBlankPixels = 1 << 24;
-    constexpr std::uint64_t maxPixelsPerByte = 1 << 14;
-    return imageBytes(width, height, 1) <= std::max(maxBlankPixels, dataBytes * maxPixelsPerByte);
+bool FrameDescription::isPlausibleFor(std::uint64_t dataBytes, double pixelsPerByte) const {
+    constexpr double mostMissingBytes = 1 << 30;
+    const double missingPixels = double(width) * double(height) - double(dataBytes) * pixelsPerByte;
+    return missingPixels * pixelSizeToBits(pixelSizeCode) / 8 <= mostMissingBytes;
 }
 
 bool FrameDescription::putDarkerSecond() {

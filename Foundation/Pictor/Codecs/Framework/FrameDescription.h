@@ -23,9 +23,10 @@ struct FrameDescription {
 
     // Whether both sides lie between 1 and maxImageSide.
     bool hasValidSize() const;
-    // Whether compressed data of that many bytes can stand for the image. A cut-off file passes unless it
-    // promises far more pixels than any coding could give it: that is taken for a trap.
-    bool isPlausibleFor(std::uint64_t dataBytes) const;
+    // Whether that much data can stand for the image. `pixelsPerByte` is the most that the format's coding makes
+    // of a stored byte. A file may be cut off, but when more than a gigabyte of pixels is missing for certain, it
+    // is taken for a trap. Ask after `setModel`, and before memory is taken for the pixels.
+    bool isPlausibleFor(std::uint64_t dataBytes, double pixelsPerByte) const;
     // Bytes of that many delivered pixels.
     int rowBytes(int pixels) const {
         return int((std::int64_t(pixels) * pixelSizeToBits(pixelSizeCode) + 7) / 8);

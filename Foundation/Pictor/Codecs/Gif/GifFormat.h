@@ -30,6 +30,8 @@ inline constexpr int graphicControlBytes = 4;
 inline constexpr int hasTransparentIndex = 1; // in its flags
 
 inline constexpr int mostCodeBits = 12;
+// The code for the longest row of pixels was made in as many steps as there are codes, each a pixel longer.
+inline constexpr double mostPixelsPerByte = (1 << mostCodeBits) * 8.0 / mostCodeBits;
 
 // An interlaced image stores its rows in these passes.
 struct Pass {

@@ -56,7 +56,7 @@ FileTest GifHeader::read(const BoundedReader& file) {
     setModel(ModelKind::Palette);
     index = 1;
     fillValue.set(PixelType::Palette, std::uint8_t(255));
-    return isPlausibleFor(input.bytesLeft()) ? FileReadable : FileTruncated;
+    return isPlausibleFor(input.bytesLeft(), mostPixelsPerByte) ? FileReadable : FileTruncated;
 }
 
 void GifHeader::readColorTable(ByteCursor& input, int flags) {

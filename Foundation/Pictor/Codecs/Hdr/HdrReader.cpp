@@ -14,6 +14,9 @@ namespace {
 constexpr std::size_t longestLine = 511;
 constexpr std::size_t storedPixelBytes = 4;
 constexpr int runFlag = 128;
+// Runs of all four components. Repeated pixels can reach further, but writers leave rows that are too wide for runs
+// as they are.
+constexpr double mostPixelsPerByte = 127 / (2.0 * storedPixelBytes);
 
 // Returns nothing for a line that is too long or has no end.
 std::optional<std::string> nextLine(ByteCursor& input) {
@@ -51,7 +54,7 @@ FileTest HDRDataSet::read(const BoundedReader& file) {
     dataOffset = input.position();
     setModel(ModelKind::Rgb32f);
     sideCars.reset();
-    return isPlausibleFor(input.bytesLeft()) ? FileReadable : FileTruncated;
+    return isPlausibleFor(input.bytesLeft(), mostPixelsPerByte) ? FileReadable : FileTruncated;
 }
 
 bool HDRDataSet::readHeader(ByteCursor& input) {

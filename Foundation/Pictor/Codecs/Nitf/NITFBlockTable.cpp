@@ -14,7 +14,10 @@ constexpr std::uint64_t maskEntryBytes = 4;
 constexpr std::uint64_t inWholeBytes(std::uint64_t bits) { return (bits + 7) / 8 * 8; }
 
 bool isPlausible(int width, int height, std::uint64_t dataBytes) {
-    return FrameDescription{.width = width, .height = height}.isPlausibleFor(dataBytes);
+    constexpr double mostPixelsPerByte = 256; // a JPEG block of one color has two bits at least
+    // Of whatever model: Rgb32f has the largest pixels.
+    return FrameDescription::of(ModelKind::Rgb32f, width, height)
+        .isPlausibleFor(dataBytes, mostPixelsPerByte);
 }
 
 // Whether a masked image has enough pixels in the file to go with those that it leaves out. Four bytes of the mask can

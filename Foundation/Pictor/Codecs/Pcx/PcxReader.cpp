@@ -62,7 +62,8 @@ FileTest PcxHeader::read(const BoundedReader& file) {
         setModel(ModelKind::Rgb);
     }
     bitsPerPixel = std::uint32_t(bits);
-    return isPlausibleFor(file.size()) ? FileReadable : FileTruncated;
+    const double mostPixelsPerByte = longestRun / 2.0 * 8 / bits;
+    return isPlausibleFor(file.size(), mostPixelsPerByte) ? FileReadable : FileTruncated;
 }
 
 // Entries that the file lacks are black.

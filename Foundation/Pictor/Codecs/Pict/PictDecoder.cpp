@@ -346,8 +346,7 @@ FileTest PictDecoder::read(const BoundedReader& file) {
     width = m_frame.width();
     height = m_frame.height();
     index = 1;
-    if (!hasValidSize() || !isPlausibleFor(file.size()) || !walk.readOpcodes() || walk.records.empty())
-        return FileEncodingUnsupported;
+    if (!hasValidSize() || !walk.readOpcodes() || walk.records.empty()) return FileEncodingUnsupported;
 
     m_records = std::move(walk.records);
     const PictBlitRecord& first = m_records.front();
@@ -355,7 +354,9 @@ FileTest PictDecoder::read(const BoundedReader& file) {
         m_records.size() == 1 && first.isIndexed() && first.state.mode == TransferMode::SrcCopy;
     setModel(keepsIndices ? ModelKind::Palette : ModelKind::Rgb);
     if (keepsIndices) takePalette(first);
-    return FileReadable;
+    std::uint64_t drawnPixels = 0;
+    for (const PictBlitRecord& record : m_records) drawnPixels += record.destination.pixelCount();
+    return isPlausibleFor(drawnPixels, /*pixelsPerByte=*/1) ? FileReadable : FileEncodingUnsupported;
 }
 
 void PictDecoder::takePalette(const PictBlitRecord& record) {

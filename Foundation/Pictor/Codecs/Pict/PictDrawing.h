@@ -17,6 +17,9 @@ struct PictRectangle {
     int width() const { return right - left; }
     int height() const { return bottom - top; }
     bool isEmpty() const { return width() < 1 || height() < 1; }
+    std::uint64_t pixelCount() const {
+        return isEmpty() ? 0 : std::uint64_t(width()) * std::uint64_t(height());
+    }
     PictRectangle clippedTo(const PictRectangle& other) const;
 
     int top = 0, left = 0, bottom = 0, right = 0;

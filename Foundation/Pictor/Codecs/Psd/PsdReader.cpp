@@ -8,6 +8,7 @@ namespace {
 
 constexpr std::uint32_t longestSide = 30000;
 constexpr int sectionsBeforeComposite = 3;
+constexpr double longestRun = 128; // bytes, for two in the file
 
 ModelKind kindOf(PsdColorMode mode, int channels, int depth) {
     if (channels < 1 || channels > 4 || (depth != 8 && depth != 16)) return ModelKind::Plain;
@@ -38,7 +39,8 @@ FileTest PsdDocument::read(const BoundedReader& file) {
     for (int section = 0; section < sectionsBeforeComposite; ++section)
         input.skip(input.big<std::uint32_t>());
     compositeOffset = input.position();
-    return isPlausibleFor(input.bytesLeft()) ? FileReadable : FileTruncated;
+    const double mostPixelsPerByte = longestRun / 2 / std::max(channels * sampleBytes, 1);
+    return isPlausibleFor(input.bytesLeft(), mostPixelsPerByte) ? FileReadable : FileTruncated;
 }
 
 // A code below 128 is followed by code + 1 bytes, one above 128 by a byte that stands 257 - code times.

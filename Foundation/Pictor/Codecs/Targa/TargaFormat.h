@@ -35,6 +35,7 @@ enum : std::uint8_t { EightAlphaBits = 8, RightToLeft = 0x10, TopToBottom = 0x20
 }
 
 inline constexpr int runPacket = 0x80;
+inline constexpr int longestPacket = 128; // pixels
 inline constexpr int mostMapEntries = 256;
 inline constexpr int longestWrittenSide = 65534;
 

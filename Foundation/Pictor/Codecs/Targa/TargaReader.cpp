@@ -100,7 +100,8 @@ FileTest TargaHeader::read(const BoundedReader& file) {
     height = littleEndian<std::uint16_t>(header + HeaderField::Height);
     orientation = orientationOf(descriptor);
     sideCars = {.units = GroundUnits::Metre};
-    return isPlausibleFor(file.size()) ? FileReadable : FileTruncated;
+    const double mostPixelsPerByte = double(longestPacket) / double(1 + pixelBytes);
+    return isPlausibleFor(file.size(), mostPixelsPerByte) ? FileReadable : FileTruncated;
 }
 
 // The alpha of the entries is not delivered.

@@ -4,6 +4,7 @@
 #include "Pictor/Codecs/Tests/ImageFiles.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Pixels/ColorModels.h"
+#include "Testing/PeakMemory.h"
 
 namespace Pictor {
 namespace {
@@ -375,9 +376,10 @@ TEST_F(BmpCodec, AThinImageMayNotTakeGigabytes) {
                                                               .data = data});
         return failureThrownBy<ImageConstructionException>([&] { Image image{FileReadDescriptor(file)}; });
     };
-    EXPECT_EQ(open(8388480, 2), ConstructionFailure::InvalidSize);
     EXPECT_EQ(open(1, 8388480), ConstructionFailure::InvalidSize);
-    EXPECT_EQ(open(20000, 1), std::nullopt);
+    const std::int64_t before = peakMemoryKB();
+    EXPECT_EQ(open(8388480, 2), std::nullopt);
+    EXPECT_LT(peakMemoryKB() - before, 128 * 1024);
 }
 
 TEST_F(BmpCodec, DamageDoesNoHarm) {
