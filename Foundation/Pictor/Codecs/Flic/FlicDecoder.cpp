@@ -23,6 +23,18 @@ struct ChunkHeader {
 // The two highest bits of the words that open a line of a word delta.
 enum class LineWord { PacketCount, SkipLines, LastByte, SkipNegatedLines };
 
+// Counts the chunks up to the last one that blackens the frame: what they draw is not seen.
+int chunksUpToBlack(ByteCursor input, int chunkCount) {
+    int result = 0;
+    for (int index = 0; index < chunkCount; ++index) {
+        const ChunkHeader chunk(input);
+        if (!chunk.isValid() || chunk.type == Chunk::Frame) break;
+        if (chunk.type == Chunk::Black) result = index + 1;
+        if (!input.skip(chunk.dataBytes())) break;
+    }
+    return result;
+}
+
 } // namespace
 
 bool Flic::hasMagic(const BoundedReader& file) {
@@ -53,14 +65,18 @@ bool FlicDecoder::readFirstFrame(const BoundedReader& file) {
     for (ChunkHeader chunk(input); chunk.type != Chunk::Frame; chunk = ChunkHeader(input))
         if (!chunk.isValid() || !input.skip(chunk.dataBytes())) return false;
 
-    int chunksLeft = input.little<std::uint16_t>();
+    const int chunkCount = input.little<std::uint16_t>();
     if (!input.skip(8)) return false;
-    for (; chunksLeft > 0; --chunksLeft) {
+    const int firstVisible = chunksUpToBlack(input, chunkCount);
+    for (int index = 0; index < chunkCount; ++index) {
         const ChunkHeader chunk(input);
         if (!chunk.isValid() || input.hasFailed()) return false;
         if (chunk.type == Chunk::Frame) break;
         // The file may end before the padding of its last chunk.
-        if (!apply(chunk.type, ByteCursor(file.slice(input.position(), chunk.dataBytes())))) return false;
+        const bool isVisible =
+            index >= firstVisible || chunk.type == Chunk::Colors256 || chunk.type == Chunk::Colors64;
+        if (isVisible && !apply(chunk.type, ByteCursor(file.slice(input.position(), chunk.dataBytes()))))
+            return false;
         input.skip(chunk.dataBytes());
     }
     return true;
@@ -86,10 +102,6 @@ bool FlicDecoder::apply(Chunk type, ByteCursor input) {
         break;
     case Chunk::Copy:
         return input.readSome(frameBytes, m_pixels.get()) == frameBytes;
-    case Chunk::Black:
-        // Fresh pages cost nothing until they are written, however many of these tiny chunks a file has.
-        m_pixels = allocatePixels(frameBytes);
-        return m_pixels != nullptr;
     default:
         break;
     }
