@@ -16,7 +16,8 @@ constexpr unsigned deviceTableFlag = 0x8000; // the entries of a color table are
 constexpr unsigned ditherFlag = 64;          // in the transfer mode
 constexpr std::size_t shortestPackedRow = 8;
 constexpr std::size_t longestRowWithByteCount = 250;
-constexpr std::size_t rowSlack = 8; // writers pad rows
+constexpr std::size_t rowSlack = 8;                  // writers pad rows
+constexpr std::uint64_t mostPixelBytes = 1ULL << 32; // of all bitmaps together
 
 namespace Opcode {
 enum : unsigned {
@@ -101,7 +102,8 @@ public:
     bool readOpcodes();
 
     PictRectangle frame;
-    std::vector<PictBlitRecord> records;
+    std::vector<PictBlitRecord> records; // without those that a later one covers
+    bool hasCoveredRecords = false;
 
 private:
     unsigned word() { return m_input.big<std::uint16_t>(); }
@@ -117,8 +119,10 @@ private:
     bool readPlacement(PictBlitRecord& record);
     bool readPixels(PictBlitRecord& record, std::size_t storedRowBytes);
     bool unpackRow(const PictBlitRecord& record, std::size_t storedRowBytes);
+    void dropCoveredRecords();
 
     ByteCursor m_input;
+    std::uint64_t m_pixelBytes = 0;
     bool m_hasWideOpcodes = false;
     PictColor m_operationColor = pictBlack;
     std::vector<std::uint8_t> m_row;
@@ -157,7 +161,16 @@ bool OpcodeWalk::readOpcodes() {
         if (m_input.hasFailed()) return false;
         if (opcode == Opcode::End) return true;
         if (!follow(opcode)) return false;
+        dropCoveredRecords();
     }
+}
+
+void OpcodeWalk::dropCoveredRecords() {
+    if (records.size() < 2 || records.back().state.mode != TransferMode::SrcCopy ||
+        !records.back().destination.contains(frame))
+        return;
+    records.erase(records.begin(), records.end() - 1);
+    hasCoveredRecords = true;
 }
 
 bool OpcodeWalk::follow(unsigned opcode) {
@@ -296,17 +309,13 @@ bool OpcodeWalk::readPixels(PictBlitRecord& record, std::size_t storedRowBytes) 
     const auto width = std::size_t(record.bounds.width());
     const auto bitsUsed = std::size_t(record.pixelSize == 32 ? 8 * record.componentCount : record.pixelSize);
     const std::size_t bytesUsed = (width * bitsUsed + 7) / 8;
-    record.rowBytes = record.isIndexed() ? width : bytesUsed;
+    record.rowBytes = bytesUsed;
     if (storedRowBytes == 0) storedRowBytes = width;
-    if (record.rowBytes * std::size_t(record.bounds.height()) > 1ULL << 32) return false;
+    m_pixelBytes += bytesUsed * std::size_t(record.bounds.height());
+    if (m_pixelBytes > mostPixelBytes) return false;
     for (int y = 0; y < record.bounds.height(); ++y) {
         if (!unpackRow(record, storedRowBytes) || m_row.size() < bytesUsed) return false;
-        record.pixels.resize(record.pixels.size() + record.rowBytes);
-        std::uint8_t* const row = &record.pixels[record.pixels.size() - record.rowBytes];
-        if (record.pixelSize < 8)
-            unpackSamples(m_row.data(), record.pixelSize, 0, width, row);
-        else
-            std::copy_n(m_row.data(), bytesUsed, row);
+        record.pixels.insert(record.pixels.end(), m_row.begin(), m_row.begin() + std::ptrdiff_t(bytesUsed));
     }
     return true;
 }
@@ -350,8 +359,8 @@ FileTest PictDecoder::read(const BoundedReader& file) {
 
     m_records = std::move(walk.records);
     const PictBlitRecord& first = m_records.front();
-    const bool keepsIndices =
-        m_records.size() == 1 && first.isIndexed() && first.state.mode == TransferMode::SrcCopy;
+    const bool keepsIndices = m_records.size() == 1 && !walk.hasCoveredRecords && first.isIndexed() &&
+                              first.state.mode == TransferMode::SrcCopy;
     setModel(keepsIndices ? ModelKind::Palette : ModelKind::Rgb);
     if (keepsIndices) takePalette(first);
     std::uint64_t drawnPixels = 0;
@@ -370,8 +379,13 @@ void PictDecoder::takePalette(const PictBlitRecord& record) {
         highestBrightness = brightness;
         fillValue.set(PixelType::Palette, entry);
     }
-    const std::size_t entriesUsed = std::ranges::max(record.pixels) + 1u;
-    palette.resize(std::max(palette.size(), 3 * entriesUsed));
+    std::uint8_t highestIndex = 0;
+    std::vector<std::uint8_t> indexes(std::size_t(record.bounds.width()));
+    for (std::size_t row = 0; row < record.pixels.size(); row += record.rowBytes) {
+        record.copyIndexes(&record.pixels[row], record.bounds.left, record.bounds.width(), indexes.data());
+        highestIndex = std::max(highestIndex, std::ranges::max(indexes));
+    }
+    palette.resize(std::max(palette.size(), 3 * (highestIndex + std::size_t(1))));
 }
 
 void PictDecoder::drawRow(int y, std::uint8_t* pixels) const {
@@ -380,8 +394,7 @@ void PictDecoder::drawRow(int y, std::uint8_t* pixels) const {
         const PictRectangle& area = record.destination;
         std::fill_n(pixels, width, fillValue.get<std::uint8_t>());
         if (const std::uint8_t* const row = record.rowAt(m_frame.top + y))
-            std::copy_n(row + (area.left - record.bounds.left), area.width(),
-                        pixels + (area.left - m_frame.left));
+            record.copyIndexes(row, area.left, area.width(), pixels + (area.left - m_frame.left));
         return;
     }
     std::vector<PictColor> colors(std::size_t(width), pictWhite);

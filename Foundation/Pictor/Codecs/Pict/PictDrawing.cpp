@@ -1,5 +1,6 @@
 #include "Pictor/Codecs/Pict/PictDrawing.h"
 
+#include "Pictor/Codecs/Framework/RowConversions.h"
 #include "Pictor/Codecs/Streams/ByteOrder.h"
 
 namespace Pictor {
@@ -72,9 +73,22 @@ const std::uint8_t* PictBlitRecord::rowAt(int y) const {
     return &pixels[std::size_t(sourceTop - bounds.top + y - destination.top) * rowBytes];
 }
 
+void PictBlitRecord::copyIndexes(const std::uint8_t* row, int column, int count,
+                                 std::uint8_t* indexes) const {
+    const auto first = std::size_t(column - bounds.left);
+    if (pixelSize < 8)
+        unpackSamples(row, pixelSize, first, std::size_t(count), indexes);
+    else
+        std::copy_n(row + first, count, indexes);
+}
+
 PictColor PictBlitRecord::colorAt(const std::uint8_t* row, int column) const {
     const int x = column - bounds.left;
-    if (isIndexed()) return row[x] < palette.size() ? palette[row[x]] : pictBlack;
+    if (isIndexed()) {
+        const int bit = x * pixelSize;
+        const auto index = std::size_t(row[bit / 8] >> (8 - pixelSize - bit % 8) & ((1 << pixelSize) - 1));
+        return index < palette.size() ? palette[index] : pictBlack;
+    }
     if (pixelSize == 16) {
         const auto pixel = bigEndian<std::uint16_t>(row + 2 * x);
         const auto field = [pixel](int shift) { return std::uint16_t((pixel >> shift & 31) << 11); };

@@ -21,6 +21,9 @@ struct PictRectangle {
         return isEmpty() ? 0 : std::uint64_t(width()) * std::uint64_t(height());
     }
     PictRectangle clippedTo(const PictRectangle& other) const;
+    bool contains(const PictRectangle& other) const {
+        return top <= other.top && left <= other.left && bottom >= other.bottom && right >= other.right;
+    }
 
     int top = 0, left = 0, bottom = 0, right = 0;
 };
@@ -54,11 +57,13 @@ struct QuickDrawModeState {
 PictColor combineQuickDrawPixel(const QuickDrawModeState& state, const PictColor& source,
                                 const PictColor& destination);
 
-// One bitmap or pixel map, unpacked.
+// One bitmap or pixel map, without its run lengths.
 struct PictBlitRecord {
     bool isIndexed() const { return pixelSize <= 8; }
     // The pixels that fall into row `y` of the picture, from the left edge of `bounds` on; null for other rows.
     const std::uint8_t* rowAt(int y) const;
+    // Writes the indexes of that many pixels, as a byte each.
+    void copyIndexes(const std::uint8_t* row, int column, int count, std::uint8_t* indexes) const;
     // An index beyond the palette is black.
     PictColor colorAt(const std::uint8_t* row, int column) const;
 
@@ -67,7 +72,8 @@ struct PictBlitRecord {
     int sourceTop = 0;         // the row that is drawn at the top of `destination`; columns never move
     int pixelSize = 1;         // as stored
     int componentCount = 1;
-    // An index takes a byte. 16 bits are 5-5-5, big-endian. A row of 32 bits is a plane for each component.
+    // Indexes of less than a byte stay packed, the first in the highest bits. 16 bits are 5-5-5, big-endian. A row of
+    // 32 bits is a plane for each component.
     std::vector<std::uint8_t> pixels;
     std::size_t rowBytes = 0;
     std::vector<PictColor> palette;

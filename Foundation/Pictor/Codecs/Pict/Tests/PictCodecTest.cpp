@@ -64,6 +64,9 @@ TEST_F(PictCodec, DrawsEachKindOfRaster) {
         {"index beyond the palette, dithered or",
          {indexed(indexedRow), bitmap(0, 64 + 1)},
          {0x11, 0x22, 0x33, 255, 0, 0, 0, 255}},
+        {"a copy hides what it covers",
+         {bitmap(0x80), bitmap(0x80, 1), indexed(indexedRow)},
+         {0x11, 0x22, 0x33, 255, 0, 0, 0, 255}},
         {"one bitmap that is no copy", {bitmap(0x80, 36)}, {0, 0, 0, 255, 255, 255, 255, 255}},
     };
     for (const auto& test : cases) {
