@@ -71,6 +71,8 @@ FileTest CodecBase::testFile(const FileSpecifier& file, ReadArgument* argument) 
     } catch (PICTORException* exception) {
         const OwnedPictorException owned(exception);
         return FileOfOtherFormat;
+    } catch (const std::bad_alloc&) {
+        return FileEncodingUnsupported;
     }
 }
 
