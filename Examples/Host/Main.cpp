@@ -91,10 +91,16 @@ int main(int argc, char** argv) {
         return argument == "--help" ? 0 : 2;
     }
 
+    const Chapter* const chosen = std::ranges::find(chapters, argument, &Chapter::name);
+    if (!argument.empty() && chosen == std::end(chapters) && !std::filesystem::exists(argument)) {
+        std::fprintf(stderr, "There is neither a chapter nor a file named %s.\n\n", argument.data());
+        printUsage();
+        return 1;
+    }
+
     readSettings();
     installAccountService();
     startApplication();
-    const Chapter* const chosen = std::ranges::find(chapters, argument, &Chapter::name);
     if (argument.empty())
         std::ranges::for_each(chapters, show);
     else if (chosen != std::end(chapters))

@@ -18,13 +18,14 @@ using namespace Pictor;
 namespace {
 
 // By CodecKind.
-constexpr const char* formatNames[codecKindCount] = {
+constexpr const char* formatNames[] = {
     "JPEG",      "PNG",     "TIFF",       "BMP",         "CALS",     "band-interleaved raster",
     "IG4",       "PICT",    "RLC",        "Targa",       "PCX",      "FLIC",
     "GIF",       "QB TIFF", "ASCII grid", "binary grid", "DDS",      "USGS DEM",
     "USGS DOQ",  "DTED",    "ECW",        "OpenEXR",     "FAST-L7A", "Radiance HDR",
     "JPEG 2000", "NITF",    "PSD",
 };
+static_assert(std::size(formatNames) == codecKindCount);
 
 // By ModelKind.
 constexpr const char* modelNames[] = {

@@ -6,6 +6,7 @@
 #include "Pictor/Codecs/CodecTable.h"
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Codecs/Georeference/Correlation.h"
+#include "Pictor/Codecs/Properties/CommonProperties.h"
 #include "Pictor/Codecs/Streams/CodecPaths.h"
 #include "Pictor/Files/FileWriteDescriptor.h"
 #include "Pictor/Images/Image.h"
@@ -47,18 +48,25 @@ bool save(RowProviderPtr rows, FormatCodecPropertySetIterator& properties, const
                  "cannot rename the picture");
 }
 
-// Whether both look the same in red, green and blue.
+bool hasAlpha(const DataModel& model) { return model.kind() == ModelKind::Rgb && model.bitsUsed() == 32; }
+
+// Whether both look the same in red, green, blue and, if the first has it, opacity.
 bool areEqual(RowProviderPtr a, RowProviderPtr b) {
     if (a->size() != b->size()) return false;
-    insertConversion(a, RgbModel(24));
-    insertConversion(b, RgbModel(24));
+    const std::uint32_t compared = hasAlpha(*a->dataModel()) ? 0xFFFFFFFF : 0x00FFFFFF;
+    if (compared != 0xFFFFFFFF) {
+        insertConversion(a, RgbModel(24));
+        insertConversion(b, RgbModel(24));
+    } else if (!hasAlpha(*b->dataModel())) {
+        return false;
+    }
     DataBuffer rowOfA(int(a->rowBytes())), rowOfB(int(b->rowBytes()));
     while (a->rowsLeft() > 0) {
         a->nextRow(rowOfA);
         b->nextRow(rowOfB);
         const std::uint32_t* const pixels = rowOfA.as<std::uint32_t>();
         if (!std::equal(pixels, pixels + a->size().width, rowOfB.as<std::uint32_t>(),
-                        [](std::uint32_t x, std::uint32_t y) { return (x ^ y) << 8 == 0; }))
+                        [=](std::uint32_t x, std::uint32_t y) { return ((x ^ y) & compared) == 0; }))
             return false;
     }
     return true;
@@ -146,6 +154,8 @@ void copyPicture(const fs::path& path) {
     RowProviderPtr rows = visible(allRows(picture), range);
     const bool isConverted = rows->dataModel()->kind() != file.dataModel()->kind();
     FormatCodecPropertySetIterator properties = isConverted ? lastingProperties(file) : *file.properties();
+    // A PNG file keeps opacities only when it is told of them; some formats have them without saying so.
+    if (hasAlpha(*rows->dataModel())) properties.add(FormatCodecTransparency(TransparencyKind::AlphaChannel));
     const FileSpecifier copy = specifier(hostFile((path.stem().string() + ".copy.png").c_str()));
     if (!save(std::move(rows), properties, copy, CodecKind::Png)) return;
 

@@ -17,7 +17,7 @@ struct Entry {
 };
 
 // In the order in which files are tested: formats with a clear signature that people use most come first.
-constexpr Entry entries[codecKindCount] = {
+constexpr Entry entries[] = {
     // Windows bitmap
     {CodecKind::Bmp, createBmpCodec},
     // TIFF and GeoTIFF
@@ -73,6 +73,8 @@ constexpr Entry entries[codecKindCount] = {
     // PSD
     {CodecKind::Psd, createPsdCodec},
 };
+
+static_assert(std::size(entries) == codecKindCount);
 
 constinit std::array<std::unique_ptr<ImageFormatCodec>, codecKindCount> g_codecs;
 constinit bool g_isBuilt = false;

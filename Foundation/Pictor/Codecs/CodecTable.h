@@ -38,8 +38,9 @@ enum class CodecKind : int {
     Jpeg2000,
     Nitf,
     Psd,
+    Count, // new kinds go before it
 };
-inline constexpr int codecKindCount = 27;
+inline constexpr int codecKindCount = int(CodecKind::Count);
 
 // Null for a value that is not one of the kinds.
 std::unique_ptr<ImageFormatCodec> createCodec(CodecKind kind);

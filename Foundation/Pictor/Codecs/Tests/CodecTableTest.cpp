@@ -9,21 +9,21 @@ namespace {
 
 TEST(CodecTable, MakesCodecsOnDemandAndKeepsTheirPlaces) {
     EXPECT_EQ(codecByKind(CodecKind::Bmp), nullptr);
-    EXPECT_EQ(registerCodecs(), 27);
-    EXPECT_EQ(registerCodecs(), 27);
+    EXPECT_EQ(registerCodecs(), codecKindCount);
+    EXPECT_EQ(registerCodecs(), codecKindCount);
     ImageFormatCodec* const bmp = enabledCodec(0);
     ASSERT_NE(bmp, nullptr);
     EXPECT_TRUE(bmp->matchesExtension("dib"));
     EXPECT_EQ(codecByKind(CodecKind::Bmp), bmp);
     EXPECT_EQ(codecByKind(CodecKind::Png), enabledCodec(8));
-    EXPECT_EQ(codecApiVersion(26)->majorVersion(), 7);
-    for (int outside : {-1, 27}) {
+    EXPECT_EQ(codecApiVersion(codecKindCount - 1)->majorVersion(), 7);
+    for (int outside : {-1, codecKindCount}) {
         EXPECT_EQ(enabledCodec(outside), nullptr);
         EXPECT_EQ(codecApiVersion(outside), nullptr);
         EXPECT_EQ(createCodec(CodecKind(outside)), nullptr);
     }
     unregisterCodecs(0);
-    EXPECT_EQ(registerCodecs(), 27);
+    EXPECT_EQ(registerCodecs(), codecKindCount);
     EXPECT_NE(enabledCodec(0), nullptr);
     unregisterCodecs(-1);
     EXPECT_EQ(enabledCodec(0), nullptr);
