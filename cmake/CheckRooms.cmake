@@ -4,6 +4,7 @@
 # - A source includes no layer after its own. A layer is a library or, in Bedrock, a top-level room with its sub-rooms.
 #   All rooms before Archive are one layer, the ground; so are Geometry and Numerics together.
 # - A line ".../" stands for all folders of its room that are not listed; they may include each other.
+# - Every folder that makes a room is listed.
 # - The sources directly in Bedrock/ wire the rooms together and may include any.
 
 set(root ${CMAKE_CURRENT_LIST_DIR}/..)
@@ -48,6 +49,16 @@ function(find_layer room layer)
     endif()
     set(${layer} ${place_of_${top}} PARENT_SCOPE)
 endfunction()
+
+file(GLOB_RECURSE lists RELATIVE ${root}/Foundation ${root}/Foundation/*CMakeLists.txt)
+foreach(list IN LISTS lists)
+    get_filename_component(room "${list}" DIRECTORY)
+    get_filename_component(outer "${room}" DIRECTORY)
+    file(STRINGS ${root}/Foundation/${list} calls REGEX "^(bedrock_room|pictor_format)\\(")
+    if(calls AND NOT DEFINED place_of_${room} AND NOT DEFINED place_of_${outer}/...)
+        message(SEND_ERROR "ARCHITECTURE.md does not list the room ${room}")
+    endif()
+endforeach()
 
 file(GLOB_RECURSE files RELATIVE ${root}/Foundation ${root}/Foundation/*.h ${root}/Foundation/*.cpp)
 list(FILTER files EXCLUDE REGEX "Tests/|^Testing/|^Bedrock/[^/]*\\.cpp$")
