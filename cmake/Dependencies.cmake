@@ -25,8 +25,14 @@ pkg_check_modules(GSF REQUIRED libgsf-1)
 pkg_check_modules(OPENJPEG REQUIRED IMPORTED_TARGET libopenjp2>=2.5)
 pkg_check_modules(LCMS REQUIRED IMPORTED_TARGET lcms2)
 
-# valijson is only headers. Where its package is not installed, cmake/prepare.sh unpacks it below build/.
-find_path(VALIJSON_INCLUDE_DIR valijson/validator.hpp PATHS ${CMAKE_SOURCE_DIR}/build/valijson/usr/include REQUIRED)
+# valijson is only headers. Where its package is not installed, it is unpacked below build/.
+set(valijson_headers ${CMAKE_SOURCE_DIR}/build/valijson/usr/include)
+find_path(VALIJSON_INCLUDE_DIR valijson/validator.hpp PATHS ${valijson_headers})
+if(NOT VALIJSON_INCLUDE_DIR)
+    execute_process(COMMAND bash -c "source cmake/prepare.sh && unpack_valijson"
+        WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMAND_ERROR_IS_FATAL ANY)
+    find_path(VALIJSON_INCLUDE_DIR valijson/validator.hpp PATHS ${valijson_headers} REQUIRED)
+endif()
 add_library(valijson INTERFACE IMPORTED)
 target_include_directories(valijson INTERFACE ${VALIJSON_INCLUDE_DIR})
 target_compile_definitions(valijson INTERFACE VALIJSON_USE_EXCEPTIONS=1) # without it, it aborts

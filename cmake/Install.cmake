@@ -3,7 +3,8 @@
 include(CMakePackageConfigHelpers)
 install(TARGETS Platform Pictor Bedrock EXPORT BedrockTargets LIBRARY DESTINATION lib/Bedrock)
 install(DIRECTORY Foundation/Platform Foundation/Pictor Foundation/Bedrock DESTINATION include/Bedrock
-    FILES_MATCHING PATTERN "*.h" PATTERN "*.def" PATTERN "Tests" EXCLUDE)
+    FILES_MATCHING PATTERN "*.h" PATTERN "*.def" PATTERN "Tests" EXCLUDE
+    PATTERN "RapidJson.h" EXCLUDE PATTERN "Valijson.h" EXCLUDE) # need packages that only the library's sources use
 install(EXPORT BedrockTargets NAMESPACE Bedrock:: DESTINATION lib/cmake/Bedrock)
 configure_package_config_file(cmake/BedrockConfig.cmake.in ${CMAKE_BINARY_DIR}/BedrockConfig.cmake
     INSTALL_DESTINATION lib/cmake/Bedrock)

@@ -1,4 +1,5 @@
-# What `./run` and `./test` share: install the packages that are missing, then configure and build a preset.
+# What `./run`, `./test` and the configure step share: install the packages that are missing, then configure and build a
+# preset.
 
 say() { printf '\n== %s\n' "$*"; }
 
@@ -31,7 +32,6 @@ install_packages() {
 
 # Installing valijson's package would bring Qt and POCO (100 MB), which its headers do not need.
 unpack_valijson() {
-    [ -d /usr/include/valijson ] || [ -d build/valijson/usr/include/valijson ] && return
     say "Unpacking libvalijson-dev"
     mkdir -p build/valijson
     (
@@ -46,7 +46,6 @@ build() {
     local preset=$1 log
     shift
     install_packages
-    unpack_valijson
     mkdir -p build
     log=build/configure-$preset.log
     say "Configuring ($preset)"
