@@ -34,17 +34,11 @@ const WrittenKind* writtenKindOf(ModelKind kind) {
 
 class DDSWriteFileFrame : public WriteFrameBase {
 public:
-    template <class Property> const Property* first() const {
-        for (int i = 0; i < acceptedProperties().count(); ++i)
-            if (const auto* const property = dynamic_cast<const Property*>(acceptedProperties().at(i)))
-                return property;
-        return nullptr;
-    }
     const DDSEncodedDataProperty* encodedData() const {
-        return m_modelKind == ModelKind::Plain ? first<DDSEncodedDataProperty>() : nullptr;
+        return m_modelKind == ModelKind::Plain ? firstAccepted<DDSEncodedDataProperty>() : nullptr;
     }
     ImageType imageType() const {
-        const auto* const type = first<DDSImageTypeProperty>();
+        const auto* const type = firstAccepted<DDSImageTypeProperty>();
         return type ? type->imageType() : ImageType::Texture;
     }
     int faces() const { return imageType() == ImageType::CubeMap ? cubeFaces : 1; }

@@ -152,9 +152,9 @@ int DemWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIterator
     const Size2i size = {frame.width(), frame.height()};
     DEMHeader header;
     if (std::max(size.width, size.height) > DEMBuilder::maxSide) refuseToBuild();
-    if (!applyCorrelation(*frame.findDemProperty<DemCorrelation>(), size, header)) refuseToBuild();
+    if (!applyCorrelation(*frame.firstAccepted<DemCorrelation>(), size, header)) refuseToBuild();
     float voidValue = Dem::voidElevation;
-    if (const auto* const voidData = frame.findDemProperty<DemVoidData>()) voidData->getFloat(voidValue);
+    if (const auto* const voidData = frame.firstAccepted<DemVoidData>()) voidData->getFloat(voidValue);
 
     DEMBuilder builder(std::move(header), size, voidValue);
     const auto takeRow = [&](int y, const std::uint8_t* row) {

@@ -21,15 +21,7 @@ public:
     void setPalette(const unsigned char* colors) override;
     // Refuses a geodetic placement in units that a DEM does not have.
     bool setProperty(const FormatCodecPropertyInterface& property) override;
-    bool isComplete() const override { return findDemProperty<DemCorrelation>() != nullptr; }
-
-    // The first one that was set; null when there is none.
-    template <class Property> const Property* findDemProperty() const {
-        for (int i = 0; i < acceptedProperties().count(); ++i)
-            if (const auto* const property = dynamic_cast<const Property*>(acceptedProperties().at(i)))
-                return property;
-        return nullptr;
-    }
+    bool isComplete() const override { return firstAccepted<DemCorrelation>() != nullptr; }
 
 private:
     void addProperties(FormatCodecPropertySetIterator& list) const override { addDemWriteProperties(list); }

@@ -49,6 +49,19 @@ public:
     const std::vector<std::uint8_t>& palette() const { return m_palette; }
     // What `setProperty` has accepted, in that order.
     const PropertyArray& acceptedProperties() const { return m_properties; }
+    // Of those of one class; null when there is none.
+    template <class Property> const Property* firstAccepted() const {
+        for (int i = 0; i < m_properties.count(); ++i)
+            if (const auto* const property = dynamic_cast<const Property*>(m_properties.at(i)))
+                return property;
+        return nullptr;
+    }
+    template <class Property> const Property* lastAccepted() const {
+        for (int i = m_properties.count() - 1; i >= 0; --i)
+            if (const auto* const property = dynamic_cast<const Property*>(m_properties.at(i)))
+                return property;
+        return nullptr;
+    }
 
 protected:
     // Appends the properties that can be set, with their defaults or current values.

@@ -117,11 +117,8 @@ bool PngWriteFileFrame::keepsAlpha() const {
 }
 
 int PngWriteFileFrame::compressionLevel() const {
-    int level = PngCompression().level();
-    for (int i = 0; i < acceptedProperties().count(); ++i)
-        if (const auto* const compression = dynamic_cast<const PngCompression*>(acceptedProperties().at(i)))
-            level = compression->level();
-    return level;
+    const auto* const compression = lastAccepted<PngCompression>();
+    return compression ? compression->level() : PngCompression().level();
 }
 
 int PngWriteFileFrame::rowBytes() const {

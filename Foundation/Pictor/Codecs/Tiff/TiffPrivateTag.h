@@ -5,6 +5,7 @@
 //     const auto property = file.property(name); // a TiffPrivateTag, or null
 #pragma once
 
+#include "Pictor/Codecs/Tiff/TiffDirectory.h"
 #include "Pictor/Codecs/Tiff/TiffProperties.h"
 
 namespace Pictor {

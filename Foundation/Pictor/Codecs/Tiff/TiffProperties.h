@@ -12,11 +12,16 @@
 #include "Pictor/Codecs/Properties/NamedProperties.h"
 #include "Pictor/Codecs/Properties/TiffCompressionChoice.h"
 #include "Pictor/Codecs/Tiff/TiffDialect.h"
-#include "Pictor/Codecs/Tiff/TiffDirectory.h"
 
 #include <array>
+#include <optional>
+#include <span>
+
+using TIFF = struct tiff; // libtiff's
 
 namespace Pictor {
+
+struct TiffDirectory;
 
 enum class TiffPropertyIndex : int {
     None,

@@ -97,13 +97,6 @@ private:
 
 } // namespace
 
-template <class Property> const Property* TiffWriteFileFrame::lastAccepted() const {
-    for (int i = acceptedProperties().count() - 1; i >= 0; --i)
-        if (const auto* const property = dynamic_cast<const Property*>(acceptedProperties().at(i)))
-            return property;
-    return nullptr;
-}
-
 int TiffWriteFileFrame::storageBits() const {
     return m_modelKind == ModelKind::Plain ? m_pixelSizeBits : pixelSizeToBits(pixelSizeOf(m_modelKind));
 }

@@ -50,8 +50,6 @@ private:
     void setModelTags(TIFF* tiff) const;
     void setSampleRange(TIFF* tiff) const;
     void setColorMap(TIFF* tiff) const;
-    // Null when none was set.
-    template <class Property> const Property* lastAccepted() const;
 
     const bool m_allowsLzw;
     SampleFormat m_sampleFormat = SampleFormat::Unknown;
