@@ -144,7 +144,12 @@ void DictionaryAnalysis::invalidate(bool mustNotBeInitialized) {
     if (!analysis) return;
     const Lock lock(analysis->m_mutex);
     if (!analysis->m_initializedForPreview) return;
-    if (mustNotBeInitialized && analysis->initialized()) dbgAssertionFailed();
+    if (mustNotBeInitialized && analysis->initialized()) {
+        dbg::printToStderr(
+            u"A module with persistent classes was loaded after the first save, load or copy of a model. "
+            u"Load it earlier, or call DictionaryAnalysis::invalidate first.\n");
+        dbgAssertionFailed();
+    }
     analysis->forgetResults();
 }
 
