@@ -3,6 +3,7 @@
 #include "Pictor/Codecs/Framework/CodecFactories.h"
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Session/Session.h"
+#include "Platform/Base/NeverDestroyed.h"
 
 #include <algorithm>
 #include <array>
@@ -76,8 +77,12 @@ constexpr Entry entries[] = {
 
 static_assert(std::size(entries) == codecKindCount);
 
-constinit std::array<std::unique_ptr<ImageFormatCodec>, codecKindCount> g_codecs;
 constinit bool g_isBuilt = false;
+
+std::array<std::unique_ptr<ImageFormatCodec>, codecKindCount>& codecs() {
+    static NeverDestroyed<std::array<std::unique_ptr<ImageFormatCodec>, codecKindCount>> codecs;
+    return *codecs;
+}
 
 class CodecApiVersion : public FormatCodecApiVersionInterface {
 public:
@@ -85,7 +90,7 @@ public:
     int minorVersion() const override { return 0; }
 };
 
-bool isEntry(int index) { return g_isBuilt && index >= 0 && index < int(g_codecs.size()); }
+bool isEntry(int index) { return g_isBuilt && index >= 0 && index < int(codecs().size()); }
 
 } // namespace
 
@@ -95,9 +100,9 @@ std::unique_ptr<ImageFormatCodec> createCodec(CodecKind kind) {
 }
 
 int registerCodecs() {
-    if (!g_isBuilt) std::ranges::transform(entries, g_codecs.begin(), createCodec, &Entry::kind);
+    if (!g_isBuilt) std::ranges::transform(entries, codecs().begin(), createCodec, &Entry::kind);
     g_isBuilt = true;
-    return int(g_codecs.size());
+    return int(codecs().size());
 }
 
 int registerCodecsWith(PICTORSession& session) {
@@ -109,7 +114,7 @@ int registerCodecsWith(PICTORSession& session) {
 
 ImageFormatCodec* enabledCodec(int index) {
     if (!isEntry(index)) return nullptr;
-    std::unique_ptr<ImageFormatCodec>& codec = g_codecs[std::size_t(index)];
+    std::unique_ptr<ImageFormatCodec>& codec = codecs()[std::size_t(index)];
     if (!codec) codec = createCodec(entries[index].kind);
     return codec.get();
 }
@@ -125,10 +130,10 @@ ImageFormatCodec* codecByKind(CodecKind kind) {
 
 void unregisterCodecs(int index) {
     if (index == -1) {
-        for (auto& codec : g_codecs) codec.reset();
+        for (auto& codec : codecs()) codec.reset();
         g_isBuilt = false;
     } else if (isEntry(index)) {
-        g_codecs[std::size_t(index)].reset();
+        codecs()[std::size_t(index)].reset();
     }
 }
 

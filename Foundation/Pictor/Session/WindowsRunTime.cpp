@@ -1,6 +1,7 @@
 #include "Pictor/Session/WindowsRunTime.h"
 
 #include "Pictor/Session/StringBuffer.h"
+#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/System/Memory.h"
@@ -24,9 +25,10 @@ namespace {
 constexpr std::size_t largestBlockCount = 512;
 
 // Stateless, and there as long as the process: a block may outlive its session.
-constinit DefaultMemoryAllocator g_memoryAllocator;
-constinit DefaultLargeMemoryAllocator g_largeMemoryAllocator;
-constinit DefaultFixedBlockHeapCreator g_fixedBlockHeapCreator;
+template <class T> T* instance() {
+    static NeverDestroyed<T> instance;
+    return &*instance;
+}
 
 std::string nativePath(const FileSpecifier& file) {
     if (file.kind() != FileSpecifier::file || file.path().isEmpty()) return {};
@@ -259,8 +261,12 @@ bool WindowsRunTime::loggingEnabled() const {
     return value && std::strcmp(value, "1") == 0;
 }
 
-MemoryAllocatorInterface* WindowsRunTime::memoryAllocator() { return &g_memoryAllocator; }
-MemoryAllocatorInterface* WindowsRunTime::largeMemoryAllocator() { return &g_largeMemoryAllocator; }
-FixedBlockHeapCreatorInterface* WindowsRunTime::fixedBlockHeapCreator() { return &g_fixedBlockHeapCreator; }
+MemoryAllocatorInterface* WindowsRunTime::memoryAllocator() { return instance<DefaultMemoryAllocator>(); }
+MemoryAllocatorInterface* WindowsRunTime::largeMemoryAllocator() {
+    return instance<DefaultLargeMemoryAllocator>();
+}
+FixedBlockHeapCreatorInterface* WindowsRunTime::fixedBlockHeapCreator() {
+    return instance<DefaultFixedBlockHeapCreator>();
+}
 
 } // namespace Pictor

@@ -2,7 +2,6 @@
 
 #include "Platform/Files/Paths.h"
 #include "Platform/System/Modules.h"
-#include "Platform/Threads/Threads.h"
 
 #include <algorithm>
 #include <backtrace.h>
@@ -11,6 +10,7 @@
 #include <cxxabi.h>
 #include <link.h>
 #include <memory>
+#include <mutex>
 #include <unwind.h>
 #include <utility>
 
@@ -68,7 +68,7 @@ _Unwind_Reason_Code takeFrame(_Unwind_Context* context, void* argument) {
     return _URC_NO_REASON;
 }
 
-constinit CCriticalSection g_section;
+constinit std::recursive_mutex g_lock;
 constinit Symbols g_symbols;
 
 // Files of this library are told from the root of its source.
@@ -173,7 +173,7 @@ CodeLocation locate(const void* returnAddress) {
     // The call that will return there, not what follows it.
     const auto address = reinterpret_cast<std::uintptr_t>(returnAddress) - 1;
     {
-        CSingleLock lock(&g_section, true);
+        const std::lock_guard lock(g_lock);
         do {
             backtrace_pcinfo(g_symbols.state(), address, inFunction, ignoreError, &found);
             backtrace_syminfo(g_symbols.state(), address, ofSymbol, ignoreError, &found);

@@ -2,19 +2,19 @@
 
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/System/Modules.h"
-#include "Platform/Threads/Threads.h"
 
 #include <algorithm>
 #include <cstring>
 #include <dlfcn.h>
 #include <link.h>
+#include <mutex>
 #include <vector>
 
 IMPLEMENT_DYNAMIC(CDynLinkLibrary, CObject)
 
 namespace {
 
-constinit CCriticalSection g_section;
+constinit std::recursive_mutex g_lock;
 constinit HMODULE g_resourceModule = nullptr;
 
 std::vector<CDynLinkLibrary*>& extensions() {
@@ -24,7 +24,7 @@ std::vector<CDynLinkLibrary*>& extensions() {
 
 // Takes one off the list whose module fits; null if there is none.
 template <class Fits> CDynLinkLibrary* takeExtension(const Fits& fits) {
-    CSingleLock lock(&g_section, true);
+    const std::lock_guard lock(g_lock);
     const auto found = std::find_if(extensions().begin(), extensions().end(),
                                     [&](const CDynLinkLibrary* library) { return fits(library->m_hModule); });
     if (found == extensions().end()) return nullptr;
@@ -62,7 +62,7 @@ int LoadStringW(HMODULE module, UINT id, TCHAR* buffer, int size) {
 }
 
 HMODULE AfxFindResourceHandle(UINT id, UINT type) {
-    CSingleLock lock(&g_section, true);
+    const std::lock_guard lock(g_lock);
     const HMODULE first = AfxGetResourceHandle();
     if (FindResourceW(first, id, type)) return first;
     for (auto library = extensions().rbegin(); library != extensions().rend(); ++library)
@@ -71,22 +71,22 @@ HMODULE AfxFindResourceHandle(UINT id, UINT type) {
 }
 
 HMODULE AfxGetResourceHandle() {
-    CSingleLock lock(&g_section, true);
+    const std::lock_guard lock(g_lock);
     return g_resourceModule ? g_resourceModule : GetModuleHandleW(nullptr);
 }
 
 void AfxSetResourceHandle(HMODULE module) {
-    CSingleLock lock(&g_section, true);
+    const std::lock_guard lock(g_lock);
     g_resourceModule = module;
 }
 
 CDynLinkLibrary::CDynLinkLibrary(const AFX_EXTENSION_MODULE& state) : m_hModule(state.hModule) {
-    CSingleLock lock(&g_section, true);
+    const std::lock_guard lock(g_lock);
     extensions().push_back(this);
 }
 
 CDynLinkLibrary::~CDynLinkLibrary() {
-    CSingleLock lock(&g_section, true);
+    const std::lock_guard lock(g_lock);
     std::erase(extensions(), this);
 }
 
