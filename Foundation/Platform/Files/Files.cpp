@@ -120,6 +120,7 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
     if (attributesAndFlags & FILE_FLAG_WRITE_THROUGH) flags |= O_DSYNC;
     const mode_t mode = isTemporary ? 0600 : attributesAndFlags & FILE_ATTRIBUTE_READONLY ? 0444 : 0666;
     const int descriptor = open(native.c_str(), flags, mode);
+    if (descriptor < 0 && errno == EEXIST) return refuse(ERROR_FILE_EXISTS); // it has just come
     if (descriptor < 0) return refuse(platform::errorOfPath(native));
 
     auto file = std::make_unique<File>(descriptor);
