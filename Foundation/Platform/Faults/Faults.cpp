@@ -6,7 +6,6 @@
 #include "Platform/Faults/CrashLog.h"
 #include "Platform/Faults/CrashStep.h"
 #include "Platform/Faults/DumpFile.h"
-#include "Platform/Files/TemporaryName.h"
 #include "Platform/Threads/ThreadKey.h"
 
 #include <algorithm>
@@ -281,7 +280,6 @@ void onSignal(int signal, siginfo_t* info, void* context) {
     // them.
     const auto index = std::find(std::begin(Signals), std::end(Signals), signal) - Signals;
     sigaction(signal, &g_before[index], nullptr);
-    if (g_before[index].sa_handler == SIG_DFL) platform::TemporaryName::removeAll();
     if (!isFault || signal == SIGTRAP) std::raise(signal);
 }
 
@@ -296,7 +294,6 @@ void onSignal(int signal, siginfo_t* info, void* context) {
     EXCEPTION_POINTERS fault = {&record, &thread};
     platform::FaultSearch{&fault, nullptr}.run();
     std::signal(SIGABRT, SIG_DFL); // it was reported already
-    platform::TemporaryName::removeAll();
     if (g_terminateBefore) g_terminateBefore();
     std::abort();
 }
@@ -447,10 +444,7 @@ void ExitProcess(int exitCode) {
     TerminateProcess(exitCode);
 }
 
-void TerminateProcess(int exitCode) {
-    platform::tryStep([] { platform::TemporaryName::removeAll(); });
-    _exit(exitStatus(exitCode));
-}
+void TerminateProcess(int exitCode) { _exit(exitStatus(exitCode)); }
 
 UINT SetErrorMode(UINT mode) {
     static constinit std::atomic<UINT> current = 0;

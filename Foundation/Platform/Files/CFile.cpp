@@ -105,9 +105,9 @@ BOOL CFile::Open(const TCHAR* path, UINT flags, CFileException* error) {
 }
 
 CFile* CFile::Duplicate() const {
-    const int descriptor = fcntl(platform::descriptorOf(m_hFile), F_DUPFD_CLOEXEC, 0);
-    if (descriptor < 0) CFileException::ThrowOsError(LONG(platform::errorFromErrno(errno)), m_strFileName);
-    auto copy = std::make_unique<CFile>(platform::handleOf(descriptor));
+    const HANDLE second = platform::duplicateFile(m_hFile);
+    check(second != INVALID_HANDLE_VALUE);
+    auto copy = std::make_unique<CFile>(second);
     copy->m_bCloseOnDelete = true;
     copy->m_strFileName = m_strFileName;
     return copy.release();

@@ -4,7 +4,6 @@
 #include "Platform/Files/Files.h"
 
 #include <algorithm>
-#include <fcntl.h>
 #include <utility>
 
 IMPLEMENT_DYNAMIC(CStdioFile, CFile)
@@ -108,9 +107,8 @@ void CStdioFile::WriteString(const TCHAR* text) {
 
 std::unique_ptr<CStdioFile> CStdioFile::openSecondStream() const {
     auto second = std::make_unique<CStdioFile>();
-    const int descriptor = fcntl(platform::descriptorOf(m_hFile), F_DUPFD_CLOEXEC, 0);
-    if (descriptor < 0) return nullptr;
-    second->m_hFile = platform::handleOf(descriptor);
+    second->m_hFile = platform::duplicateFile(m_hFile);
+    if (second->m_hFile == INVALID_HANDLE_VALUE) return nullptr;
     second->m_bCloseOnDelete = true;
     second->m_strFileName = m_strFileName;
     second->m_isText = m_isText;

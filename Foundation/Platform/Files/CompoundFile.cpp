@@ -26,6 +26,7 @@ struct Gsf : platform::LazyLibrary {
     }
     LAZY_FUNCTION(g_log_set_handler);
     LAZY_FUNCTION(g_object_unref);
+    LAZY_FUNCTION(g_object_set_data_full);
     LAZY_FUNCTION(gsf_init);
     LAZY_FUNCTION(gsf_input_stdio_new_FILE);
     LAZY_FUNCTION(gsf_input_size);
@@ -166,11 +167,8 @@ bool hasBearableDirectory(int file) {
     return true;
 }
 
-// Opened as every other file is, so that sharing modes hold. Null, with the last error set, on failure.
-FILE* openShared(const TCHAR* path, DWORD mode) {
-    CFile file;
-    const UINT sharing = mode & STGM_PRIORITY ? CFile::shareDenyNone : CFile::shareDenyWrite;
-    if (!file.Open(path, CFile::modeRead | sharing)) return nullptr;
+// A second stream for libgsf, which closes it. Null, with the last error set, on failure.
+FILE* openStream(const CFile& file) {
     const int descriptor = fcntl(platform::descriptorOf(file.m_hFile), F_DUPFD_CLOEXEC, 0);
     FILE* const stream = descriptor < 0 ? nullptr : fdopen(descriptor, "rb");
     if (stream) return stream;
@@ -185,14 +183,19 @@ HRESULT StgOpenStorage(const TCHAR* path, DWORD mode, IStorage** storage) {
     *storage = nullptr;
     if (writes(mode)) return STG_E_INVALIDFUNCTION;
     if (!gsf().isLoaded()) return STG_E_UNKNOWN;
-    FILE* const file = openShared(path, mode);
-    if (!file) return HRESULT(0x80030000 | GetLastError()); // the low codes of storages are those of files
-    const Reference<GsfInput> input(gsf().gsf_input_stdio_new_FILE("model", file, /*keep_open=*/false));
+    auto file = std::make_unique<CFile>(); // opened as every other file is, so that sharing modes hold
+    const UINT sharing = mode & STGM_PRIORITY ? CFile::shareDenyNone : CFile::shareDenyWrite;
+    FILE* const stream = file->Open(path, CFile::modeRead | sharing) ? openStream(*file) : nullptr;
+    if (!stream) return HRESULT(0x80030000 | GetLastError()); // the low codes of storages are those of files
+    const Reference<GsfInput> input(gsf().gsf_input_stdio_new_FILE("model", stream, /*keep_open=*/false));
     if (!input) {
-        fclose(file);
+        fclose(stream);
         return STG_E_UNKNOWN;
     }
-    if (!hasBearableDirectory(fileno(file))) return STG_E_INVALIDHEADER;
+    if (!hasBearableDirectory(fileno(stream))) return STG_E_INVALIDHEADER;
+    // The file ends after libgsf's stream, and with it the sharing mode.
+    gsf().g_object_set_data_full(reinterpret_cast<GObject*>(input.get()), "file", file.release(),
+                                 [](gpointer opened) { delete static_cast<CFile*>(opened); });
     Reference<GsfInfile> root(gsf().gsf_infile_msole_new(input.get(), nullptr));
     if (!root) return STG_E_INVALIDHEADER;
     *storage = new RootStorage(std::move(root));

@@ -1,8 +1,6 @@
 #include "Platform/Files/FileHold.h"
 
-#include <cerrno>
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 
 namespace platform {
@@ -15,14 +13,10 @@ int openRegularFile(const std::string& path, FileHold::Purpose purpose) {
     return open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
 }
 
-bool isLockRefused(const Descriptor& file, FileHold::Purpose purpose) {
-    const int lock = purpose == FileHold::Purpose::Read ? LOCK_SH : LOCK_EX;
-    return file && flock(file.get(), lock | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-}
-
 } // namespace
 
 FileHold::FileHold(const std::string& path, Purpose purpose)
-    : m_file(openRegularFile(path, purpose)), m_isRefused(isLockRefused(m_file, purpose)) {}
+    : m_file(openRegularFile(path, purpose)),
+      m_lock(m_file.get(), (purpose == Purpose::Read ? LOCK_SH : LOCK_EX) | LOCK_NB) {}
 
 } // namespace platform

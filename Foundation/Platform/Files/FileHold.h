@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Platform/Files/Descriptor.h"
+#include "Platform/Files/FileLock.h"
 
 #include <string>
 
@@ -21,11 +22,11 @@ public:
     FileHold(const std::string& path, Purpose purpose);
 
     // False, with errno set to EWOULDBLOCK, when refused.
-    explicit operator bool() const { return !m_isRefused; }
+    explicit operator bool() const { return !m_file || m_lock; }
 
 private:
     const Descriptor m_file;
-    const bool m_isRefused;
+    const FileLock m_lock;
 };
 
 } // namespace platform

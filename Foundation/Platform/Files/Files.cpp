@@ -2,25 +2,36 @@
 
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/FileHold.h"
+#include "Platform/Files/FileLock.h"
 #include "Platform/Files/Paths.h"
-#include "Platform/Files/TemporaryName.h"
 #include "Platform/Threads/Threads.h"
 #include "Platform/Values/Calendar.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <fcntl.h>
 #include <memory>
-#include <optional>
 #include <string>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
 
+// A lock of the open file, not of the process: those would vanish when any other handle to the file closes. A count
+// of 0 reaches to the end.
+bool setRangeLock(int descriptor, short type, UInt64 offset, UInt64 count) {
+    struct flock lock = {};
+    lock.l_type = type;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = off_t(offset);
+    lock.l_len = off_t(count);
+    return fcntl(descriptor, F_OFD_SETLK, &lock) == 0;
+}
+
 struct File final : HandleRecord {
     explicit File(int descriptor) : descriptor(descriptor) {}
+    File(const File& other, int descriptor) : descriptor(descriptor), sharers(other.sharers) { ++*sharers; }
     ~File() override { release(); }
     DWORD close() override {
         const DWORD error = release();
@@ -29,16 +40,22 @@ struct File final : HandleRecord {
     }
 
     int descriptor;
-    std::optional<platform::TemporaryName> deleteOnClose;
 
 private:
     DWORD release() {
         if (descriptor < 0) return ERROR_SUCCESS;
-        deleteOnClose.reset();
+        if (--*sharers == 0 && opener == getpid()) { // a forked child leaves its parent's locks
+            platform::unlockFile(descriptor);
+            setRangeLock(descriptor, F_UNLCK, /*offset=*/0, /*count=*/0);
+        }
         const int failed = ::close(descriptor);
         descriptor = -1;
         return failed ? platform::errorFromErrno(errno) : ERROR_SUCCESS;
     }
+
+    // The handles to one opened file have its locks in common: only the last of them may end these.
+    std::shared_ptr<std::atomic<int>> sharers = std::make_shared<std::atomic<int>>(1);
+    const pid_t opener = getpid();
 };
 
 BOOL answer(bool done) {
@@ -127,7 +144,8 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
     // Devices and pipes are nobody's alone, and have nothing to empty.
     const bool isRegular = !existed || S_ISREG(before.st_mode);
     const int lock = isRegular ? lockFor(access, sharing) : 0;
-    if (lock && flock(descriptor, lock | LOCK_NB) != 0) return refuse(platform::errorFromErrno(errno));
+    if (lock && !platform::lockFile(descriptor, lock | LOCK_NB))
+        return refuse(platform::errorFromErrno(errno));
     // Somebody may have deleted or replaced the file between opening and locking.
     if (lock && writes && !isNamed(descriptor, native)) return refuse(ERROR_SHARING_VIOLATION);
     const bool isSharingWriter = !lock && existed && (writes || truncates);
@@ -135,12 +153,7 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
     // Emptied only under the lock: who is refused must not have changed the file.
     if (truncates && isRegular && ftruncate(descriptor, 0) != 0)
         return refuse(platform::errorFromErrno(errno));
-    if (attributesAndFlags & FILE_FLAG_DELETE_ON_CLOSE) {
-        if (sharing == 0)
-            unlink(native.c_str());
-        else
-            file->deleteOnClose.emplace(platform::toNative(GetFullPathNameW(path)));
-    }
+    if (attributesAndFlags & FILE_FLAG_DELETE_ON_CLOSE) unlink(native.c_str());
     if (attributesAndFlags & FILE_FLAG_RANDOM_ACCESS) posix_fadvise(descriptor, 0, 0, POSIX_FADV_RANDOM);
     if (attributesAndFlags & FILE_FLAG_SEQUENTIAL_SCAN)
         posix_fadvise(descriptor, 0, 0, POSIX_FADV_SEQUENTIAL);
@@ -225,17 +238,12 @@ BOOL FlushFileBuffers(HANDLE file) {
 
 namespace {
 
-// Locks of the open file, not of the process: those would vanish when any other handle to the file closes.
 BOOL setLock(HANDLE file, short type, UInt64 offset, UInt64 count) {
     const int descriptor = platform::descriptorOf(file);
     // Who only reads can keep writers out, not other readers.
     const bool onlyReads = (fcntl(descriptor, F_GETFL) & O_ACCMODE) == O_RDONLY;
-    struct flock lock = {};
-    lock.l_type = type == F_WRLCK && onlyReads ? short(F_RDLCK) : type;
-    lock.l_whence = SEEK_SET;
-    lock.l_start = off_t(offset);
-    lock.l_len = off_t(count);
-    return descriptor >= 0 && answer(fcntl(descriptor, F_OFD_SETLK, &lock) == 0);
+    const short allowed = type == F_WRLCK && onlyReads ? short(F_RDLCK) : type;
+    return descriptor >= 0 && answer(setRangeLock(descriptor, allowed, offset, count));
 }
 
 } // namespace
@@ -285,4 +293,14 @@ int platform::descriptorOf(HANDLE file) {
     return record ? record->descriptor : -1;
 }
 
-HANDLE platform::handleOf(int descriptor) { return std::make_unique<File>(descriptor).release(); }
+HANDLE platform::duplicateFile(HANDLE file) {
+    const File* const record = recordOf<File>(file);
+    if (!record) return INVALID_HANDLE_VALUE;
+    const int descriptor = fcntl(record->descriptor, F_DUPFD_CLOEXEC, 0);
+    return descriptor < 0 ? refuse(errorFromErrno(errno))
+                          : std::make_unique<File>(*record, descriptor).release();
+}
+
+CString platform::pathWhileOpen(HANDLE file) {
+    return fromNative("/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(descriptorOf(file)));
+}

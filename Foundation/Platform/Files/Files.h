@@ -8,6 +8,7 @@
 // only if it is open for reading and shared with readers: the attempt fails with ERROR_SHARING_VIOLATION.
 #pragma once
 
+#include "Platform/Base/Text.h"
 #include "Platform/Threads/Handles.h"
 
 #include <cstdio>
@@ -36,8 +37,8 @@ enum : DWORD {
     FILE_FLAG_NO_BUFFERING = 0x20000000,
     FILE_FLAG_RANDOM_ACCESS = 0x10000000,
     FILE_FLAG_SEQUENTIAL_SCAN = 0x08000000,
-    FILE_FLAG_DELETE_ON_CLOSE =
-        0x04000000, // with sharing 0 the name is gone at once, so that a crash leaves nothing
+    // The name is gone at once, so that nothing stays however the process ends. See pathWhileOpen.
+    FILE_FLAG_DELETE_ON_CLOSE = 0x04000000,
 
     FILE_BEGIN = 0,
     FILE_CURRENT = 1,
@@ -85,8 +86,13 @@ FILE* _wfopen(const TCHAR* path, const TCHAR* mode);
 
 namespace platform {
 
-// The descriptor of an open file, -1 for any other handle; and a handle that owns the descriptor.
-int descriptorOf(HANDLE file);
-HANDLE handleOf(int descriptor);
+int descriptorOf(HANDLE file); // -1 for a handle that is no file's
+
+// Returns a second handle with the same position and sharing mode, which ends with the last of them. On failure it
+// returns INVALID_HANDLE_VALUE, with the last error set.
+HANDLE duplicateFile(HANDLE file);
+
+// A path by which the user's processes can open the file as long as this handle is open, even if it has no name.
+CString pathWhileOpen(HANDLE file);
 
 } // namespace platform

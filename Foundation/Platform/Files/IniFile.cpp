@@ -15,7 +15,6 @@
 #include <fcntl.h>
 #include <mutex>
 #include <string_view>
-#include <sys/file.h>
 #include <sys/stat.h>
 
 using namespace platform::ini;
@@ -59,12 +58,6 @@ struct LastFileRead {
 int openFolderOf(const TCHAR* path) {
     const std::string native = platform::toNative(GetFullPathNameW(path));
     return open(native.substr(0, native.find_last_of('/') + 1).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-}
-
-bool lockExclusively(int descriptor) {
-    while (flock(descriptor, LOCK_EX) != 0)
-        if (errno != EINTR) return false;
-    return true;
 }
 
 // Reads the file, lets `change` edit it, and replaces it.
@@ -237,8 +230,7 @@ std::string IniFile::content() const {
     return content;
 }
 
-IniFileLock::IniFileLock(const TCHAR* path)
-    : m_folder(openFolderOf(path)), m_isLocked(m_folder && lockExclusively(m_folder.get())) {}
+IniFileLock::IniFileLock(const TCHAR* path) : m_folder(openFolderOf(path)), m_lock(m_folder.get(), LOCK_EX) {}
 
 CString GetPrivateProfileStringW(const TCHAR* section, const TCHAR* name, const TCHAR* otherwise,
                                  const TCHAR* path) {

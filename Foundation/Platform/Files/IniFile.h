@@ -4,6 +4,7 @@
 
 #include "Platform/Base/Text.h"
 #include "Platform/Files/Descriptor.h"
+#include "Platform/Files/FileLock.h"
 
 #include <map>
 #include <memory>
@@ -72,11 +73,11 @@ private:
 class IniFileLock {
 public:
     explicit IniFileLock(const TCHAR* path);
-    explicit operator bool() const { return m_isLocked; } // if false, errno is set
+    explicit operator bool() const { return bool(m_lock); } // if false, errno is set
 
 private:
     platform::Descriptor m_folder; // the file itself is another one after each change
-    bool m_isLocked;
+    platform::FileLock m_lock;
 };
 
 // Returns `otherwise` (null counts as empty) if the file cannot be read or lacks the name.

@@ -61,10 +61,10 @@ CompactMemoryModel::~CompactMemoryModel() { close(); }
 
 void CompactMemoryModel::openFile() {
     m_reservedException = makeOwner<CompactMemoryManagerException>();
-    constexpr DWORD Sharing = FILE_SHARE_READ | FILE_SHARE_DELETE;
+    constexpr DWORD ShareAll = FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE;
     const HANDLE file = m_readOnly
-                            ? CreateFileW(m_path, GENERIC_READ, Sharing | FILE_SHARE_WRITE, OPEN_EXISTING)
-                            : CreateFileW(m_path, GENERIC_READ | GENERIC_WRITE, Sharing, CREATE_NEW,
+                            ? CreateFileW(m_path, GENERIC_READ, ShareAll, OPEN_EXISTING)
+                            : CreateFileW(m_path, GENERIC_READ | GENERIC_WRITE, /*sharing=*/0, CREATE_NEW,
                                           FILE_ATTRIBUTE_TEMPORARY | FILE_FLAG_DELETE_ON_CLOSE);
     if (file == INVALID_HANDLE_VALUE) {
         const DWORD error = GetLastError();
@@ -72,6 +72,7 @@ void CompactMemoryModel::openFile() {
                               error);
     }
     try {
+        if (!m_readOnly) m_path = platform::pathWhileOpen(file);
         m_file = makeOwner<CFile>(file);
         resizeMapping(m_readOnly ? 0 : InitialMappingSize);
     } catch (...) {
@@ -220,7 +221,8 @@ void CompactMemoryModel::invalidateViews() {
 void CompactMemoryModel::throwManagerException(const AString& message, DWORD lastError) {
     ignoreFailure([&] { // the notes need memory, which may be what has run out
         noteFailure(message, lastError);
-        const AString folder = FileUtil::directoryFromFile(m_path);
+        const AString folder =
+            m_readOnly ? FileUtil::directoryFromFile(m_path) : bootstrapInfo().configurationFolder();
         if (UInt64 available = 0; GetDiskFreeSpaceExW(folder, &available, nullptr, nullptr))
             FYI::fyiComment(formatText("The available free disk space for directory %s is %I64d bytes.",
                                        folder, available));

@@ -23,8 +23,8 @@ public:
                bytesFreed = 0; // the bytes only with the debug mode TestCompactMemoryChecksums
     };
 
-    // Makes a temporary file in the configuration folder, for its owner only. It is removed by `close` and when
-    // the process ends. The index, 0 to 7, becomes part of every pointer into the file.
+    // Makes a temporary file in the configuration folder, for its owner only. It has no name, so nothing of it stays
+    // however the process ends. The index, 0 to 7, becomes part of every pointer into the file.
     explicit CompactMemoryModel(BYTE accumulatorIndex);
     // Opens an existing file, perhaps another process's, for reading. It is never changed: repairs stay in memory.
     CompactMemoryModel(const AString& path, BYTE accumulatorIndex);
@@ -34,6 +34,7 @@ public:
     void close();
 
     BYTE accumulatorIndex() const { return m_accumulatorIndex; }
+    // Leads to the file, for the user's other processes too, until it is closed.
     const AString& path() const { return m_path; }
     bool isReadOnly() const { return m_readOnly; }
     bool isClosed() const { return m_closed; }
@@ -90,7 +91,7 @@ private:
 
     const BYTE m_accumulatorIndex;
     const bool m_readOnly;
-    const AString m_path;
+    AString m_path;
 
     std::shared_mutex m_lock; // shared while m_file is used, exclusive while it is closed
     Owner<CFile> m_file;

@@ -5,7 +5,13 @@
 #include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
 
+#include <cerrno>
+#include <csignal>
+#include <fcntl.h>
 #include <functional>
+#include <sys/file.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace {
@@ -21,7 +27,31 @@ DWORD tryOpen(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposition 
     return ERROR_SUCCESS;
 }
 
+enum class Locks { OfLocalVolumes, OfNfs, None };
+constinit Locks g_locks = Locks::OfLocalVolumes;
+
 } // namespace
+
+// Stands in for the C library's, to behave as on other volumes.
+int flock(int descriptor, int operation) noexcept {
+    const bool onlyReads = (fcntl(descriptor, F_GETFL) & O_ACCMODE) == O_RDONLY;
+    if (g_locks == Locks::None || (g_locks == Locks::OfNfs && onlyReads && (operation & LOCK_EX))) {
+        errno = g_locks == Locks::None ? ENOLCK : EBADF;
+        return -1;
+    }
+    return int(syscall(SYS_flock, descriptor, operation));
+}
+
+TEST(Files, AreReadFromVolumesWithOtherLocksOrNone) {
+    const CString path = inTestFolder(u"model");
+    writeContent(path, "model");
+    for (const Locks locks : {Locks::OfNfs, Locks::None}) {
+        g_locks = locks;
+        EXPECT_EQ(tryOpen(path, GENERIC_READ, 0), ERROR_SUCCESS);
+        EXPECT_EQ(tryOpen(path, GENERIC_WRITE, 0), ERROR_SUCCESS);
+        EXPECT_TRUE(MoveFileExW(path, path, MOVEFILE_REPLACE_EXISTING));
+    }
+}
 
 TEST(Files, DispositionsDecideAboutOldContent) {
     const struct {
@@ -106,22 +136,56 @@ TEST(Files, ReadOnlyFilesStayAsTheyAreForTheSuperuserToo) {
     EXPECT_TRUE(DeleteFileW(path));
 }
 
-TEST(Files, TemporaryFilesVanishWhenClosed) {
+// As a process that another thread is starting does until its exec.
+class SharingChild {
+public:
+    SharingChild() : m_process(fork()) {
+        if (m_process == 0) pause();
+    }
+    ~SharingChild() {
+        kill(m_process, SIGKILL);
+        waitpid(m_process, nullptr, 0);
+    }
+
+private:
+    const pid_t m_process;
+};
+
+TEST(Files, OnlyClosingTheLastHandleEndsTheLockThoughAChildHasTheFileToo) {
+    const CString path = inTestFolder(u"file");
+    const HANDLE first = CreateFileW(path, readWrite, 0, CREATE_NEW), second = platform::duplicateFile(first);
+    EXPECT_TRUE(LockFile(first, 0, 1));
+    const SharingChild child;
+    EXPECT_TRUE(CloseHandle(first));
+    EXPECT_EQ(tryOpen(path, GENERIC_READ, 0), ERROR_SHARING_VIOLATION);
+    EXPECT_TRUE(CloseHandle(second));
+    EXPECT_EQ(tryOpen(path, GENERIC_READ, 0), ERROR_SUCCESS);
+    const HANDLE third = CreateFileW(path, readWrite, 0, OPEN_EXISTING);
+    EXPECT_TRUE(LockFile(third, 0, 1));
+
+    const pid_t other = fork();
+    if (other == 0) _exit(CloseHandle(third) ? 0 : 1);
+    waitpid(other, nullptr, 0);
+    EXPECT_EQ(tryOpen(path, GENERIC_READ, 0), ERROR_SHARING_VIOLATION);
+    CloseHandle(third);
+}
+
+TEST(Files, TemporaryFilesHaveNoName) {
     const CString path = inTestFolder(u"scratch");
     for (const DWORD sharing : {DWORD(0), shareAll}) {
         const HANDLE file = CreateFileW(path, readWrite, sharing, CREATE_ALWAYS, FILE_FLAG_DELETE_ON_CLOSE);
         ASSERT_NE(file, INVALID_HANDLE_VALUE);
-        EXPECT_EQ(GetFileAttributesW(path) != INVALID_FILE_ATTRIBUTES, sharing != 0);
+        EXPECT_EQ(GetFileAttributesW(path), INVALID_FILE_ATTRIBUTES);
         OVERLAPPED request = {.offset = 100'000};
         EXPECT_TRUE(WriteFile(file, "tile", 4, request));
         char block[8];
         EXPECT_TRUE(ReadFile(file, block, 8, request));
         EXPECT_EQ(std::string(block, request.transferred), "tile");
+        EXPECT_EQ(contentOf(platform::pathWhileOpen(file)).substr(100'000), "tile");
         request.offset += 4;
         EXPECT_FALSE(ReadFile(file, block, 8, request));
         EXPECT_EQ(GetLastError(), ERROR_HANDLE_EOF);
         EXPECT_TRUE(CloseHandle(file));
-        EXPECT_EQ(GetFileAttributesW(path), INVALID_FILE_ATTRIBUTES);
     }
 }
 

@@ -12,12 +12,11 @@ namespace {
 
 using CompactDataSpaceTest = CompactStoreTest;
 
-TEST_F(CompactDataSpaceTest, ItsEightFilesCanBeReadByPathAndVanishWithIt) {
+TEST_F(CompactDataSpaceTest, ItsEightFilesCanBeReadByPath) {
     std::optional<CompactDataSpace> space(std::in_place);
     space->engageCaching();
     CompactMemoryGenericPointer pointer = store(manageCompactMemory().getLocator(*space, 5), "abc");
     space->engageCaching();
-    EXPECT_EQ(fileCount(), 8);
 
     Arr<AString> paths;
     space->visitDataSpacePaths([&](const AString& path) { paths.push_back(path); });
@@ -28,7 +27,6 @@ TEST_F(CompactDataSpaceTest, ItsEightFilesCanBeReadByPathAndVanishWithIt) {
 
     const CommentRecorder journal;
     space.reset(); // while a locator holds one of its models
-    EXPECT_EQ(fileCount(), 0);
     EXPECT_EQ(journal.comments,
               (std::vector<AString>{u"compact data space: 1 blocks, occupying total of 12 bytes",
                                     u"freed 1 blocks"}));

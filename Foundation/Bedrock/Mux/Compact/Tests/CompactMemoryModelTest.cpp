@@ -1,13 +1,9 @@
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Mux/Compact/CompactMemoryView.h"
 #include "Bedrock/Mux/Compact/Tests/CompactStore.h"
-#include "Platform/Faults/Faults.h"
-#include "Testing/DeliberateFaults.h"
 #include "Testing/FullDisk.h"
 #include "Testing/ReportRecorder.h"
 #include "Testing/ThrownCause.h"
-
-#include <sys/wait.h>
 
 namespace {
 
@@ -66,27 +62,10 @@ TEST_F(CompactMemoryModelTest, AWindowNeverShrinksAndEndsWithTheFile) {
     EXPECT_EQ(pathOfFailure([&] { model.fitWindow(0, 12 * MiB); }), model.path());
 }
 
-TEST_F(CompactMemoryModelTest, NoFileIsLeftHoweverTheProcessEnds) {
-    const CompactMemoryModel ofParent(0);
-    std::vector<void (*)()> ends = {[] { std::exit(0); }, [] { TerminateProcess(1); }};
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // they end the process themselves
-    ends.push_back([] {
-        SetUnhandledExceptionFilter([](EXCEPTION_POINTERS*) -> LONG { return EXCEPTION_EXECUTE_HANDLER; });
-        writeToNull();
-    });
-#endif
-    for (const auto end : ends) {
-        const pid_t child = fork();
-        if (child == 0) {
-            const CompactMemoryModel neverDestroyed(1);
-            if (fileCount() == 2) end();
-            std::raise(SIGKILL);
-        }
-        int status = 0;
-        waitpid(child, &status, 0);
-        EXPECT_TRUE(WIFEXITED(status));
-        EXPECT_EQ(fileCount(), 1);
-    }
+TEST_F(CompactMemoryModelTest, TheFileHasNoNameButAPath) {
+    const CompactMemoryModel model(0);
+    EXPECT_EQ(fileCount(), 0);
+    EXPECT_EQ(contentOf(model.path()).size(), 2 * MiB);
 }
 
 TEST(CompactMemoryManagerException, NamesTheDrive) {
