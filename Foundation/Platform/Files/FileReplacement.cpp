@@ -1,5 +1,6 @@
 #include "Platform/Files/FileReplacement.h"
 
+#include "Platform/Files/Descriptor.h"
 #include "Platform/Files/FileHold.h"
 
 #include <atomic>
@@ -12,6 +13,13 @@
 #include <utility>
 
 namespace platform {
+
+namespace {
+
+// Some file systems have nothing to flush, and say so.
+bool flush(int descriptor) { return fdatasync(descriptor) == 0 || errno == EINVAL || errno == EROFS; }
+
+} // namespace
 
 bool renameFile(const std::string& from, const std::string& to, bool mayReplace) {
     if (mayReplace) {
@@ -26,6 +34,19 @@ bool renameFile(const std::string& from, const std::string& to, bool mayReplace)
         return false;
     }
     return rename(from.c_str(), to.c_str()) == 0;
+}
+
+bool flushToDisk(const std::string& path) {
+    struct stat status;
+    if (lstat(path.c_str(), &status) != 0 || (!S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode)))
+        return true;
+    const Descriptor opened(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    return opened ? flush(opened.get()) : errno == EACCES;
+}
+
+bool flushFolderOf(const std::string& path) {
+    const std::string folder = path.substr(0, path.find_last_of('/') + 1);
+    return flushToDisk(folder.empty() ? "." : folder);
 }
 
 FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
@@ -67,7 +88,7 @@ bool FileReplacement::write(std::string_view content) {
 }
 
 bool FileReplacement::commit(bool mayReplace) {
-    if (m_descriptor < 0) return false;
+    if (m_descriptor < 0 || !flush(m_descriptor)) return false;
     // Some file systems tell only now that the disk is full.
     if (close(std::exchange(m_descriptor, -1)) != 0) return false;
     if (!renameFile(m_temporary, m_target, mayReplace)) return false;

@@ -208,12 +208,14 @@ BOOL MoveFileExW(const TCHAR* from, const TCHAR* to, DWORD flags) {
     }
     if (mayReplace && isProtected(target)) return refuse(ERROR_ACCESS_DENIED);
     if (mayReplace && isSameFile(source, target)) return true;
+    if (!platform::flushToDisk(source)) return answer(false, source);
     if (platform::renameFile(source, target, mayReplace)) return true;
     if (errno != EXDEV) {
         const bool isThere = faccessat(AT_FDCWD, source.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0;
         return answer(false, isThere ? target : source);
     }
-    return answer(copyFile(source, target, mayReplace) && unlink(source.c_str()) == 0, source);
+    const bool isCopied = copyFile(source, target, mayReplace) && platform::flushFolderOf(target);
+    return answer(isCopied && unlink(source.c_str()) == 0, source);
 }
 
 BOOL DeleteFileW(const TCHAR* path) {

@@ -81,9 +81,7 @@ template <class Write> DWORD replaceContent(const AString& path, Write write) {
     if (exists && !FileUtil::fileIsWritable(path)) return GetLastError();
     const std::string native = platform::toNative(path);
     platform::FileReplacement file(native);
-    const bool isDone = file.descriptor() >= 0 && write(file) &&
-                        (!exists || fdatasync(file.descriptor()) == 0) && file.commit();
-    if (isDone) return ERROR_SUCCESS;
+    if (file.descriptor() >= 0 && write(file) && file.commit()) return ERROR_SUCCESS;
     const DWORD error = platform::errorOfPath(native);
     return error == ERROR_SUCCESS ? DWORD(ERROR_INVALID_DATA) : error;
 }
