@@ -32,7 +32,7 @@ Owner<AObject> loadFrom(CFile& file, const ARuntimeClass* expected) {
 
 } // namespace
 
-// If anything throws, the layers abort instead of closing, and the file that was at the path comes back.
+// If anything throws, the layers abort instead of closing, and the file that was at the path stays.
 void saveModel(const AObject& root, const std::filesystem::path& path) {
     const CString name(path.c_str());
     TentativeFileCreation creation(name);

@@ -2,14 +2,14 @@
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Storage/Files/GenerateNameForNewTempFile.h"
+#include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 
+#include <cerrno>
 #include <filesystem>
 
 namespace {
-
-constexpr UINT createFlags = CFile::modeCreate | CFile::modeWrite | CFile::shareExclusive;
 
 void copyAccessRights(const TCHAR* from, const TCHAR* to) {
     std::error_code error;
@@ -26,6 +26,10 @@ CString fileNamedBy(const TCHAR* path) {
     if (!std::filesystem::is_symlink(native, error)) return GetFullPathNameW(path);
     const std::filesystem::path target = std::filesystem::canonical(native, error);
     return error ? GetFullPathNameW(path) : platform::fromNative(target);
+}
+
+[[noreturn]] void throwErrno(const TCHAR* path) {
+    CFileException::ThrowOsError(LONG(platform::errorFromErrno(errno)), path);
 }
 
 } // namespace
@@ -68,63 +72,74 @@ TentativeFileCreation::TentativeFileCreation(const CString& path) : m_path(fileN
                                  path.GetLength(), MAX_PATH, path));
         return;
     }
-    if (GetFileAttributesW(m_path) != INVALID_FILE_ATTRIBUTES && !moveExistingFileAside()) return;
-    m_ok = m_mustUndo = m_file.Open(m_path, createFlags | CFile::modeNew);
-    if (m_formerFile.IsEmpty()) return;
-    if (m_ok)
-        copyAccessRights(m_formerFile, m_path);
+    CFileException error;
+    const bool isThere = m_formerFile.Open(m_path, CFile::modeWrite | CFile::shareExclusive, &error);
+    if (!isThere && error.m_cause != CFileException::fileNotFound) return;
+    if (isThere)
+        chooseDraftPath();
     else
-        MoveFileW(m_formerFile, m_path);
+        m_draftPath = m_path;
+    m_ok = m_mustUndo = !m_draftPath.IsEmpty() && openDraft(CREATE_NEW);
+    if (!m_ok)
+        m_formerFile.Abort();
+    else if (isThere)
+        copyAccessRights(m_path, m_draftPath);
 }
 
-bool TentativeFileCreation::moveExistingFileAside() {
-    if (!FileUtil::fileIsWritable(m_path)) return false;
+// None for a device, which a file cannot replace.
+void TentativeFileCreation::chooseDraftPath() {
+    std::error_code unknown;
+    if (!std::filesystem::is_regular_file(platform::toNative(m_path), unknown)) return;
     constexpr int longestPrefix = 60; // so that the name fits 255 bytes in any script
     const FileUtil::Split parts(m_path);
-    const FileUtil::GenerateNameForNewTempFile aside(
-        parts.drive + parts.folder, (parts.name + parts.extension).left(longestPrefix) + u".old");
-    if (!aside || !MoveFileW(m_path, aside)) return false;
-    m_formerFile = static_cast<const TCHAR*>(aside);
-    return true;
+    const AString folder = parts.drive + parts.folder, name = parts.name + parts.extension;
+    const AString prefix = name.left(longestPrefix) + u".new";
+    // A process that was killed has left its draft. Nobody else is writing one, since the file is held.
+    Arr<AString> abandoned;
+    const bool isPatternUnique = name.getLength() <= longestPrefix && name.findOneOf(u"*?") < 0;
+    if (isPatternUnique) FileUtil::listFiles(folder, prefix + u"*.tmp", abandoned);
+    for (const AString& draft : abandoned) DeleteFileW(draft);
+
+    const FileUtil::GenerateNameForNewTempFile draft(folder, prefix);
+    if (draft) m_draftPath = static_cast<const TCHAR*>(draft);
+}
+
+// Not through CFile::Open, for which the name of the draft may be too long.
+bool TentativeFileCreation::openDraft(DWORD disposition) {
+    m_file.m_hFile = CreateFileW(m_draftPath, GENERIC_WRITE, /*sharing=*/0, disposition);
+    m_file.SetFilePath(m_path);
+    return m_file.m_hFile != INVALID_HANDLE_VALUE;
 }
 
 bool TentativeFileCreation::startAgain() {
     m_file.Abort();
     m_areContentsCommitted = false;
-    m_ok = m_file.Open(m_path, createFlags);
+    m_ok = openDraft(CREATE_ALWAYS);
     return m_ok;
 }
 
 TentativeFileCreation::~TentativeFileCreation() {
-    if (!m_mustUndo) return;
     m_file.Abort();
-    if (m_formerFile.IsEmpty())
-        DeleteFileW(m_path);
-    else if (!MoveFileExW(m_formerFile, m_path, MOVEFILE_REPLACE_EXISTING))
-        dbgWarn(AString().format("The former content of %s is kept in %s", m_path, m_formerFile));
-}
-
-// A layer above the file, such as a CompressFile, may have closed it already.
-void TentativeFileCreation::flushToDisk() {
-    if (m_file.m_hFile != INVALID_HANDLE_VALUE)
-        m_file.Flush();
-    else
-        CFile(m_path, CFile::modeWrite).Flush();
+    if (m_mustUndo) DeleteFileW(m_draftPath);
 }
 
 void TentativeFileCreation::commitContents() {
     if (!m_ok || m_areContentsCommitted) return;
     m_ok = false;
-    if (!m_formerFile.IsEmpty()) flushToDisk(); // the former file goes only after that
-    m_file.Close();
+    m_file.Close(); // a layer above it, such as a CompressFile, may have done so already
+    if (!platform::flushToDisk(platform::toNative(m_draftPath))) throwErrno(m_path);
     m_ok = m_areContentsCommitted = true;
 }
 
 void TentativeFileCreation::commitCreation() {
     if (!m_ok || !m_mustUndo) return;
     commitContents();
+    const std::string path = platform::toNative(m_path);
+    m_ok = m_draftPath == m_path || rename(platform::toNative(m_draftPath).c_str(), path.c_str()) == 0;
+    if (!m_ok) throwErrno(m_path);
     m_mustUndo = false;
-    if (!m_formerFile.IsEmpty()) DeleteFileW(m_formerFile);
+    m_formerFile.Abort();
+    platform::flushFolderOf(path); // there is nothing left to undo if this fails
 }
 
 CFile* TentativeStreamCreation::createOne(const AString& name) {

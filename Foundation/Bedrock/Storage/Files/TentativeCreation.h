@@ -40,8 +40,9 @@ private:
     DWORD m_error = ERROR_SUCCESS;
 };
 
-// A file that was at the path waits beside it as "name.ext.old….tmp", and comes back when the creation is
-// undone. Several creations of one path must end in the reverse order of their start.
+// A file that is at the path already stays there, whole, until the creation is committed. The new content is written
+// beside it as "name.ext.new….tmp", and takes its place when it is on disk. Until then nobody else can open the old
+// file with a sharing mode, and another creation of the path is refused.
 class TentativeFileCreation {
 public:
     explicit TentativeFileCreation(const CString& path);
@@ -58,15 +59,16 @@ public:
 
 private:
     friend class TentativeStreamCreation;
-    bool moveExistingFileAside();
+    bool openDraft(DWORD disposition);
+    void chooseDraftPath();
     bool startAgain();
-    void flushToDisk();
 
     bool m_mustUndo = false;
     bool m_areContentsCommitted = false;
     bool m_ok = false;
     CString m_path;
-    CString m_formerFile;
+    CString m_draftPath; // m_path itself where there was no file
+    CFile m_formerFile;  // held open meanwhile
     CFile m_file;
 };
 

@@ -8,7 +8,10 @@
 #include "Testing/PrintText.h"
 #include "Testing/ThrownCause.h"
 
+#include <csignal>
 #include <filesystem>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -42,7 +45,7 @@ TEST(TentativeDirectoryCreation, RemovesOnlyTheFolderThatItMadeAndStillOwns) {
     EXPECT_EQ(error, 0u);
 }
 
-TEST(TentativeFileCreation, UndoingOnAFullDiskBringsTheOldFileBack) {
+TEST(TentativeFileCreation, AFullDiskLeavesTheOldFile) {
     const CString folder = inTestFolder(u"model"), path = folder + u"\\contents.dat";
     FileUtil::createDirectory(folder);
     writeContent(path, "old content");
@@ -68,6 +71,47 @@ TEST(TentativeFileCreation, UndoingOnAFullDiskBringsTheOldFileBack) {
     EXPECT_EQ(countFiles(folder), 1);
 }
 
+TEST(TentativeFileCreation, TheOldFileStaysWholeUntilTheNewOneIsCommitted) {
+    const CString folder = inTestFolder(u"model"), path = folder + u"\\contents.dat";
+    FileUtil::createDirectory(folder);
+    writeContent(path, "old");
+    const pid_t child = fork();
+    if (child == 0) {
+        TentativeFileCreation file(path);
+        file.getFile()->Write("half", 4);
+        file.commitContents();
+        std::raise(SIGKILL);
+    }
+    waitpid(child, nullptr, 0);
+    EXPECT_EQ(contentOf(path), "old");
+    EXPECT_EQ(countFiles(folder), 2);
+    {
+        TentativeFileCreation file(path);
+        EXPECT_EQ(countFiles(folder), 2) << "the draft of the killed process is gone";
+        EXPECT_FALSE(TentativeFileCreation(path).ok());
+        file.getFile()->Write("new", 3);
+        file.commitContents();
+        EXPECT_EQ(contentOf(path), "old");
+        file.commitCreation();
+        EXPECT_TRUE(TentativeFileCreation(path).ok());
+    }
+    EXPECT_EQ(contentOf(path), "new");
+    EXPECT_EQ(countFiles(folder), 1);
+}
+
+TEST(TentativeFileCreation, KeepsANameThatIsNotUtf8) {
+    const CString folder = inTestFolder(u"model\\");
+    FileUtil::createDirectory(folder);
+    const std::string native = platform::toNative(folder) + "M\xFCller.ozn";
+    std::ofstream(native) << "old";
+    TentativeFileCreation file(folder + u"M\u00FCller.ozn");
+    file.getFile()->Write("new", 3);
+    file.commitCreation();
+    EXPECT_TRUE(std::filesystem::exists(native));
+    EXPECT_EQ(contentOf(folder + u"M\u00FCller.ozn"), "new");
+    EXPECT_EQ(countFiles(folder), 1);
+}
+
 TEST(TentativeFileCreation, WritesThroughASymbolicLink) {
     const CString target = inTestFolder(u"target.dat"), link = inTestFolder(u"link.dat");
     writeContent(target, "old");
@@ -84,7 +128,7 @@ TEST(TentativeFileCreation, WritesThroughASymbolicLink) {
 }
 
 TEST(TentativeStreamCreation, TheOwnerDecidesWhichFilesStay) {
-    const AString folder = inTestFolder(u"model\\");
+    const CString folder = inTestFolder(u"model\\");
     {
         OwnerArr<TentativeFileCreation> files;
         TentativeStreamCreation streams(folder, files);
