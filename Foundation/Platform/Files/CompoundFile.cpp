@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <atomic>
 #include <fcntl.h>
+#include <gsf/gsf-infile-impl.h>
 #include <gsf/gsf.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -25,8 +26,8 @@ struct Gsf : platform::LazyLibrary {
             g_log_set_handler(domain, G_LOG_LEVEL_MASK, ignore, nullptr);
     }
     LAZY_FUNCTION(g_log_set_handler);
-    LAZY_FUNCTION(g_object_unref);
     LAZY_FUNCTION(g_object_set_data_full);
+    LAZY_FUNCTION(g_object_unref);
     LAZY_FUNCTION(gsf_init);
     LAZY_FUNCTION(gsf_input_stdio_new_FILE);
     LAZY_FUNCTION(gsf_input_size);
@@ -35,7 +36,6 @@ struct Gsf : platform::LazyLibrary {
     LAZY_FUNCTION(gsf_infile_msole_new);
     LAZY_FUNCTION(gsf_infile_num_children);
     LAZY_FUNCTION(gsf_infile_name_by_index);
-    LAZY_FUNCTION(gsf_infile_child_by_index);
     LAZY_FUNCTION(gsf_output_memory_new);
     LAZY_FUNCTION(gsf_output_memory_get_bytes);
     LAZY_FUNCTION(gsf_output_size);
@@ -54,6 +54,13 @@ struct Unreference {
     void operator()(void* object) const { gsf().g_object_unref(object); }
 };
 template <class T> using Reference = std::unique_ptr<T, Unreference>;
+
+// Null for a damaged child. The function of libgsf for this also reports it on the terminal.
+Reference<GsfInput> childOf(GsfInfile* folder, int index) {
+    const auto* const type =
+        reinterpret_cast<const GsfInfileClass*>(reinterpret_cast<GTypeInstance*>(folder)->g_class);
+    return Reference<GsfInput>(type->child_by_index(folder, index, nullptr));
+}
 
 class StreamReader final : public CFile {
 public:
@@ -111,7 +118,7 @@ public:
         for (int i = 0; i < count; ++i) {
             const char* const childName = gsf().gsf_infile_name_by_index(m_root.get(), i);
             if (!childName || CString(childName).CompareNoCase(name) != 0) continue;
-            Reference<GsfInput> child(gsf().gsf_infile_child_by_index(m_root.get(), i));
+            Reference<GsfInput> child = childOf(m_root.get(), i);
             if (!child) return STG_E_UNKNOWN;
             const bool isStorage =
                 gsf().gsf_infile_num_children(reinterpret_cast<GsfInfile*>(child.get())) >= 0;
