@@ -120,18 +120,19 @@ BYTE* CompactMemoryLocator::remapView(UInt64 fileOffset, UInt64 count) {
     const UInt64 alignment = CompactMemoryModel::viewAlignment();
     const auto roundUp = [=](UInt64 size) { return (size + alignment - 1) / alignment * alignment; };
     const UInt64 lead = fileOffset % alignment;
-    UInt64 size = roundUp(lead + std::max(count, 1ull));
+    const UInt64 need = roundUp(lead + std::max(count, 1ull));
+    UInt64 wanted = need;
     // Reading in random order would pay for a new mapping at nearly every block. So each step back doubles the
     // window, until it covers the file; a walk in file order keeps its small one.
-    if (m_view && fileOffset < m_view->window().fileOffset)
-        size = std::max(size, std::min(2 * m_view->window().size, roundUp(model.getMappingSize())));
+    if (m_view && fileOffset < m_view->window().fileOffset && model.mayEnlargeWindows())
+        wanted = std::min(2 * m_view->window().size, roundUp(model.getMappingSize()));
 
     // Moving a window under another holder would let that one read or write somebody else's block.
     if (!m_view || !CompactMemoryView::hasOneHolder(m_view)) {
-        if (m_view) size = std::max(size, m_view->window().size);
+        if (m_view) wanted = std::max(wanted, m_view->window().size);
         m_view = std::make_shared<CompactMemoryView>(model);
     }
-    m_view->reopenView(fileOffset - lead, size);
+    m_view->reopenView(fileOffset - lead, need, wanted);
     return m_view->addressOf(fileOffset, count);
 }
 

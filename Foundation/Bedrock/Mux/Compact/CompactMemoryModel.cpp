@@ -218,6 +218,11 @@ void CompactMemoryModel::invalidateViews() {
     givenUp.swap(m_idleView);
 }
 
+void CompactMemoryModel::keepWindowsSmall() {
+    m_mayEnlargeWindows = false;
+    invalidateViews();
+}
+
 void CompactMemoryModel::throwManagerException(const AString& message, DWORD lastError) {
     ignoreFailure([&] { // the notes need memory, which may be what has run out
         noteFailure(message, lastError);

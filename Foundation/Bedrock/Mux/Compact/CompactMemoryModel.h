@@ -77,6 +77,9 @@ public:
     // Makes every window stale: each stays usable, and its locator drops it at its next use.
     void invalidateViews();
     UINT viewGeneration() const { return m_viewGeneration; }
+    // Called when the system refuses a large window. From then on each is as small as its block allows.
+    void keepWindowsSmall();
+    bool mayEnlargeWindows() const { return m_mayEnlargeWindows; }
 
     // Held while a block is repaired, so that no two threads flip the same bit.
     [[nodiscard]] std::unique_lock<std::mutex> lockForRepair() { return std::unique_lock(m_repairLock); }
@@ -105,6 +108,7 @@ private:
     std::mutex m_idleLock;
     std::shared_ptr<CompactMemoryView> m_idleView;
     std::atomic<UINT> m_viewGeneration = 0;
+    std::atomic<bool> m_mayEnlargeWindows = true;
     std::mutex m_repairLock;
 
     std::atomic<UInt64> m_blocksAllocated = 0, m_bytesAllocated = 0, m_blocksFreed = 0, m_bytesFreed = 0;

@@ -19,20 +19,23 @@ bool CompactMemoryView::mapView(UInt64 offset, UInt64 size, BYTE* place) {
     return address != nullptr;
 }
 
-void CompactMemoryView::reopenView(UInt64 offset, UInt64 size) {
+void CompactMemoryView::reopenView(UInt64 offset, UInt64 need, UInt64 wanted) {
     const MappedViewOfFile former = std::exchange(m_window, {});
     if (former.address && !UnmapViewOfFile(former.address, former.size)) {
         const DWORD error = GetLastError();
         ++_countHardFailedUnmap();
         m_model->throwManagerException(u"Exception in reopenView. UnmapViewOfFile failed.", error);
     }
-    size = std::max(size, former.size);
-    offset = m_model->fitWindow(offset, size);
+    const UInt64 size = std::max({need, wanted, former.size}), start = m_model->fitWindow(offset, size);
     if (former.address && size == former.size) {
-        if (mapView(offset, size, former.address)) return;
+        if (mapView(start, size, former.address)) return;
         ++_countSoftFailedMap();
     }
-    if (mapView(offset, size, nullptr)) return;
+    if (mapView(start, size, nullptr)) return;
+    if (size > need) {
+        m_model->keepWindowsSmall();
+        if (mapView(m_model->fitWindow(offset, need), need, nullptr)) return;
+    }
     const DWORD error = GetLastError();
     ++_countHardFailedMap();
     m_model->throwManagerException(u"Exception in reopenView. MapViewOfFileEx failed.", error);

@@ -22,10 +22,10 @@ public:
     CompactMemoryView(const CompactMemoryView&) = delete;
     CompactMemoryView& operator=(const CompactMemoryView&) = delete;
 
-    // Maps at least `size` bytes at `offset`, both multiples of the view alignment, or the last bytes of the file
-    // if that ends earlier. The window never shrinks, and keeps its address where possible. Throws
-    // CompactMemoryManagerException* and is then empty.
-    void reopenView(UInt64 offset, UInt64 size);
+    // Maps `need` bytes at `offset`, both multiples of the view alignment, or the last bytes of the file if that ends
+    // earlier. The window has `wanted` bytes, and does not shrink, if the system allows that. It keeps its address
+    // where possible. Throws CompactMemoryManagerException* and is then empty.
+    void reopenView(UInt64 offset, UInt64 need, UInt64 wanted = 0);
 
     // Return null unless all of the bytes, or the whole block, lie in the window and in the model's data.
     BYTE* addressOf(UInt64 offset, UInt64 count) const;

@@ -6,6 +6,8 @@
 #include "Testing/ThrownCause.h"
 
 #include <cstring>
+#include <random>
+#include <sys/resource.h>
 
 using namespace std::string_literals;
 
@@ -154,6 +156,26 @@ TEST_F(CompactMemoryLocatorTest, OnlyGoingBackEnlargesTheWindow) {
     for (int i = 0; i < 10; ++i) locator.addressInView(i % 2 * 14 * MiB, 4);
     EXPECT_EQ(locator.view()->window().size, 16 * MiB);
 }
+
+#if !defined(__SANITIZE_ADDRESS__) &&                                                                        \
+    !defined(__SANITIZE_THREAD__) // they need more address space than there is
+TEST_F(CompactMemoryLocatorTest, ReadsAFileThatIsLargerThanTheAddressSpace) {
+    const AString path = folder + u"large";
+    writeContent(path, "");
+    constexpr UInt64 size = 4ull << 30;
+    std::filesystem::resize_file(platform::toNative(path), size);
+    locator.attach(std::make_shared<CompactMemoryModel>(path, 3));
+
+    rlimit before;
+    getrlimit(RLIMIT_AS, &before);
+    const rlimit limit = {2ull << 30, before.rlim_max};
+    setrlimit(RLIMIT_AS, &limit);
+    std::mt19937_64 random(1);
+    for (int i = 0; i < 1000; ++i) EXPECT_EQ(*locator.addressInView(random() % size, 1), 0);
+    EXPECT_EQ(locator.view()->window().size, 2 * MiB);
+    setrlimit(RLIMIT_AS, &before);
+}
+#endif
 
 TEST_F(CompactMemoryLocatorTest, AReadOnlyFileIsRepairedInMemoryAndMayBeCutOff) {
     const CompactMemoryGenericPointer whole = store(locator, "abc");
