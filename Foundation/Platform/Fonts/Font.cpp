@@ -2,11 +2,11 @@
 
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Fonts/Typeface.h"
+#include "Platform/System/Locales.h"
 
 #include <algorithm>
 #include <cmath>
 #include <set>
-#include <unicode/uloc.h>
 
 using platform::Typeface;
 
@@ -165,10 +165,7 @@ BOOL SystemParametersInfoW(UINT action, UINT size, void* record) {
     return false;
 }
 
-DWORD GetSystemDefaultLCID() {
-    const DWORD id = uloc_getLCID(uloc_getDefault());
-    return id ? id : 1033;
-}
+DWORD GetSystemDefaultLCID() { return platform::userLocale().id; }
 
 CString GetTextFaceW(HDC dc) {
     const Font* const font = selectedFont(dc);
