@@ -371,9 +371,8 @@ AString AutoName::getPathForCloudSharedLocalFiles() {
 
     AString account = getOptions()->getUserId();
     if (account.isEmpty()) account = getOptions()->getUsernameAsAString();
-    AString subfolder = releaseSubfolder() + u"\\" + name;
-    if (!account.isEmpty()) subfolder += u"\\" + asFolderName(account);
-    return makersFolder(CSIDL_LOCAL_APPDATA, subfolder);
+    const AString folder = makersFolder(CSIDL_LOCAL_APPDATA, releaseSubfolder() + u"\\" + name);
+    return account.isEmpty() ? folder : below(folder, asFolderName(account));
 }
 
 AString AutoName::tempDirectory() { return FileUtil::tempDirectory(); }

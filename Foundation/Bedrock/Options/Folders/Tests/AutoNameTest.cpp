@@ -62,11 +62,11 @@ TEST(AutoName, NamesTheFoldersOfAnInstalledProduct) {
 TEST(AutoName, TakesARedirectedFolderAsItIs) {
     install();
     specialFoldersModify().configurePathOverriding(true, testPath(u"Base"));
-    loadOptions();
+    loadOptions("[Partitions]\nUsername=ann\n");
     expectPlaces({
         {AutoName::getCurrentUsersDataFilePath, u"Base\\LocalAppData"},
         {AutoName::allUsersAppDataDirectory, u"Base\\LocalAllUsersAppData"},
-        {AutoName::getPathForCloudSharedLocalFiles, u"Base\\LocalNonRoamingAppData"},
+        {AutoName::getPathForCloudSharedLocalFiles, u"Base\\LocalNonRoamingAppData\\ann"},
         {AutoName::getCurrentUserAddinsDedicatedPath, u"Roaming\\Corvanta\\Ostin\\Addins\\2019"},
         {AutoName::getOstinIniFilename, u"Program\\Ostin.ini"},
         {AutoName::getZqfFontmapFilename, u"Program\\..\\Data\\zqffontmap.txt"},
