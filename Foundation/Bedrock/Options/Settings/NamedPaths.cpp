@@ -1,5 +1,6 @@
 #include "Bedrock/Options/Settings/NamedPaths.h"
 
+#include "Bedrock/Core/Text/AStringLists.h"
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Options/Product/ManageProduct.h"
@@ -24,7 +25,8 @@ AString withoutLastBackslashes(const AString& path) {
 
 NamedPaths parsePairList(const AString& text, PathForm form) {
     Arr<AString> entries;
-    StringUtil::extractStringsToArray(text, entries, u',');
+    for (AString& entry : splitString(text, u','))
+        if (!entry.trim().isEmpty()) entries.appendOne(entry);
     if (entries.size() == 1 && entries[0].find(u'=') < 0)
         return {NamedPath(u"Default", inForm(entries[0], form))};
 

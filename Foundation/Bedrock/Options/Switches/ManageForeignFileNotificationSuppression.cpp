@@ -1,5 +1,6 @@
 #include "Bedrock/Options/Switches/ManageForeignFileNotificationSuppression.h"
 
+#include "Bedrock/Core/Text/AStringLists.h"
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
@@ -12,7 +13,8 @@ constexpr const TCHAR* key = u"Filenames";
 
 std::set<AString, AStringLessWithCase> suppressedNames() {
     std::set<AString, AStringLessWithCase> names;
-    StringUtil::extractStringsToSet(Options::getProfileString(section, key, u""), names);
+    for (AString& name : splitString(Options::getProfileString(section, key, u""), u','))
+        if (!name.trim().isEmpty()) names.insert(name);
     return names;
 }
 

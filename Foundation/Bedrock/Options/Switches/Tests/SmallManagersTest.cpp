@@ -20,7 +20,7 @@ TEST(ManageCustomAddinFolders, KeepsTheFirstSpelling) {
 
 TEST(ForeignFileNotificationSuppression, SilencesExactlyTheNamesItWasGiven) {
     install();
-    loadOptions("[FileNotificationSuppression]\nFilenames=a.ozn , ,b.ozn\n");
+    loadOptions("[FileNotificationSuppression]\nFilenames=a.ozn , , b.ozn\n");
     ManageForeignFileNotificationSuppression& list = foreignFileNotificationSuppression();
     EXPECT_TRUE(list.isSuppressed(u"a.ozn"));
     EXPECT_FALSE(list.isSuppressed(u"A.ozn"));
