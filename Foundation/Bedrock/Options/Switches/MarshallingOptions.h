@@ -18,6 +18,10 @@ public:
     MarshallingMode contentDocElementsMode() const { return m_contentDocElementsMode; }
     bool shouldEngageCompactCaching() const { return m_engagesCompactCaching; }
     bool conserveSpace() const { return true; }
+    bool alwaysExpandAll() const { return m_overallMask & ExpandAll; }
+    // The bits of the switches that are set, or 0 when they contradict each other: 2 ExpandAll, 4 RecompressAllElements,
+    // 8 ExpandAllElements, 16 ExpandContentDocElements, 32 ExpandAllContentDocs.
+    ULONG overallMask() const { return m_overallMask; }
 
     ResponseType onInitManagers() override;
     ResponseType onExitManagers() override { return 1; }
@@ -44,7 +48,7 @@ private:
     MarshallingMode m_contentDocsMode{};
     MarshallingMode m_contentDocElementsMode{};
     bool m_engagesCompactCaching = true;
-    unsigned m_overallMask = 0; // the switches that are set; none when they contradict each other
+    unsigned m_overallMask = 0;
 };
 
 MarshallingOptions& marshallingOptions();
