@@ -8,6 +8,7 @@
 #include "Bedrock/Cloud/AddIns/AddInRecordManager.h"
 #include "Bedrock/Cloud/AddIns/ClientApplicationId.h"
 #include "Bedrock/Cloud/SignOn/ManageSSO.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Exchange/Objects/VorloPropertySetTypes.h"
 #include "Bedrock/ExtensibleStorage/ESBlob.h"
 #include "Bedrock/ExtensibleStorage/ESSchemaManager.h"
@@ -23,6 +24,7 @@
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
+#include "Platform/Files/DamagedFile.h"
 
 namespace {
 
@@ -99,8 +101,14 @@ struct Wiring {
         };
         A3Party::ArchiveMgr::setFinder(A3Party::ObsoleteImageArchiveMgr::instance);
         platform::imageCodecs = {.load = Raster::loadBitmapFile, .save = Raster::saveBitmapFile};
+        platform::DamagedFile::report = [](const CString& path, const CString& keptAs) {
+            dbgWarn(AString().format("%s cannot be read. It is kept as %s.", path, keptAs));
+        };
     }
-    ~Wiring() { platform::imageCodecs = {}; } // the platform layer may stay loaded
+    ~Wiring() { // the platform layer may stay loaded
+        platform::imageCodecs = {};
+        platform::DamagedFile::report = nullptr;
+    }
 };
 
 [[gnu::init_priority(101)]] const Wiring g_wiring;

@@ -3,13 +3,13 @@
 #include "Platform/Base/LastError.h"
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Utf8.h"
+#include "Platform/Files/DamagedFile.h"
 #include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/Files.h"
 #include "Platform/Files/IniSyntax.h"
 #include "Platform/Files/Paths.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <chrono>
 #include <cstring>
 #include <fcntl.h>
@@ -63,12 +63,18 @@ int openFolderOf(const TCHAR* path) {
 // Reads the file, lets `change` edit it, and replaces it.
 template <class Change> BOOL changeFile(const TCHAR* path, Change change) {
     const std::string native = platform::toNative(GetFullPathNameW(path));
+    platform::DamagedFile damaged(native);
     const IniFileLock lock(path);
     if (!lock) return refuse(platform::errorOfPath(native));
 
     IniFile file;
-    if (!file.read(path) && GetLastError() != ERROR_FILE_NOT_FOUND) return false;
+    if (!file.read(path) && GetLastError() != ERROR_FILE_NOT_FOUND) {
+        if (GetLastError() != ERROR_INVALID_DATA) return false;
+        if (!damaged.setAside()) return refuse(platform::errorOfPath(native));
+    }
+    const std::string former = file.content();
     if (!change(file)) return false;
+    if (file.content() == former && !file.isDamaged()) return true;
     platform::FileReplacement replacement(native);
     if (replacement.write(file.content()) && replacement.commit()) return true;
     return refuse(platform::errorOfPath(native));
@@ -109,10 +115,10 @@ BOOL IniFile::assign(std::string content) {
     m_encoding = beginning.encoding;
     m_mark = beginning.mark;
     content.erase(0, m_mark.size());
-    if (m_encoding != Encoding::Bytes && content.size() % 2) {
-        *this = {};
-        return refuse(ERROR_INVALID_DATA);
-    }
+    const std::size_t size = soundSize(content, m_encoding);
+    m_isDamaged = size < content.size();
+    content.resize(size);
+    if (content.empty() && m_mark.empty()) m_encoding = Encoding::Bytes;
 
     const std::string feed = encoded(u"\n");
     for (std::size_t first = 0; first < content.size();) {
@@ -122,7 +128,8 @@ BOOL IniFile::assign(std::string content) {
         m_lines.push_back(content.substr(first, end - first));
         first = end;
     }
-    if (parse()) return true;
+    parse();
+    if (!m_isDamaged || m_lines.empty() || !m_sections.empty()) return true;
     *this = {};
     return refuse(ERROR_INVALID_DATA);
 }
@@ -144,14 +151,14 @@ std::string IniFile::encoded(const CString& text) const {
     return units;
 }
 
-BOOL IniFile::parse() {
+void IniFile::parse() {
     m_sections.clear();
     m_places.clear();
     Section* section = nullptr;
     for (std::size_t line = 0; line < m_lines.size(); ++line) {
         const CString whole = decoded(m_lines[line]);
         const std::u16string_view text(whole, std::size_t(whole.GetLength()));
-        if (text.find(u'\0') != text.npos) return false;
+        if (text.find(u'\0') != text.npos) m_isDamaged = true;
         const Line parsed = parseLine(text);
         if (parsed.kind == Line::Kind::Heading) {
             const CString name = textOf(parsed.name);
@@ -160,7 +167,6 @@ BOOL IniFile::parse() {
         } else if (parsed.kind == Line::Kind::Entry && section)
             section->entries.push_back({textOf(parsed.name), textOf(parsed.value), line});
     }
-    return true;
 }
 
 bool IniFile::isWide() const { return m_encoding != Encoding::Bytes; }
@@ -190,7 +196,8 @@ BOOL IniFile::set(const TCHAR* section, const TCHAR* name, const TCHAR* value) {
         put(section, name, value);
     else if (place != m_places.end())
         remove(m_sections[place->second], name);
-    return parse();
+    parse();
+    return true;
 }
 
 void IniFile::put(const TCHAR* section, const CString& name, const TCHAR* value) {

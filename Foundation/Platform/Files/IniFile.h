@@ -27,8 +27,8 @@ public:
         std::vector<Entry> entries;
     };
 
-    // Reads UTF-16 and 8-bit text of any length. False, with the last error set, when the file cannot be read
-    // or is no text; the object is then empty.
+    // Reads UTF-16 and 8-bit text of any length, past places where it is damaged. False, with the last error set, when
+    // the file cannot be read or is no text (ERROR_INVALID_DATA); the object is then empty.
     BOOL read(const TCHAR* path);
 
     // Returns the file as it is now, but parses it only if it has changed since the last call. Null where `read`
@@ -38,6 +38,8 @@ public:
     const std::vector<Section>& sections() const { return m_sections; } // in the order of the file
     const Section* findSection(const TCHAR* name) const;
     bool isWide() const;
+    // Whether there were null characters or half a character: entries may be missing.
+    bool isDamaged() const { return m_isDamaged; }
 
     // Finds the first value of the name, without enclosing quotes.
     BOOL find(const TCHAR* section, const TCHAR* name, CString& value) const;
@@ -57,11 +59,12 @@ private:
     CString decoded(const std::string& line) const;
     std::string encoded(const CString& text) const;
     BOOL assign(std::string content);
-    BOOL parse();
+    void parse();
     void put(const TCHAR* section, const CString& name, const TCHAR* value);
     void remove(const Section& section, const TCHAR* name);
 
     platform::ini::Encoding m_encoding{};
+    bool m_isDamaged = false;
     std::string m_mark;               // the byte-order mark, where there is one
     std::vector<std::string> m_lines; // as stored, with their ends
     std::vector<Section> m_sections;
@@ -85,7 +88,7 @@ CString GetPrivateProfileStringW(const TCHAR* section, const TCHAR* name, const 
                                  const TCHAR* path);
 
 // Changes one value as IniFile::set does, in a file that other processes may change at the same time. When
-// the disk is full, the old file stays whole.
+// the disk is full, the old file stays whole. A file that is no text is set aside (see DamagedFile.h).
 BOOL WritePrivateProfileStringW(const TCHAR* section, const TCHAR* name, const TCHAR* value,
                                 const TCHAR* path);
 // Replaces the entries of a section, in one such change.

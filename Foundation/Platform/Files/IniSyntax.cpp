@@ -23,6 +23,13 @@ Beginning beginningOf(std::string_view content) {
     return {content[0] ? Encoding::Utf16 : Encoding::Utf16Swapped, {}};
 }
 
+std::size_t soundSize(std::string_view text, Encoding encoding) {
+    const std::size_t unit = encoding == Encoding::Bytes ? 1 : 2;
+    std::size_t size = text.size() / unit * unit;
+    while (size > 0 && text.substr(size - unit, unit).find_first_not_of('\0') == text.npos) size -= unit;
+    return size;
+}
+
 void swapBytes(std::span<char> units) {
     for (std::size_t at = 0; at + 1 < units.size(); at += 2) std::swap(units[at], units[at + 1]);
 }
@@ -30,6 +37,8 @@ void swapBytes(std::span<char> units) {
 Line parseLine(std::u16string_view text) {
     text = trimmed(text);
     if (text.empty() || text[0] == u';') return {};
+    const bool isDamaged = text.find(u'\0') != text.npos;
+    if (isDamaged) return {text[0] == u'[' ? Line::Kind::Heading : Line::Kind::Nothing, {}, {}};
     if (text[0] == u'[') return {Line::Kind::Heading, trimmed(text.substr(1, text.find(u']') - 1)), {}};
     const std::size_t equals = text.find(u'=');
     if (equals == text.npos) return {Line::Kind::Entry, text, text.substr(text.size())};

@@ -18,6 +18,9 @@ struct Beginning {
 };
 Beginning beginningOf(std::string_view content);
 
+// The size without zeros and half a character at the end, which is what a crash of the system leaves there.
+std::size_t soundSize(std::string_view text, Encoding encoding);
+
 void swapBytes(std::span<char> units);
 
 struct Line {
@@ -25,6 +28,7 @@ struct Line {
     Kind kind = Kind::Nothing;
     std::u16string_view name, value; // in the parsed text, without the blanks around them
 };
+// A line with a null character is damaged: an entry counts as nothing, a heading as one without a name.
 Line parseLine(std::u16string_view text);
 
 std::u16string_view withoutQuotes(std::u16string_view value);

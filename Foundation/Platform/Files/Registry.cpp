@@ -2,8 +2,11 @@
 
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Utf8.h"
+#include "Platform/Files/DamagedFile.h"
 #include "Platform/Files/Descriptor.h"
 #include "Platform/Files/Environment.h"
+#include "Platform/Files/FileLock.h"
+#include "Platform/Files/FileReplacement.h"
 
 #include <fcntl.h>
 #include <map>
@@ -11,7 +14,6 @@
 #include <mutex>
 #include <sqlite3.h>
 #include <string_view>
-#include <sys/file.h>
 #include <utility>
 
 struct RegistryKey {
@@ -63,13 +65,82 @@ int execute(sqlite3* connection, const char* text) {
     return sqlite3_exec(connection, text, nullptr, nullptr, nullptr);
 }
 
+// A page that a crash of the system has left empty would otherwise show only when it is needed.
+int check(sqlite3* connection) {
+    const auto read = [](void* isSound, int, char** columns, char**) {
+        *static_cast<bool*>(isSound) = columns[0] == std::string_view("ok");
+        return 0;
+    };
+    bool isSound = false;
+    const int result = sqlite3_exec(connection, "PRAGMA quick_check(1)", read, &isSound, nullptr);
+    return result == SQLITE_OK && !isSound ? SQLITE_CORRUPT : result;
+}
+
 // Writes only when the tables are missing: another process may be in the middle of a long update.
 int prepare(sqlite3* connection) {
     sqlite3_extended_result_codes(connection, true);
     sqlite3_busy_timeout(connection, 2000);
     if (const int failure = execute(connection, connectionSettings)) return failure;
+    if (const int failure = check(connection)) return failure;
     const int result = execute(connection, "SELECT 1 FROM keys, data LIMIT 0");
     return result == SQLITE_ERROR ? execute(connection, schema) : result;
+}
+
+// Leaves `connection` null on failure.
+int openStore(const std::string& path, sqlite3*& connection) {
+    const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
+    int result = sqlite3_open_v2(path.c_str(), &connection, flags, nullptr);
+    if (result == SQLITE_OK) result = prepare(connection);
+    if (result != SQLITE_OK) sqlite3_close(std::exchange(connection, nullptr));
+    return result;
+}
+
+// Copies the rows of a table that can still be read. A query ends at the first damaged page, so each row has its own.
+void salvage(sqlite3* damaged, sqlite3* connection, const char* select, const char* insert) {
+    constexpr int mostMissingIds = 10'000;
+    sqlite3_stmt *next = nullptr, *copy = nullptr;
+    sqlite3_prepare_v2(damaged, select, -1, &next, nullptr);
+    sqlite3_prepare_v2(connection, insert, -1, &copy, nullptr);
+    Int64 id = 0;
+    for (int missing = 0; next && copy && missing < mostMissingIds;) {
+        sqlite3_bind_int64(next, 1, id);
+        const int result = sqlite3_step(next);
+        if (result == SQLITE_DONE) break;
+        if (result == SQLITE_ROW) {
+            for (int column = 0; column < sqlite3_column_count(next); ++column)
+                sqlite3_bind_value(copy, column + 1, sqlite3_column_value(next, column));
+            sqlite3_step(copy);
+            sqlite3_reset(copy);
+        }
+        missing = result == SQLITE_ROW ? 0 : missing + 1;
+        id = result == SQLITE_ROW ? sqlite3_column_int64(next, 0) : id + 1;
+        sqlite3_reset(next);
+    }
+    sqlite3_finalize(next);
+    sqlite3_finalize(copy);
+}
+
+// Begins a new store with what can still be read of the one that was set aside.
+int replaceStore(const std::string& path, const std::string& keptAs, sqlite3*& connection) {
+    for (const char* const companion : {"-wal", "-shm"})
+        platform::renameFile(path + companion, keptAs + companion, /*mayReplace=*/true);
+    const int result = openStore(path, connection);
+    sqlite3* damaged = nullptr;
+    if (connection &&
+        sqlite3_open_v2(keptAs.c_str(), &damaged, SQLITE_OPEN_READWRITE, nullptr) == SQLITE_OK) {
+        execute(connection, "BEGIN IMMEDIATE");
+        // The index of the keys has all of them once more.
+        salvage(damaged, connection,
+                "SELECT * FROM keys INDEXED BY sqlite_autoindex_keys_1 WHERE id > ? ORDER BY id LIMIT 1",
+                "INSERT OR IGNORE INTO keys VALUES (?, ?, ?)");
+        salvage(damaged, connection, "SELECT * FROM keys WHERE id > ? ORDER BY id LIMIT 1",
+                "INSERT OR IGNORE INTO keys VALUES (?, ?, ?)");
+        salvage(damaged, connection, "SELECT * FROM data WHERE id > ? ORDER BY id LIMIT 1",
+                "INSERT OR IGNORE INTO data VALUES (?, ?, ?, ?, ?)");
+        execute(connection, "COMMIT");
+    }
+    sqlite3_close(damaged);
+    return result;
 }
 
 constinit int g_openResult = SQLITE_OK;
@@ -78,15 +149,16 @@ constinit int g_openResult = SQLITE_OK;
 sqlite3* store() {
     static constinit sqlite3* connection = nullptr;
     if (connection) return connection;
-    // Two processes that make the store at once would meet half of it.
-    const platform::Descriptor turn(
-        open(platform::stateFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (turn) flock(turn.get(), LOCK_EX);
     const std::string path = platform::stateFolder() + "/Registry.db";
-    const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
-    g_openResult = sqlite3_open_v2(path.c_str(), &connection, flags, nullptr);
-    if (g_openResult == SQLITE_OK) g_openResult = prepare(connection);
-    if (g_openResult != SQLITE_OK) sqlite3_close(std::exchange(connection, nullptr));
+    platform::DamagedFile damaged(path);
+    // Two processes that make the store at once would meet half of it.
+    const platform::Descriptor folder(
+        open(platform::stateFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const platform::FileLock turn(folder.get(), LOCK_EX);
+    g_openResult = openStore(path, connection);
+    const int kind = g_openResult & 0xFF;
+    if ((kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB) && damaged.setAside())
+        g_openResult = replaceStore(path, damaged.keptAs(), connection);
     return connection;
 }
 

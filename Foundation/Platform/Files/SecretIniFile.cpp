@@ -15,6 +15,7 @@ namespace {
 bool decode(std::span<char> content, platform::WipedVector<TCHAR>& text) {
     const auto [encoding, mark] = beginningOf({content.data(), content.size()});
     content = content.subspan(mark.size());
+    content = content.first(soundSize({content.data(), content.size()}, encoding));
     if (content.empty()) return true;
     if (content.size() > INT_MAX) return false;
     if (encoding == Encoding::Bytes) {
@@ -23,7 +24,6 @@ bool decode(std::span<char> content, platform::WipedVector<TCHAR>& text) {
         text.resize(std::size_t(MultiByteToWideChar(CP_ACP, 0, content.data(), size, text.data(), size)));
         return true;
     }
-    if (content.size() % 2) return false;
     if (encoding == Encoding::Utf16Swapped) swapBytes(content);
     text.resize(content.size() / 2);
     std::memcpy(text.data(), content.data(), content.size());
@@ -42,7 +42,7 @@ BOOL SecretIniFile::read(const TCHAR* path) {
     m_text.clear();
     platform::WipedVector<char> content;
     if (!readWhole(path, content)) return false;
-    if (decode(content, m_text) && std::ranges::count(m_text, u'\0') == 0) return true;
+    if (decode(content, m_text)) return true;
     m_text.clear();
     SetLastError(ERROR_INVALID_DATA);
     return false;

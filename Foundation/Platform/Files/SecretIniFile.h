@@ -9,8 +9,7 @@
 
 class SecretIniFile {
 public:
-    // Returns false, with the last error set, when the file cannot be read or is no text; the object is then
-    // empty.
+    // Returns false, with the last error set, when the file cannot be read; the object is then empty.
     BOOL read(const TCHAR* path);
 
     // Returns the first value of the name without enclosing quotes, or an empty view. The view is valid until

@@ -2,8 +2,10 @@
 
 #include "Platform/Base/LazyLibrary.h"
 #include "Platform/Base/Utf8.h"
+#include "Platform/Files/DamagedFile.h"
 #include "Platform/Files/Descriptor.h"
 #include "Platform/Files/Environment.h"
+#include "Platform/Files/FileLock.h"
 #include "Platform/Files/FileReplacement.h"
 
 #include <array>
@@ -52,20 +54,32 @@ bool fillRandomly(std::span<unsigned char> bytes) {
 
 std::string keyPath() { return stateFolder() + "/DataProtection.key"; }
 
-std::optional<Key> readKey() {
+enum class KeyFile { Sound, Unreadable, Damaged };
+
+KeyFile readKeyFile(Key& key) {
     const Descriptor file(open(keyPath().c_str(), O_RDONLY | O_CLOEXEC));
+    const ssize_t size = file ? read(file.get(), key.data(), key.size()) : -1;
+    if (size < 0) return KeyFile::Unreadable;
+    return size == ssize_t(key.size()) ? KeyFile::Sound : KeyFile::Damaged;
+}
+
+std::optional<Key> readKey() {
     Key key;
-    if (!file || read(file.get(), key.data(), key.size()) != ssize_t(key.size())) return std::nullopt;
+    if (readKeyFile(key) != KeyFile::Sound) return std::nullopt;
     return key;
 }
 
 // Never replaces a key: of two processes that make one at once, both go on with the first.
 void storeNewKey() {
+    DamagedFile damaged(keyPath());
+    const Descriptor folder(open(stateFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const FileLock lock(folder.get(), LOCK_EX);
     Key key;
+    if (readKeyFile(key) == KeyFile::Damaged && !damaged.setAside()) return;
     FileReplacement file(keyPath());
     if (!fillRandomly(key) || fchmod(file.descriptor(), 0600) != 0) return;
-    if (!file.write({reinterpret_cast<const char*>(key.data()), key.size()})) return;
-    if (fsync(file.descriptor()) == 0) file.commit(/*mayReplace=*/false);
+    if (file.write({reinterpret_cast<const char*>(key.data()), key.size()}))
+        file.commit(/*mayReplace=*/false);
 }
 
 enum class Direction { Decrypt = 0, Encrypt = 1 };

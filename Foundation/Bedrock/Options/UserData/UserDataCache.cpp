@@ -9,9 +9,11 @@
 #include "Bedrock/Options/Product/ManageProduct.h"
 #include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
+#include "Platform/Files/DamagedFile.h"
 #include "Platform/Files/Environment.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/IniFile.h"
+#include "Platform/Files/Paths.h"
 
 #include <algorithm>
 
@@ -105,7 +107,8 @@ bool readIniFiles(IniFile& master, IniFile& user, AString& userPath) {
     const auto usersFile = IniFile::readCached(userPath); // the options are about to be read from it
     if (!usersFile || !master.read(masterPath)) return false;
     user = *usersFile;
-    return !master.sections().empty(); // an installer that was interrupted may leave an empty file
+    return !master.isDamaged() &&
+           !master.sections().empty(); // an installer that was interrupted may leave an empty file
 }
 
 } // namespace
@@ -146,16 +149,20 @@ void UserDataCache::prepareUserDataFolders() const {
     AutoName::createCurrentUsersDataFolder();
     const Paths* const ini = find(OstinIni);
     IniFile master, user;
-    if (!product().isRealInstall() || !ini || !master.read(ini->master)) return;
+    if (!product().isRealInstall() || !ini || !master.read(ini->master) || master.isDamaged()) return;
 
     bool isNewInstall = false;
     {
+        platform::DamagedFile unreadable(platform::toNative(ini->user));
         // Without the lock this could delete the copies that another process has just taken.
         const IniFileLock lock(ini->user);
-        // The mark of a file that cannot be read, or that has lost all its entries, may well be the current one.
+        // The mark of a file that is damaged, or that has lost all its entries, may well be the current one.
         const bool hasUserFile = FileUtil::fileExists(ini->user);
-        if (!user.read(ini->user) && hasUserFile) return;
-        const bool isDamaged = hasUserFile && !hasAnyEntry(user);
+        if (!user.read(ini->user) && hasUserFile) {
+            if (GetLastError() == ERROR_INVALID_DATA) unreadable.setAside();
+            return;
+        }
+        const bool isDamaged = hasUserFile && (user.isDamaged() || !hasAnyEntry(user));
         isNewInstall = !product().isHostedEnvironment() && isMarkNew(master, user, installKey);
         if (isNewInstall && !isDamaged) FileUtil::dirDeleteFilesIn(AutoName::getCurrentUsersDataFilePath());
     }

@@ -7,8 +7,9 @@
 //   ReinstallGUID   the template and library paths of the user's language are taken over
 //
 // For a product that is not installed nothing happens. No failure is reported: a file that cannot be read changes
-// nothing, and what could not be written is tried again at the next start. A user's ini file without a single entry
-// counts as damaged, not as one of an earlier installation: it gets the mark, and nothing is deleted.
+// nothing, and what could not be written is tried again at the next start. A user's ini file that is damaged, or without
+// a single entry, is not taken for one of an earlier installation: it gets the mark, and nothing is deleted. One that
+// is no text at all is set aside, and the user gets a new copy.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"

@@ -1,4 +1,5 @@
 #include "Platform/Files/IniFile.h"
+#include "Platform/Files/DamagedFile.h"
 #include "Platform/Files/SecretIniFile.h"
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
@@ -7,6 +8,8 @@
 
 #include <sys/wait.h>
 #include <unistd.h>
+
+using namespace std::string_literals;
 
 namespace {
 
@@ -67,18 +70,48 @@ TEST(IniFile, ReadsEveryEncodingAndWritesItBack) {
     }
 }
 
-TEST(IniFile, RefusesWhatIsNoText) {
-    const CString path = inTestFolder(u"broken.ini");
-    IniFile file;
-    for (const std::string& content :
-         {std::string("[a]\nb=\0\n", 8), std::string("\xFF\xFE[\0x", 5), std::string("\0\0\0\0", 4)}) {
+TEST(IniFile, ADamagedPlaceCostsOnlyItself) {
+    const CString path = inTestFolder(u"damaged.ini");
+    const struct {
+        const char* damage;
+        std::string content, afterChange;
+    } cases[] = {
+        {"zeros at the end", "[A]\nb=1\n\0\0\0"s, "[A]\nb=1\nc=2\n"},
+        {"zeros behind an unfinished line", "[A]\nb=1\0"s, "[A]\nb=1\nc=2\n"},
+        {"a zero in an entry", "[A]\nx=\0\nb=1\n"s, "[A]\nx=\0\nb=1\nc=2\n"s},
+        {"a zero in a heading", "[A]\nb=1\n[\0]\nb=3\n"s, "[A]\nb=1\nc=2\n[\0]\nb=3\n"s},
+        {"half a character", utf16Bytes(u"\uFEFF[A]\nb=1\n\n").substr(0, 19),
+         utf16Bytes(u"\uFEFF[A]\nb=1\nc=2\n")},
+    };
+    for (const auto& [damage, content, afterChange] : cases) {
         writeContent(path, content);
-        EXPECT_FALSE(file.read(path));
-        EXPECT_EQ(GetLastError(), ERROR_INVALID_DATA);
-        EXPECT_TRUE(file.sections().empty());
-        EXPECT_FALSE(SecretIniFile().read(path));
+        IniFile file;
+        EXPECT_TRUE(file.read(path)) << damage;
+        EXPECT_TRUE(file.isDamaged()) << damage;
+        EXPECT_EQ(valueIn(file, u"A", u"b"), u"1") << damage;
+        SecretIniFile secrets;
+        EXPECT_TRUE(secrets.read(path) && secrets.find(u"A", u"b") == u"1") << damage;
+        EXPECT_TRUE(WritePrivateProfileStringW(u"A", u"c", u"2", path)) << damage;
+        EXPECT_EQ(contentOf(path), afterChange) << damage;
     }
-    EXPECT_FALSE(file.read(GetTempPathW()));
+}
+
+TEST(IniFile, AWriteSetsAsideWhatIsNoText) {
+    static CString s_report;
+    platform::DamagedFile::report = [](const CString& from, const CString& keptAs) {
+        s_report = from + keptAs;
+    };
+    const CString path = inTestFolder(u"broken.ini");
+    for (const TCHAR* const name : {u".damaged", u".damaged2"}) {
+        writeContent(path, "SQL\0\1"s);
+        EXPECT_FALSE(IniFile().read(path));
+        EXPECT_EQ(GetLastError(), ERROR_INVALID_DATA);
+        EXPECT_TRUE(WritePrivateProfileStringW(u"A", u"b", u"1", path));
+        EXPECT_EQ(contentOf(path), "[A]\r\nb=1\r\n");
+        EXPECT_EQ(contentOf(path + name), "SQL\0\1"s);
+        EXPECT_EQ(s_report, path + path + name);
+    }
+    EXPECT_FALSE(IniFile().read(GetTempPathW()));
 }
 
 TEST(IniFile, AChangeKeepsOrderCommentsAndForeignBytes) {

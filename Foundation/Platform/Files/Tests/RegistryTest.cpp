@@ -1,8 +1,13 @@
 #include "Platform/Files/Registry.h"
+#include "Platform/Base/Format.h"
+#include "Platform/Files/Environment.h"
+#include "Platform/Files/FileSystem.h"
+#include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
 
 #include <cstring>
+#include <sqlite3.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -98,4 +103,54 @@ TEST(Registry, ReportsAFullDiskAndRecovers) {
         ASSERT_EQ(RegCreateKeyExW(HKEY_CURRENT_USER, name, KEY_READ, &key), ERROR_SUCCESS);
         RegCloseKey(key);
     }
+}
+
+// Runs the work in a process of its own, since a store is checked when it is opened. Returns its result, up to 255.
+template <class Work> int resultInProcess(Work work) {
+    const pid_t child = fork();
+    if (child == 0) _exit(work());
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WEXITSTATUS(status);
+}
+
+TEST(Registry, ADamagedPageCostsOnlyItsOwnValues) {
+    constexpr int count = 250;
+    const auto write = [] {
+        HKEY key = nullptr;
+        platform::RegistryUpdate update;
+        RegCreateKeyExW(HKEY_CURRENT_USER, u"Values", KEY_READ | KEY_WRITE, &key);
+        const std::string value(50, 'x');
+        for (int i = 0; i < count; ++i)
+            if (RegSetValueExW(key, formatText("%d", i), REG_SZ, value.data(), 50) != ERROR_SUCCESS) return 1;
+        return int(update.commit());
+    };
+    const auto countValues = [] {
+        HKEY key = nullptr;
+        if (RegOpenKeyExW(HKEY_CURRENT_USER, u"Values", KEY_READ, &key) != ERROR_SUCCESS) return 0;
+        CString name;
+        int found = 0;
+        while (RegEnumValueW(key, DWORD(found), &name, nullptr, nullptr) == ERROR_SUCCESS) ++found;
+        return found;
+    };
+    ASSERT_EQ(resultInProcess(write), 0);
+    const std::string native = platform::stateFolder() + "/Registry.db";
+    sqlite3* connection = nullptr; // the last one to close moves everything from the log into the store
+    sqlite3_open(native.c_str(), &connection);
+    sqlite3_exec(connection, "SELECT * FROM keys", nullptr, nullptr, nullptr);
+    sqlite3_close(connection);
+
+    const CString store = platform::fromNative(native);
+    const std::string sound = contentOf(store);
+    constexpr std::size_t pageSize = 4096;
+    int mostlyLost = 0;
+    for (std::size_t start = 0; start < sound.size(); start += pageSize) {
+        for (const TCHAR* const log : {u"-wal", u"-shm"}) DeleteFileW(store + log);
+        writeContent(store, std::string(sound).replace(start, pageSize, pageSize, '\0'));
+        mostlyLost += resultInProcess(countValues) < count / 2;
+        EXPECT_EQ(resultInProcess(write), 0) << start;
+        EXPECT_EQ(resultInProcess(countValues), count) << start;
+    }
+    EXPECT_EQ(mostlyLost, 2) << "the first page, and the one that leads to all values";
+    EXPECT_TRUE(contentOf(store + u".damaged") == std::string(pageSize, '\0') + sound.substr(pageSize));
 }

@@ -26,4 +26,8 @@ TEST(DataProtection, RefusesChangedTextsAndThoseOfAnotherKey) {
     EXPECT_TRUE(isPrivate(keyFile));
     writeContent(keyFile, std::string(32, 'x'));
     EXPECT_FALSE(unprotectForUser(text));
+
+    writeContent(keyFile, "short");
+    EXPECT_EQ(unprotectForUser(protectForUser(u"new").value()), u"new");
+    EXPECT_EQ(contentOf(keyFile + u".damaged"), "short");
 }

@@ -20,11 +20,10 @@ constexpr int doors = -2000023;
 
 } // namespace
 
-TEST_F(OptionsLoad, GivesTheDefaultsForAnEmptyOrDamagedFile) {
+TEST_F(OptionsLoad, GivesTheDefaultsForAFileThatIsEmptyOrNoText) {
     EXPECT_EQ(getOptions()->getTooltipAssistance(), 0);
     EXPECT_EQ(getOptions()->getCustomColor(0), 0xFFFFFFu);
-    for (const std::string& content :
-         {std::string(), std::string("[Prompts]\nTooltipAssistance=1\n\0\0\0", 33)}) {
+    for (const std::string& content : {std::string(), std::string("SQL\0\1", 5)}) {
         const Options& options = loadOptions(content);
         EXPECT_EQ(options.getTooltipAssistance(), 50);
         EXPECT_EQ(options.getKQMNetworkAddress(), u"127.0.0.1");

@@ -84,6 +84,17 @@ TEST_F(UserData, StayWhenTheUsersIniFileIsDamaged) {
     EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
 }
 
+TEST_F(UserData, GetANewIniFileWhenTheirsIsNoText) {
+    makeFile(master(), "[Install]\nInstallGUID=1\n[Backups]\nSaveReminderMinutes=15\n");
+    const std::string garbage("SQL\0\1", 5);
+    makeFile(user(), garbage);
+    makeFile(user(u"KeyboardShortcuts.xml"), "mine");
+    for (int i = 0; i < 2; ++i) start();
+    EXPECT_EQ(getOptions()->getSaveReminderMinutes(), 15);
+    EXPECT_EQ(contentOf(user(u"Ostin.ini.damaged")), garbage);
+    EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
+}
+
 TEST_F(UserData, StayWhenTheUsersIniFileHasLostAllItsEntries) {
     makeFile(master(), "[Install]\nInstallGUID=1\n");
     makeFile(user(u"KeyboardShortcuts.xml"), "mine");
