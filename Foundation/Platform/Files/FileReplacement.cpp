@@ -8,7 +8,9 @@
 #include <climits>
 #include <cstdlib>
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/statfs.h>
 #include <unistd.h>
 #include <utility>
 
@@ -18,6 +20,18 @@ namespace {
 
 // Some file systems have nothing to flush, and say so.
 bool flush(int descriptor) { return fdatasync(descriptor) == 0 || errno == EINVAL || errno == EROFS; }
+
+// Has the content on disk before a rename that follows. The logs of ext4 and XFS record the size of a file when its data
+// is written, and whatever comes later, such as the rename, behind that. So the data is enough there, and the log can
+// wait.
+bool writeBeforeRename(int descriptor) {
+    constexpr unsigned writeAndWait =
+        SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;
+    struct statfs volume;
+    const bool hasSuchLog = fstatfs(descriptor, &volume) == 0 &&
+                            (volume.f_type == EXT4_SUPER_MAGIC || volume.f_type == XFS_SUPER_MAGIC);
+    return hasSuchLog ? sync_file_range(descriptor, 0, 0, writeAndWait) == 0 : flush(descriptor);
+}
 
 } // namespace
 
@@ -88,7 +102,14 @@ bool FileReplacement::write(std::string_view content) {
 }
 
 bool FileReplacement::commit(bool mayReplace) {
-    if (m_descriptor < 0 || !flush(m_descriptor)) return false;
+    return m_descriptor >= 0 && flush(m_descriptor) && replace(mayReplace);
+}
+
+bool FileReplacement::commitQuickly() {
+    return m_descriptor >= 0 && writeBeforeRename(m_descriptor) && replace(/*mayReplace=*/true);
+}
+
+bool FileReplacement::replace(bool mayReplace) {
     // Some file systems tell only now that the disk is full.
     if (close(std::exchange(m_descriptor, -1)) != 0) return false;
     if (!renameFile(m_temporary, m_target, mayReplace)) return false;

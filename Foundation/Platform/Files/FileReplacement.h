@@ -25,10 +25,15 @@ public:
 
     int descriptor() const { return m_descriptor; }
     bool write(std::string_view content);
-    // The new content is there for every process, and after a power cut either the old or the new one.
+    // The new content is on disk, and after a power cut there is either the old or the new one.
     bool commit(bool mayReplace = true);
+    // For a file that changes often: takes a fraction of the time, but a power cut within the next seconds may bring the
+    // whole old content back.
+    bool commitQuickly();
 
 private:
+    bool replace(bool mayReplace);
+
     std::string m_target;
     std::string m_temporary;
     int m_descriptor = -1;

@@ -76,7 +76,7 @@ template <class Change> BOOL changeFile(const TCHAR* path, Change change) {
     if (!change(file)) return false;
     if (file.content() == former && !file.isDamaged()) return true;
     platform::FileReplacement replacement(native);
-    if (replacement.write(file.content()) && replacement.commit()) return true;
+    if (replacement.write(file.content()) && replacement.commitQuickly()) return true;
     return refuse(platform::errorOfPath(native));
 }
 
