@@ -283,6 +283,7 @@ TEST_F(Jpeg2000CodecTest, DamageDoesNoHarm) {
     const TestCodestream tiled{.width = 24, .height = 20, .components = 3, .tileSide = 16, .chromaStep = 2};
     expectNoHarmFromDamage(tiled.inJp2(TestCodestream::box("colr", {1, 0, 0, 0, 0, 0, 18})),
                            CodecKind::Jpeg2000, {.rounds = 300});
+    expectNoHarmFromDamage(GmlGrid{"EPSG:4326"}.inJp2(), CodecKind::Jpeg2000, {.rounds = 100});
 }
 
 } // namespace

@@ -203,6 +203,14 @@ TEST_F(CNCSFileTest, ShowsTheColorsThatAProfileGivesTheSamples) {
     cmsFreeToneCurve(linear);
 }
 
+TEST_F(CNCSFileTest, DamagedProfilesDoNoHarm) {
+    Bytes box = {2, 0, 0};
+    std::ranges::copy(bytesOfProfile(cmsCreate_sRGBProfile()), std::back_inserter(box));
+    const TestCodestream image{.width = 8, .height = 8, .components = 3};
+    expectNoHarmFromDamage(image.inJp2(TestCodestream::box("colr", box)), CodecKind::Jpeg2000,
+                           {.rounds = 300});
+}
+
 TEST_F(CNCSFileTest, ReadsRareFormsOfACodestream) {
     const Bytes plain = TestCodestream().bytes();
     const auto tilePart = std::ranges::search(plain, Bytes{0xFF, 0x90, 0, 10}).begin() - plain.begin();
