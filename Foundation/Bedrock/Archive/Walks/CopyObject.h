@@ -2,10 +2,10 @@
 //
 //     Owner<Building> copy(static_cast<Building*>(copyObject(&building)));
 //
-// Every owned object is copied, a shared one once. A plain pointer leads to the copy of its target, also if that is
-// embedded in a copied object, or to the target itself if that is not copied. Fields that are noncopied, or are not in the
-// dictionary, keep what the default constructor gave them. Objects of outside components are stored and loaded by their
-// A3Party::ArchiveMgr.
+// Every owned object is copied, a shared one once. A plain pointer leads to the copy of its target, or to the target
+// itself if that is not copied. The same goes for an embedded target, but a pointer into a container that is not copied
+// becomes null. Fields that are noncopied, or are not in the dictionary, keep what the default constructor gave them.
+// Objects of outside components are stored and loaded by their A3Party::ArchiveMgr.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"

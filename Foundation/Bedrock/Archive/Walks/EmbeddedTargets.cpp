@@ -5,21 +5,23 @@
 #include "Bedrock/Archive/Walks/KeyedElements.h"
 
 namespace Archive {
-namespace {
 
-bool isTarget(const ADDEntry& entry) {
+EmbeddedTargets::EmbeddedTargets(KeyedContainers keyed)
+    : m_keyed(keyed), m_isAnalysed(dictionaryAnalysis().isComplete()) {}
+
+bool EmbeddedTargets::isTarget(const ADDEntry& entry) const {
     return entry.IsEmbeddedObject() &&
-           (entry.GetRefClass()->hasFlag(ClassFlag::Referenceable) || !dictionaryAnalysis().isComplete());
+           (!m_isAnalysed || entry.GetRefClass()->hasFlag(ClassFlag::Referenceable));
 }
 
-} // namespace
-
 void EmbeddedTargets::select(const ARuntimeClass* cls) {
-    const auto [result, isNew] = m_results.insert(cls);
-    std::vector<const ARuntimeClass*> seen;
-    if (isNew) result = hasFieldThat(isTarget, cls, seen);
+    // Many structures are a single object, which needs no table.
+    const bool* const known = m_class ? m_results.find(cls) : nullptr;
+    const bool mayHoldTargets =
+        known ? *known : hasFieldThat([this](const ADDEntry& entry) { return isTarget(entry); }, cls);
+    if (m_class && !known) m_results.insert(cls, mayHoldTargets);
     m_class = cls;
-    m_classMayHoldTargets = result;
+    m_classMayHoldTargets = mayHoldTargets;
 }
 
 void EmbeddedTargets::visitNoted(const Visit& visit) {

@@ -17,12 +17,13 @@ public:
     // `right` is null if the container that should hold it has another size than the left one.
     using Visit = std::function<void(void* left, void* right)>;
 
-    explicit EmbeddedTargets(KeyedContainers keyed) : m_keyed(keyed) {}
+    explicit EmbeddedTargets(KeyedContainers keyed);
 
     // Notes two objects of one class, on the heap or embedded, unless none of their parts can be such a target.
     void note(void* left, void* right, const ARuntimeClass* cls) {
         if (mayHoldTargets(cls)) m_noted.push_back({left, right, cls});
     }
+    bool hasNoted() const { return !m_noted.empty(); }
     // Visits the targets in what was noted since the last call, and forgets it.
     void visitNoted(const Visit& visit);
 
@@ -37,11 +38,13 @@ private:
         if (cls != m_class) select(cls);
         return m_classMayHoldTargets;
     }
+    bool isTarget(const ADDEntry& entry) const;
     void select(const ARuntimeClass* cls);
     void visitObjects(const Objects& objects, const Visit& visit);
     void visitFields(const ADDEntry& entry, void* left, void* right, const Visit& visit);
 
     const KeyedContainers m_keyed;
+    const bool m_isAnalysed; // otherwise every class may be that of a target
     std::vector<Objects> m_noted;
     AddressMap<bool> m_results; // by class
     const ARuntimeClass* m_class = nullptr;

@@ -5,9 +5,7 @@
 #include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Core/Life/AObject.h"
 
-#include <algorithm>
 #include <memory>
-#include <vector>
 
 namespace Archive {
 
@@ -51,18 +49,23 @@ inline UInt64 heapBytesOf(const ADDEntry& entry, std::size_t count) {
     return isCollection(entry) || isString(entry) ? count * elementSizeOf(entry) : 0;
 }
 
+struct OpenClass {
+    const ARuntimeClass* cls;
+    const OpenClass* outer;
+};
+
 // Whether `matches(entry)` is true for the innermost entry of a field of the class, of its bases, or of the classes
-// that are embedded in them. `seen` starts empty.
+// that are embedded in them. Callers leave `outer` out.
 template <class Matches>
-bool hasFieldThat(const Matches& matches, const ARuntimeClass* cls, std::vector<const ARuntimeClass*>& seen) {
+bool hasFieldThat(const Matches& matches, const ARuntimeClass* cls, const OpenClass* outer = nullptr) {
+    for (const OpenClass* open = outer; open; open = open->outer)
+        if (open->cls == cls) return false; // it holds itself in a container
+    const OpenClass open = {cls, outer};
     for (; cls; cls = walkedBaseOf(cls)) {
         for (const ADDEntry& field : ownFieldsOf(cls)) {
             const ADDEntry& entry = field.innermostEntry();
             if (matches(entry)) return true;
-            const ARuntimeClass* const embedded = entry.IsEmbeddedObject() ? entry.GetRefClass() : nullptr;
-            if (!embedded || std::ranges::find(seen, embedded) != seen.end()) continue;
-            seen.push_back(embedded);
-            if (hasFieldThat(matches, embedded, seen)) return true;
+            if (entry.IsEmbeddedObject() && hasFieldThat(matches, entry.GetRefClass(), &open)) return true;
         }
     }
     return false;

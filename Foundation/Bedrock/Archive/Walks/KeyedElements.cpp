@@ -12,7 +12,7 @@ namespace Archive {
 namespace {
 
 constexpr int maxRounds = 16;
-constexpr std::size_t maxWorkForTies = 1 << 17; // in objects: about 10 ms
+constexpr std::size_t maxWorkForTies = 1 << 17; // in objects: some hundredths of a second
 constexpr std::size_t maxCandidates = 64;
 
 std::size_t mix(std::size_t hash, std::size_t value) {
@@ -25,8 +25,7 @@ bool holdsPointers(const ADDEntry& field) {
     const ADDEntry& entry = field.innermostEntry();
     if (!entry.IsEmbeddedObject()) return isPointer(entry);
     if (dictionaryAnalysis().isComplete()) return !entry.GetRefClass()->hasFlag(ClassFlag::PointerFree);
-    std::vector<const ARuntimeClass*> seen;
-    return hasFieldThat(isPointer, entry.GetRefClass(), seen);
+    return hasFieldThat(isPointer, entry.GetRefClass());
 }
 
 // The field of the elements that holds the key; null for a set.
@@ -91,6 +90,7 @@ public:
             for (const ADDEntry& entry : ownFieldsOf(cls)) addField(entry, fieldOf(object, entry));
     }
     void addField(const ADDEntry& entry, void* field) {
+        if (!entry.IsCollType()) return addElement(entry, field);
         const std::size_t count = countOf(entry, field);
         add(count);
         if (count == 0) return;
@@ -129,8 +129,8 @@ private:
         return m_matcher.m_skipsDoubles && entry.getDataType() == ADataType::Double;
     }
     bool isPlainBlock(const ADDEntry& entry, void* field) const {
-        return entry.IsCollType() && !entry.IsPtrType() && FieldType::IsPlainDataType(entry.getDataType()) &&
-               !isSkipped(entry) && entry.getContainerManager()->contiguousStorage(field);
+        return !entry.IsPtrType() && FieldType::IsPlainDataType(entry.getDataType()) && !isSkipped(entry) &&
+               entry.getContainerManager()->contiguousStorage(field);
     }
     void addBytes(const void* bytes, std::size_t size) {
         add(std::hash<std::string_view>()({static_cast<const char*>(bytes), size}));
@@ -174,16 +174,21 @@ void ElementMatcher::add(const ADDEntry& entry, void* leftField, void* rightFiel
     containers.pairs.resize(containers.unmatched[Right].size());
 }
 
-void ElementMatcher::addPartners(const void* left, const void* right) {
+// On the right, an address without a label counts as the label of its partner.
+void ElementMatcher::addPartners(const void* left, const void* right, bool areShared) {
     const Label label = {.value = hashOf(right), .pass = Label::s_compared, .hasPartner = true};
     m_labels[Left].insert(left).first = label;
-    m_labels[Right].insert(right).first = label;
+    if (areShared)
+        m_labels[Right].insert(right).first = label;
+    else if (Label* const known = m_labels[Right].find(right))
+        *known = label;
 }
 
 void ElementMatcher::addReferences(const void* left, const void* right) {
     Label& leftLabel = m_labels[Left].insert(left).first;
+    if (leftLabel.hasPartner) return;
     Label& rightLabel = m_labels[Right].insert(right).first;
-    if (leftLabel.hasPartner || rightLabel.hasPartner) return;
+    if (rightLabel.hasPartner) return;
     leftLabel.value = rightLabel.value = hashOf(right);
     leftLabel.hasPartner = rightLabel.hasPartner = true;
 }
@@ -271,6 +276,8 @@ void ElementMatcher::relabelNodes(Side side, ContainersIterator first, Container
         node.label = digest.value();
     }
     for (auto containers = first; m_goal == Goal::Equality && containers != last; ++containers) {
+        const bool isSoleOwner = containers->entry->IsOwner() && !isShared(*containers->entry);
+        if (isSoleOwner) continue; // nothing new for its target
         for (const Element& element : containers->unmatched[side]) {
             Digest digest(*this, side, Digest::Use::Refinement);
             digest.add(std::size_t(containers - first));

@@ -46,8 +46,10 @@ public:
     void add(const ADDEntry& entry, void* leftField, void* rightField);
     bool isDone() const { return m_current == m_containers.size(); }
 
-    // States that two objects are compared with each other. Wanted for all that are, before a call of `next`.
-    void addPartners(const void* left, const void* right);
+    // States that two objects are compared with each other, and whether other owners may lead to them. Wanted for all that
+    // are, before a call of `next`.
+    void addPartners(const void* left, const void* right, bool areShared);
+    void expectPartners(std::size_t count) { m_labels[Left].reserveMore(count); }
     // States that plain pointers in corresponding places lead to these.
     void addReferences(const void* left, const void* right);
 

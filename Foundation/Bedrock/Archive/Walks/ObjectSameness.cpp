@@ -34,7 +34,7 @@ public:
 
     bool sameModels(void* left, void* right, const ARuntimeClass* cls) {
         m_root = {left, right, cls};
-        m_owned.push_back(m_root);
+        if (!sameHeapObjects(m_root)) return false;
         for (std::size_t nextOwned = 0;;) {
             for (; nextOwned < m_owned.size(); ++nextOwned) {
                 lookAheadOf(nextOwned);
@@ -140,27 +140,31 @@ private:
 
     // Plain pointers that were compared count too, since they correspond if the models are the same.
     void announcePartners() {
-        if (!m_announcesReferences && !passesOverDifferences()) {
-            m_announcesReferences = true;
-            m_references.forEach([&](const void* left, const Reference& reference) {
-                m_matcher.addReferences(left, reference.right);
-            });
-        }
-        for (; m_announcedCount < m_owned.size(); ++m_announcedCount)
-            m_matcher.addPartners(m_owned[m_announcedCount].left, m_owned[m_announcedCount].right);
+        m_matcher.expectPartners(m_owned.size() - m_announcedCount);
+        if (m_announcedCount == 0) announce(m_root);
+        for (; m_announcedCount < m_owned.size(); ++m_announcedCount) announce(m_owned[m_announcedCount]);
         std::size_t announcedCount = m_embeddedPartners.size();
         findEmbeddedPartners();
         for (; announcedCount < m_embeddedPartners.size(); ++announcedCount)
-            m_matcher.addPartners(m_embeddedPartners[announcedCount].left,
-                                  m_embeddedPartners[announcedCount].right);
+            announce(m_embeddedPartners[announcedCount]);
+        if (m_announcesReferences || passesOverDifferences()) return;
+        m_announcesReferences = true;
+        m_references.forEach([&](const void* left, const Reference& reference) {
+            m_matcher.addReferences(left, reference.right);
+        });
+    }
+
+    void announce(const Partners& partners) {
+        m_matcher.addPartners(partners.left, partners.right, Archive::isReferenceCounted(partners.declared));
     }
 
     // Finds those in what was compared since the last call.
     void findEmbeddedPartners() {
-        for (; m_inspectedCount < m_owned.size(); ++m_inspectedCount) {
-            const auto& [left, right, declared] = m_owned[m_inspectedCount];
-            m_embedded.note(left, right, classOf(left, declared));
-        }
+        const auto note = [&](const Partners& partners) {
+            m_embedded.note(partners.left, partners.right, classOf(partners.left, partners.declared));
+        };
+        if (m_inspectedCount == 0) note(m_root);
+        for (; m_inspectedCount < m_owned.size(); ++m_inspectedCount) note(m_owned[m_inspectedCount]);
         m_embedded.visitNoted([&](void* left, void* right) {
             if (right) m_embeddedPartners.push_back({left, right, nullptr});
         });
@@ -178,8 +182,9 @@ private:
     bool samePointers(const ADDEntry& entry, void* left, void* right) {
         if (!left || !right) return left == right;
         if (!entry.IsOwner()) {
-            if (m_announcesReferences) m_matcher.addReferences(left, right);
-            return m_references.insert(left, {right}).first.right == right;
+            const auto [reference, isNew] = m_references.insert(left, {right});
+            if (isNew && m_announcesReferences) m_matcher.addReferences(left, right);
+            return reference.right == right;
         }
         if (Archive::isShared(entry)) {
             if (left == m_root.left || right == m_root.right)
@@ -195,6 +200,7 @@ private:
     // Plain pointers must lead to partners, or to one object that neither side owns.
     bool sameReferences() {
         if (m_references.empty()) return true;
+        m_owned.push_back(m_root);
         if (!agreeWithReferences(m_owned)) return false;
         if (m_insideCount == m_references.size()) return true;
         findEmbeddedPartners();
@@ -231,7 +237,7 @@ private:
     const Goal m_goal;
     const bool m_isAnalysed = dictionaryAnalysis().isComplete();
     Partners m_root = {};
-    LargeVector<Partners> m_owned; // the root, and then the others in the order in which they are compared
+    LargeVector<Partners> m_owned; // in the order in which they are compared; the root comes last
     // These containers wait until all that can be paired without them is.
     Archive::ElementMatcher m_matcher;
     std::size_t m_announcedCount = 0; // of m_owned

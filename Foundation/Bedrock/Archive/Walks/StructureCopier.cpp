@@ -266,7 +266,7 @@ void StructureCopier::pushToken(void* object, const ARuntimeClass* cls, DataAcce
 
 // A target that lies in a copied object has its copy in the same place. It has none in a container that is not copied.
 void StructureCopier::findEmbeddedTargets(ObjectsByTag& unvisited) {
-    if (unvisited.empty()) return;
+    if (unvisited.empty() || !m_embedded.hasNoted()) return;
     AddressMap<std::uint32_t> tags;
     for (const auto& [tag, object] : unvisited) tags.insert(object, tag);
     m_embedded.visitNoted([&](void* source, void* copy) {
