@@ -11,6 +11,7 @@
 #include "Bedrock/Options/Product/ManageProduct.h"
 #include "Bedrock/Options/Settings/OptionBroadcasts.h"
 #include "Bedrock/Options/Settings/Options.h"
+#include "Platform/Base/SecretWork.h"
 
 #include <algorithm>
 #include <cctype>
@@ -49,6 +50,7 @@ const TCHAR* sectionOf(Services::Server server) {
 
 // Returns false if the library cannot start.
 bool configureLibrary() {
+    const platform::SecretWork work;
     if (!WebServicesManager::IsInitialized()) WebServicesManager::Initialize(tokenSpec);
     WebServicesManager* const library = manager();
     if (!library) return false;
@@ -238,29 +240,34 @@ void CvWebServicesBase::setUser_(const AString& userId, const AString& userName)
 }
 
 AString CvWebServicesBase::getAccessToken_() {
+    const platform::SecretWork work;
     return percentDecoded(textFrom([](WebServicesManager& library, TCHAR* buffer, int capacity) {
         if (!library.GetAccessToken(buffer, capacity)) *buffer = 0;
     }));
 }
 
 AString CvWebServicesBase::getOAuth2AccessToken_() {
+    const platform::SecretWork work;
     CString token;
     if (!manager() || !manager()->GetOAuth2AccessToken(tokenSpec, token, signRequestCallback)) return {};
     return percentDecoded(token);
 }
 
 AString CvWebServicesBase::getConsumerKey_() {
+    const platform::SecretWork work;
     const Services::Server server =
         getServer() == Services::Production ? Services::Production : Services::Staging;
     return DeploymentSettings().require(sectionOf(server), u"ConsumerKey");
 }
 
 AString CvWebServicesBase::getDecryptedConsumerKey_() {
+    const platform::SecretWork work;
     const Services::Server server = isUsingStagingServer() ? Services::Staging : Services::Production;
     return DeploymentSettings().require(sectionOf(server), u"PlainConsumerKey");
 }
 
 AString CvWebServicesBase::getLoginCookie_() {
+    const platform::SecretWork work;
     std::unique_ptr<char[]> cookie;
     const int length = manager() ? manager()->GetLoginCookie(cookie) : 0;
     if (!cookie || length <= 0) return {};

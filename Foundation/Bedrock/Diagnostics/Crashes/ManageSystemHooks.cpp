@@ -167,6 +167,7 @@ void purecallHandler() {
 void invalidParameterHandler(const TCHAR* expression, const TCHAR* function, const TCHAR* file, UINT line,
                              std::uintptr_t) {
     const ActiveLog::CrashReport report;
+    platform::writeToCrashLog("Invalid Parameter!!!");
     const auto textOf = [](const TCHAR* text) { return text ? text : u""; };
     AString detail = "<Need debug version of CRT library for more information>";
     if (expression || function || file)
