@@ -33,7 +33,7 @@ void writeLine(int descriptor, std::string_view prefix, std::string_view line) {
 void platform::setCrashLog(HANDLE file, const char* prefix) {
     if (!file && g_descriptor < 0) return;
     const Descriptor none(open("/dev/null", O_WRONLY | O_CLOEXEC));
-    const int target = file ? descriptorOf(file) : none.get();
+    const int journal = file ? descriptorOf(file) : -1, target = journal < 0 ? none.get() : journal;
     g_prefix = prefix;
     if (g_descriptor >= 0)
         dup3(target, g_descriptor, O_CLOEXEC);

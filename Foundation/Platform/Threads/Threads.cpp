@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <climits>
 #include <cstring>
 #include <new>
 #include <unistd.h>
@@ -127,7 +128,7 @@ struct ThreadStart {
     void* argument;
 };
 
-void* runForeignThread(void* argument) {
+void* runPreparedThread(void* argument) {
     const ThreadStart start = *std::unique_ptr<ThreadStart>(static_cast<ThreadStart*>(argument));
     begin();
     return start.body(start.argument);
@@ -146,7 +147,7 @@ constinit NextFunction<int(pthread_t*, const pthread_attr_t*, ThreadBody, void*)
 int pthread_create(pthread_t* thread, const pthread_attr_t* attributes, ThreadBody body,
                    void* argument) noexcept {
     std::unique_ptr<ThreadStart> start(new (std::nothrow) ThreadStart{body, argument});
-    const int error = start ? g_createThread(thread, attributes, runForeignThread, start.get()) : EAGAIN;
+    const int error = start ? g_createThread(thread, attributes, runPreparedThread, start.get()) : EAGAIN;
     if (!error) static_cast<void>(start.release());
     return error;
 }
@@ -230,6 +231,8 @@ void hearThreadEnd() {
     prepareThreadForFaults();
 }
 
-ThreadKey::ThreadKey(void (*destroy)(void*)) { createLaterKey(&m_key, destroy); }
+ThreadKey::ThreadKey(void (*destroy)(void*)) {
+    if (createLaterKey(&m_key, destroy)) m_key = PTHREAD_KEYS_MAX; // no key: it keeps nothing
+}
 
 } // namespace platform

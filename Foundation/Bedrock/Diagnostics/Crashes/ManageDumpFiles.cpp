@@ -79,7 +79,7 @@ struct PrimaryLock : CSingleLock {
 void ManageDumpFiles::establishPrecursors() { ManageProduct::singleton(); }
 
 void ManageDumpFiles::prepareForCrash() {
-    g_names.update();
+    platform::tryStep([] { g_names.update(); }); // there may be no folder for journals
     platform::DumpDescriptors::keep();
 }
 
