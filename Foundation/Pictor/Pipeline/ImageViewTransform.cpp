@@ -66,6 +66,16 @@ RowProviderPtr readReduced(const FileReadDescriptor& file, const Rectangle2i& re
     return convertRows(std::move(rows), imageModel, {PixelType::Gray}, unchanged<std::uint8_t>());
 }
 
+// Rounding may place the scaled region so that a target pixel on the image gets none of its pixels. `corner` and
+// `extent` are those of a Layout.
+void coverTarget(int& offset, int& scaledLength, double corner, double extent, int targetLength) {
+    const bool beginsInside = corner >= 0;
+    const bool endsInside = corner + targetLength - 1 < extent;
+    if (beginsInside && endsInside) offset = std::min(offset, scaledLength - targetLength);
+    if (beginsInside) offset = std::max(offset, 0);
+    if (!beginsInside && endsInside) scaledLength = std::max(scaledLength, offset + targetLength);
+}
+
 struct Source {
     RowProviderPtr rows;
     Orientation pending; // still to be applied to the rows
@@ -92,6 +102,7 @@ Source openSource(ImageRep& image, const FileReadDescriptor* file, const Rectang
 struct ImageViewTransform::Layout {
     Orientation orientation = Orientation::TopLeft;
     double angle = 0;
+    Vector2d extent;    // of the oriented image, in target pixels
     Point2d corner;     // of the target, from that of the oriented image, in target pixels
     Vector2d scale;     // target pixels for one oriented pixel
     Rectangle2i region; // the visible oriented pixels
@@ -157,21 +168,28 @@ RowProviderPtr ImageViewTransform::sample() const {
 ImageViewTransform::Layout ImageViewTransform::layOut() const {
     Layout layout;
     computeViewRotation(m_xAxis, m_yAxis, layout.orientation, layout.angle);
-    if (isElongated() && isNegligible(layout.angle, std::max(m_targetSize.width, m_targetSize.height) - 1))
-        layout.angle = 0;
 
     Vector2d across(m_targetSize.width - 1, 0);
     Vector2d down(0, m_targetSize.height - 1);
     Vector2d toCorner = Point2d(0, 0) - m_origin;
     if (layout.angle != 0) {
         const Matrix3x3 back = Matrix3x3::rotationAbout(-layout.angle, m_origin);
-        for (Vector2d* vector : {&across, &down, &toCorner}) vector->transform(back);
+        toCorner.transform(back);
+        // The rotation is dropped only inside the strip: it begins where a square window there would.
+        if (isElongated() &&
+            isNegligible(layout.angle, std::max(m_targetSize.width, m_targetSize.height) - 1)) {
+            layout.angle = 0;
+        } else {
+            across.transform(back);
+            down.transform(back);
+        }
     }
 
     const LineOrder order(layout.orientation);
     const Size2i size = orientedSize(m_imageSize, layout.orientation);
     const Vector2d extent = order.columns ? Vector2d(m_yAxis.length(), m_xAxis.length())
                                           : Vector2d(m_xAxis.length(), m_yAxis.length());
+    layout.extent = extent;
     layout.scale = {extent.x / size.width, extent.y / size.height};
     layout.corner = {toCorner.x + (order.mirrored ? extent.x : 0),
                      toCorner.y + (order.reversed ? extent.y : 0)};
@@ -235,8 +253,13 @@ RowProviderPtr ImageViewTransform::buildRowProviderChain(const float* noDataValu
         layout.scale.x > 1.5 * m_targetSize.width && layout.scale.y > 1.5 * m_targetSize.height;
     const Vector2d exactSize = layout.scaledSize();
     if (!isExtreme && std::max(exactSize.x, exactSize.y) > INT_MAX) return nullptr;
-    const Size2i scaledSize{ceilToInt(exactSize.x), ceilToInt(exactSize.y)};
+    Size2i scaledSize{ceilToInt(exactSize.x), ceilToInt(exactSize.y)};
     if (isEmpty(scaledSize)) return nullptr;
+    Size2i offset = offsetOf(layout);
+    if (layout.angle == 0) {
+        coverTarget(offset.width, scaledSize.width, layout.corner.x, layout.extent.x, m_targetSize.width);
+        coverTarget(offset.height, scaledSize.height, layout.corner.y, layout.extent.y, m_targetSize.height);
+    }
 
     Rectangle2i region = storedRegion(layout.region, layout.orientation, m_imageSize);
     m_clip.intersect(Rectangle2i(region), region);
@@ -260,7 +283,6 @@ RowProviderPtr ImageViewTransform::buildRowProviderChain(const float* noDataValu
         if (!rows) return nullptr;
     }
 
-    Size2i offset = offsetOf(layout);
     // It follows the pixels through their conversions: a white bit must not become the gray 0.
     ImagePixel fill = convertedThrough(*rows, background());
     if (layout.angle != 0 && orientation != Orientation::TopLeft) {

@@ -130,6 +130,20 @@ TEST_F(ViewTest, AnEnlargedPixelEndsAtItsEdges) {
     }
 }
 
+TEST_F(ViewTest, EveryTargetPixelOnTheImageShowsIt) {
+    constexpr int side = 20;
+    const Image plain(grays(Rows(100, Bytes(100, 200))));
+    for (const double extent : {12.5, 30.0, 50.0, 55.0, 75.0, 100.0, 163.0})
+        for (const double corner : {-31.5, -13.3, -6.0, -0.6, -0.4, 0.0, 7.5}) {
+            const Rows rows =
+                drawn(plain, {side, side}, {{corner, corner}, {extent, 0}, {0, extent}}, Nearest);
+            const int first = std::max(int(std::ceil(corner)), 0);
+            const int end = std::min(int(std::floor(corner + extent)), side);
+            for (int at = first; at < end; ++at)
+                EXPECT_EQ(rows[first][at] + rows[at][end - 1], 400) << extent << " " << corner << " " << at;
+        }
+}
+
 TEST_F(ViewTest, NothingIsBuiltForAViewThatShowsNothing) {
     const Image image(noisyRows(RgbGrayModel(), {10, 10}));
     const View views[] = {{{100, 0}, {10, 0}, {0, 10}},
@@ -173,6 +187,16 @@ TEST_F(ViewTest, OnlyARotationThatIsSmallAlongTheWholeStripIsDropped) {
     EXPECT_TRUE(isDropped({200, 10}, 0.003));
     EXPECT_FALSE(isDropped({200, 10}, -0.003));
     EXPECT_FALSE(isDropped({10, 200}, 0.3));
+}
+
+TEST_F(ViewTest, AStripBeginsWhereASquareWindowDoes) {
+    Rows rowNumbers;
+    for (int y = 0; y < 200; ++y) rowNumbers.push_back(Bytes(2000, std::uint8_t(y)));
+    const Image image(grays(rowNumbers));
+    View turned{{-1900, -50}, {2000, 0}, {0, 200}};
+    turned.xAxis.rotate(0.003);
+    turned.yAxis.rotate(0.003);
+    EXPECT_NEAR(drawn(image, {90, 5}, turned)[2][2], drawn(image, {90, 90}, turned)[2][2], 1);
 }
 
 TEST_F(ViewTest, AChainOwnsTheImageItRenderedAndDrawsBottomUp) {
