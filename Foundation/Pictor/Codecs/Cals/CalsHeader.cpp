@@ -68,17 +68,18 @@ std::pair<int, int> CalsHeader::numberPair(CalsRecord record) const {
 int CalsHeader::rasterType() const { return leadingInteger(recordValue(CalsRecord::RasterType)); }
 
 Orientation CalsHeader::orientation() const {
+    // In degrees, counter-clockwise: the direction of a row, and from there that of the rows' sequence.
     const auto [pixelPath, lineProgression] = numberPair(CalsRecord::Orientation);
     const bool isMirrored = lineProgression == 90;
     switch (pixelPath) {
     case 0:
         return isMirrored ? Orientation::BottomLeft : Orientation::TopLeft;
     case 90:
-        return isMirrored ? Orientation::LeftTop : Orientation::LeftBottom;
+        return isMirrored ? Orientation::RightBottom : Orientation::LeftBottom;
     case 180:
         return isMirrored ? Orientation::TopRight : Orientation::BottomRight;
     case 270:
-        return isMirrored ? Orientation::RightBottom : Orientation::RightTop;
+        return isMirrored ? Orientation::LeftTop : Orientation::RightTop;
     default:
         return Orientation::TopLeft;
     }

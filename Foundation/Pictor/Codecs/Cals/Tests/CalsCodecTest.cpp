@@ -64,8 +64,8 @@ TEST_F(CalsCodec, PixelsTextsAndDensityComeBack) {
 TEST_F(CalsCodec, TheTwoAnglesGiveTheOrientation) {
     using enum Orientation;
     const std::pair<const char*, Orientation> cases[] = {
-        {"000,270", TopLeft},     {"000,090", BottomLeft}, {"090,000", LeftBottom}, {"090,090", LeftTop},
-        {"180,270", BottomRight}, {"180,090", TopRight},   {"270,270", RightTop},   {"270,090", RightBottom}};
+        {"000,270", TopLeft},     {"000,090", BottomLeft}, {"090,000", LeftBottom}, {"090,090", RightBottom},
+        {"180,270", BottomRight}, {"180,090", TopRight},   {"270,270", RightTop},   {"270,090", LeftTop}};
     for (const auto& [angles, expected] : cases) {
         const Bytes bytes = withRecord(saved, CalsRecord::Orientation, std::string("rorient: ") + angles);
         EXPECT_EQ(FileReadDescriptor(fileOf("turned.cal", bytes)).orientation(), expected) << angles;
