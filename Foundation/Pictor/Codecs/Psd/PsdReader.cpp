@@ -9,6 +9,7 @@ namespace {
 constexpr std::uint32_t longestSide = 30000;
 constexpr int sectionsBeforeComposite = 3;
 constexpr double longestRun = 128; // bytes, for two in the file
+constexpr int emptyRun = 128;      // some writers end each row with one
 
 ModelKind kindOf(PsdColorMode mode, int channels, int depth) {
     if (channels < 1 || channels > 4 || (depth != 8 && depth != 16)) return ModelKind::Plain;
@@ -46,7 +47,7 @@ FileTest PsdDocument::read(const BoundedReader& file) {
 // A code below 128 is followed by code + 1 bytes, one above 128 by a byte that stands 257 - code times.
 bool PsdPlane::startRun() {
     int code = m_input.nextByte();
-    while (code == 128) code = m_input.nextByte();
+    while (code == emptyRun) code = m_input.nextByte();
     m_runLeft = std::uint64_t(code < 128 ? code + 1 : 257 - code);
     m_repeated.reset();
     if (code > 128) m_repeated = std::uint8_t(m_input.nextByte());
@@ -70,13 +71,25 @@ bool PsdPlane::read(std::uint64_t count, std::uint8_t* bytes) {
 void PsdPlane::endPlane() {
     if (!m_repeated) m_input.skip(m_runLeft);
     m_runLeft = 0;
+    if (m_compression != PsdCompression::RunLength) return;
+    while (m_input.peekByte() == emptyRun) m_input.nextByte();
+}
+
+std::vector<std::uint64_t> PsdRowIterator::readPlaneSizes(ByteCursor& input) const {
+    std::vector<std::uint64_t> sizes;
+    for (int plane = 0; plane < m_document.channels && !input.hasFailed(); ++plane) {
+        std::uint64_t& size = sizes.emplace_back(0);
+        for (int y = 0; y < height() && !input.hasFailed(); ++y) size += input.big<std::uint16_t>();
+    }
+    return sizes;
 }
 
 // Finds where each plane starts by passing over it, so that no plane has to be held in memory.
 bool PsdRowIterator::restart() {
     ByteCursor input(m_file, m_document.compositeOffset);
     const auto compression = input.big<PsdCompression>();
-    if (compression == PsdCompression::RunLength) input.skip(imageBytes(m_document.channels, height(), 2));
+    std::vector<std::uint64_t> statedSizes;
+    if (compression == PsdCompression::RunLength) statedSizes = readPlaneSizes(input);
     if (input.hasFailed() || compression > PsdCompression::RunLength) return false;
 
     m_stored.resize(imageBytes(width(), 1, m_document.sampleBytes));
@@ -85,8 +98,12 @@ bool PsdRowIterator::restart() {
     const int planes = m_document.modelKind == ModelKind::Gray ? 1 : m_document.channels;
     for (int plane = 0; plane < planes; ++plane) {
         m_planes.push_back(next);
+        const std::uint64_t start = next.position();
         if (!next.read(imageBytes(width(), height(), m_document.sampleBytes), nullptr)) return false;
         next.endPlane();
+        // The rows are not those of this picture. A table of zeros states nothing.
+        const std::uint64_t stated = statedSizes.empty() ? 0 : statedSizes[std::size_t(plane)];
+        if (stated != 0 && next.position() - start != stated) noteFlaw();
     }
     return true;
 }

@@ -40,8 +40,9 @@ public:
 
     // With null the bytes are passed over. Returns false when the file ends before them.
     bool read(std::uint64_t count, std::uint8_t* bytes);
-    // Drops the rest of the current run: the next plane starts behind it.
+    // Drops the rest of the current run, and empty ones behind it: there the next plane starts.
     void endPlane();
+    std::uint64_t position() const { return m_input.position(); }
 
 private:
     bool startRun();
@@ -61,6 +62,8 @@ public:
 private:
     bool restart() override;
     bool decodeRow(int y, std::uint8_t* pixels) override;
+    // Of each channel, by the table in front of the planes.
+    std::vector<std::uint64_t> readPlaneSizes(ByteCursor& input) const;
 
     const PsdDocument& m_document;
     const BoundedReader m_file;

@@ -11,7 +11,10 @@ struct PsdFile {
         file.text("8BPS").big<std::uint16_t>({version, 0, 0, 0, channels}).big<std::uint32_t>({2, width});
         file.big<std::uint16_t>({depth, int(mode)}).big<std::uint32_t>({0, 4, -1, 0});
         file.big<std::uint16_t>({int(compression)});
-        if (compression == PsdCompression::RunLength) file.zeros(std::size_t(4 * channels));
+        if (compression == PsdCompression::RunLength) {
+            for (int plane = 0; plane < channels; ++plane)
+                file.big<std::uint16_t>({rowBytes.empty() ? 0 : rowBytes[std::size_t(plane)], 0});
+        }
         return file.add(data);
     }
 
@@ -22,11 +25,12 @@ struct PsdFile {
     PsdColorMode mode = PsdColorMode::Rgb;
     PsdCompression compression = PsdCompression::Raw;
     Bytes data = {1, 2, 3, 4, 5, 6};
+    std::vector<int> rowBytes = {}; // that the table states for each plane
 };
 
 const PsdFile withRuns = {.channels = 4,
                           .compression = PsdCompression::RunLength,
-                          .data = {128, 255, 1, 0, 2, 1, 3, 99, 250, 4, 1, 5, 6}};
+                          .data = {128, 255, 1, 0, 2, 1, 3, 99, 250, 4, 128, 1, 5, 6}};
 
 using PsdCodec = CodecTest;
 
@@ -50,6 +54,16 @@ TEST_F(PsdCodec, DeliversTheComposite) {
         const FileReadDescriptor file(fileOf("layers.psd", test.file));
         EXPECT_EQ(rowsOf(file.createRowProvider()), test.rows) << test.name;
         EXPECT_EQ(file.hasMetDamage(), test.rows == zeros) << test.name;
+    }
+}
+
+TEST_F(PsdCodec, PlanesOfAnotherLengthThanStatedAreReported) {
+    PsdFile document = withRuns;
+    for (const int firstPlane : {3, 4}) {
+        document.rowBytes = {firstPlane, 5, 3, 3};
+        const FileReadDescriptor file(fileOf("layers.psd", document));
+        rowsOf(file.createRowProvider());
+        EXPECT_EQ(file.hasMetDamage(), firstPlane != 3);
     }
 }
 
