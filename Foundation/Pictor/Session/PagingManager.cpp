@@ -11,6 +11,9 @@ namespace Pictor {
 namespace {
 
 constexpr unsigned unitKB = 16;
+// Disk space is given back in pieces of this size. The first piece of a file is kept, for the small pictures that
+// come and go there.
+constexpr std::int64_t discardedPiece = 4 << 20;
 
 } // namespace
 
@@ -32,6 +35,17 @@ std::optional<std::int64_t> PagingFile::allocate(std::int64_t bytes) {
 }
 
 void PagingFile::free(std::int64_t offset, std::int64_t bytes) {
+    const auto [freeStart, freeBytes] = mergeFree(offset, bytes);
+    // The pieces that have become free as a whole just now.
+    const auto piecesBefore = [](std::int64_t end) { return end / discardedPiece; };
+    const std::int64_t first =
+        std::max({piecesBefore(offset), piecesBefore(freeStart + discardedPiece - 1), std::int64_t(1)});
+    const std::int64_t end =
+        std::min(piecesBefore(offset + bytes + discardedPiece - 1), piecesBefore(freeStart + freeBytes));
+    if (first < end) m_runTime.discardBytes(m_file, first * discardedPiece, (end - first) * discardedPiece);
+}
+
+std::pair<std::int64_t, std::int64_t> PagingFile::mergeFree(std::int64_t offset, std::int64_t bytes) {
     auto next = m_free.lower_bound(offset);
     if (next != m_free.end() && offset + bytes == next->first) {
         bytes += next->second;
@@ -41,10 +55,10 @@ void PagingFile::free(std::int64_t offset, std::int64_t bytes) {
         const auto previous = std::prev(next);
         if (previous->first + previous->second == offset) {
             previous->second += bytes;
-            return;
+            return *previous;
         }
     }
-    m_free.emplace(offset, bytes);
+    return *m_free.emplace(offset, bytes).first;
 }
 
 TemporaryPagingAndJobManager::TemporaryPagingAndJobManager(RunTimeInterface& runTime) : m_runTime(runTime) {}

@@ -31,6 +31,9 @@ public:
     const std::map<std::int64_t, std::int64_t>& freeExtents() const { return m_free; } // offset to size
 
 private:
+    // Returns the free extent, offset and size, that the bytes are now a part of.
+    std::pair<std::int64_t, std::int64_t> mergeFree(std::int64_t offset, std::int64_t bytes);
+
     RunTimeInterface& m_runTime;
     FileId m_file = noFile;
     std::map<std::int64_t, std::int64_t> m_free;

@@ -165,6 +165,10 @@ std::int64_t WindowsRunTime::setFileSize(FileId file, std::int64_t size) {
     return fstat(descriptor, &information) == 0 ? information.st_size : 0;
 }
 
+void WindowsRunTime::discardBytes(FileId file, std::int64_t offset, std::int64_t bytes) {
+    fallocate(descriptorOf(file), FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, offset, bytes);
+}
+
 void WindowsRunTime::closeFile(FileId file) {
     const std::lock_guard lock(m_filesMutex);
     if (file - 1 >= m_files.size() || m_files[file - 1] < 0) return;

@@ -63,6 +63,7 @@ public:
     FileId createFile(const FileSpecifier&) override;
     FileId createTemporaryFile(const FileSpecifier&) override;
     std::int64_t setFileSize(FileId, std::int64_t size) override;
+    void discardBytes(FileId, std::int64_t offset, std::int64_t bytes) override;
     void closeFile(FileId) override;
     FileIOTicket* readAsync(void* buffer, std::size_t bytes, std::int64_t offset, FileId) override;
     FileIOTicket* writeAsync(const void* buffer, std::size_t bytes, std::int64_t offset, FileId) override;

@@ -44,6 +44,24 @@ TEST(PagingFile, MergesWhatIsFreed) {
     EXPECT_THAT(file.freeExtents(), ElementsAre(Pair(0, 100)));
 }
 
+TEST(PagingFile, GivesTheSpaceOfLargePicturesBack) {
+    struct : WindowsRunTime {
+        void discardBytes(FileId, std::int64_t offset, std::int64_t bytes) override {
+            discarded.emplace_back(offset, bytes);
+        }
+        std::vector<std::pair<std::int64_t, std::int64_t>> discarded;
+    } runTime;
+    constexpr std::int64_t MB = 1 << 20;
+    PagingFile file(runTime, pagingFile(), 64 * MB);
+    const auto small = file.allocate(3 * MB), first = file.allocate(8 * MB), second = file.allocate(6 * MB);
+    file.free(*second, 6 * MB);
+    EXPECT_THAT(std::exchange(runTime.discarded, {}), ElementsAre(Pair(12 * MB, 8 * MB)));
+    file.free(*first, 8 * MB);
+    EXPECT_THAT(std::exchange(runTime.discarded, {}), ElementsAre(Pair(4 * MB, 8 * MB)));
+    file.free(*small, 3 * MB);
+    EXPECT_THAT(runTime.discarded, ElementsAre());
+}
+
 TEST(PagingManager, UsesEveryFreePlace) {
     WindowsRunTime runTime;
     TemporaryPagingAndJobManager manager(runTime);
