@@ -42,8 +42,8 @@ public:
     // A reduced level of another image; the same as the constructor from rows.
     static std::unique_ptr<Image> createForLod(RowProviderPtr rows, TilingPolicy tilingPolicy);
 
-    // Size, model, reading and the rest. Never null; it belongs to the image. Several threads may read and
-    // write a tiled image at once, each with providers and contexts of its own.
+    // Size, model, reading and the rest. Never null; it belongs to the image. Several threads may read a
+    // tiled image while one writes it, each with providers and contexts of its own.
     ImageRep* rep() const;
     // Opens a region for pixel access; `size` and `origin` are in pixels. Keeps up to `cacheTiles` tiles in
     // memory. Throws ImageException* if the region leaves the image; returns null for an image not constructed.
