@@ -103,7 +103,12 @@ std::string GeoKeys::text(GeoKey key) const {
 
 GeoKeys::Definition GeoKeys::definition() const {
     GTIFDefn full = {};
-    if (!LockedLibrary()->GTIFGetDefn(m_keys, &full)) return {};
+    const LockedLibrary library;
+    // It makes contexts of its own, which print what the default one would.
+    const PJ_LOG_LEVEL level = library->proj_log_level(nullptr, PJ_LOG_NONE);
+    const bool isDefined = library->GTIFGetDefn(m_keys, &full);
+    library->proj_log_level(nullptr, level);
+    if (!isDefined) return {};
     return {.projectedSystem = std::uint16_t(full.PCS),
             .geographicSystem = std::uint16_t(full.GCS),
             .lengthUnit = std::uint16_t(full.UOMLength),
