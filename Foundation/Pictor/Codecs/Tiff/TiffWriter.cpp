@@ -40,6 +40,16 @@ public:
         }
     }
 
+    std::uint64_t imageBytes() const {
+        const std::uint64_t blockRows = (m_directory.height - 1) / m_directory.blockHeight() + 1;
+        const std::uint64_t rows =
+            m_directory.isTiled() ? blockRows * m_directory.blockHeight() : m_directory.height;
+        return rows * m_row.size();
+    }
+    bool isCompressed() const { return m_directory.compression != COMPRESSION_NONE; }
+    // What `write` hands to libtiff at once.
+    std::uint64_t largestPiece() const { return std::max(m_row.size(), m_blocks.size()); }
+
     // Rows come in order. Returns false when libtiff fails.
     bool write(std::uint32_t y, const std::uint8_t* pixels) {
         prepareRow(pixels);
@@ -89,9 +99,17 @@ private:
     const bool m_isInverted;
 };
 
-// After libtiff has failed: either the target lost bytes, or the tags do not go together.
-[[noreturn]] void throwWriteFailure(const WriteTarget& target) {
+// All offsets in the file have 32 bits.
+void checkRoom(const WriteTarget& target, std::uint64_t moreBytes) {
+    const std::int64_t written = target.seekable()->seek(0, SeekOrigin::End);
+    if (std::uint64_t(written) + moreBytes > UINT32_MAX)
+        throw new FormatCodecException("A TIFF file cannot hold more than 4 GB", CodecFailure::InvalidSize);
+}
+
+// After libtiff has failed on so many bytes: the target lost some, the file is full, or the tags do not go together.
+[[noreturn]] void throwWriteFailure(const WriteTarget& target, std::uint64_t bytes = 0) {
     target.checkNothingLost();
+    checkRoom(target, bytes);
     throwCodecFailure(CodecFailure::ParametersMismatch);
 }
 
@@ -247,8 +265,9 @@ int TiffWriteFile::writeFrame(WriteImageFileFrameInterface* anyFrame, RowIterato
         defaultOrganization(frame->height()).applyToTiff(handle->get());
 
     BlockWriter blocks(handle->get(), frame->modelKind());
+    if (!blocks.isCompressed()) checkRoom(*m_target, blocks.imageBytes());
     const bool isWhole = writeRows(*rows, [&](int y, const std::uint8_t* row) {
-        if (!blocks.write(std::uint32_t(y), row)) throwWriteFailure(*m_target);
+        if (!blocks.write(std::uint32_t(y), row)) throwWriteFailure(*m_target, blocks.largestPiece());
     });
     if (!isWhole) return 0;
     if (!TIFFWriteDirectory(handle->get())) throwWriteFailure(*m_target);

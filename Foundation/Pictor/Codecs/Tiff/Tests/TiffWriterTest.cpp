@@ -202,6 +202,14 @@ TEST_F(TiffWriter, AFullDiskFailsTheSaveAndLeavesNoFile) {
     }
 }
 
+TEST_F(TiffWriter, APictureAboveFourGigabytesIsRefusedBeforeItIsWritten) {
+    constexpr int side = 66000;
+    begin(gray, {side, side});
+    const Rows none(side);
+    EXPECT_EQ(failureThrownBy<FormatCodecException>([&] { write(gray, side, none); }),
+              CodecFailure::InvalidSize);
+}
+
 TEST_F(TiffWriter, AnExistingFileIsLeftAlone) {
     writer.emplace(codecByKind(CodecKind::Tiff));
     EXPECT_FALSE(writer->setFileSpecifier(fileOf("out.tif", {1, 2, 3})));
