@@ -32,7 +32,7 @@ bool isQBTiffDirectory(const TiffDirectory& directory) {
 
 int countBands(TIFF* tiff) {
     const TiffDirectory directory(tiff);
-    return isQBTiffDirectory(directory) ? directory.samples : 0;
+    return isQBTiffDirectory(directory) && hasReadableBlocks(tiff, directory) ? directory.samples : 0;
 }
 
 } // namespace
@@ -47,10 +47,8 @@ bool QBTiffFormatCodec::propertyName(unsigned index, StringBuffer& text) const {
 
 FileTest QBTiffFormatCodec::testContent(const BoundedReader& file, const ReadSource&) const {
     bool hasScene = false;
-    TiffHandle::forEachDirectory(file, [&](TIFF* tiff) {
-        const TiffDirectory directory(tiff);
-        hasScene |= isQBTiffDirectory(directory) && !directory.isReduced;
-    });
+    TiffHandle::forEachDirectory(
+        file, [&](TIFF* tiff) { hasScene |= countBands(tiff) > 0 && !TiffDirectory(tiff).isReduced; });
     return hasScene ? FileReadable : FileOfOtherFormat;
 }
 

@@ -41,9 +41,7 @@ std::unique_ptr<ReadImageFileFrameInterface> TiffReadFileBase::frame(int index) 
     const int band = index - directory.firstFrame;
     std::shared_ptr<TiffHandle> handle = openTiffDirectory(m_source.open(), directory.offset);
     // Counted again, since the file may have changed.
-    if (!handle || band >= m_countFrames(handle->get()) ||
-        !hasReadableBlocks(TiffDirectory(handle->get()), handle->file().size()))
-        return nullptr;
+    if (!handle || band >= m_countFrames(handle->get())) return nullptr;
     return makeFrame(std::move(handle), {.frame = index, .directory = directory.index, .band = band});
 }
 

@@ -22,11 +22,11 @@ public:
     std::unique_ptr<ReadImageFileFrameInterface> frame(int index) override;
 
 protected:
-    // `countFrames` is given a handle that stands on the directory. It is kept.
+    // `countFrames` is given a handle that stands on the directory, and returns 0 unless that has readable blocks
+    // (TiffPlanes.h). It is kept.
     TiffReadFileBase(const ReadSource& source, std::function<int(TIFF*)> countFrames);
 
-    // The handle stands on a directory that has readable blocks, and for which `countFrames` gives more than
-    // the band. May return null.
+    // The handle stands on a directory for which `countFrames` gives more than the band. May return null.
     virtual std::unique_ptr<ReadImageFileFrameInterface> makeFrame(std::shared_ptr<TiffHandle> handle,
                                                                    const TiffFramePlace& place) const = 0;
 

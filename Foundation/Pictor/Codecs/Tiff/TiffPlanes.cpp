@@ -244,7 +244,8 @@ void limitSingleStripToFile(const TiffHandle& handle) {
 
 } // namespace
 
-bool hasReadableBlocks(const TiffDirectory& directory, std::uint64_t fileSize) {
+bool hasReadableBlocks(TIFF* tiff, const TiffDirectory& directory) {
+    const std::uint64_t fileSize = TIFFGetSizeProc(tiff)(TIFFClientdata(tiff));
     const std::uint32_t blockWidth = directory.blockWidth(), blockHeight = directory.blockHeight();
     if (imageBytes(directory.width, directory.height, 1) == 0 ||
         imageBytes(blockWidth, blockHeight, 1) == 0 || directory.blockRowBytes() > largestScanline)

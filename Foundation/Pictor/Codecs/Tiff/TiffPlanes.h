@@ -26,8 +26,8 @@ public:
     virtual TiffRun run(int y, int x, int count) = 0;
 };
 
-// Whether the blocks have a size that can be read, and the file is not absurdly small for its image.
-bool hasReadableBlocks(const TiffDirectory& directory, std::uint64_t fileSize);
+// Whether the blocks have a size that can be read, and the handle's file is not absurdly small for its image.
+bool hasReadableBlocks(TIFF* tiff, const TiffDirectory& directory);
 // Whether libtiff can turn the pixels of the handle's directory into RGB.
 bool canConvertToRgba(TIFF* tiff);
 

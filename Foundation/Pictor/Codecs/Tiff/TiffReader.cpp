@@ -94,7 +94,7 @@ bool isBandListMismatch(const TiffDirectory& directory) {
 int countDirectoryFrames(TIFF* tiff, LzwSupport lzw) {
     const TiffDirectory directory(tiff);
     if (!canDecompress(directory, lzw) || isBandListMismatch(directory) || hasFalseColors(tiff, directory) ||
-        !hasDeliverableSamples(directory))
+        !hasDeliverableSamples(directory) || !hasReadableBlocks(tiff, directory))
         return 0;
     if (directory.isTiled() && !isOneOf(directory.bits, 1, 8) &&
         (directory.bits != 32 || directory.samples > 1))

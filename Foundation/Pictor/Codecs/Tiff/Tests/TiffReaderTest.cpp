@@ -235,6 +235,13 @@ TEST_F(TiffReader, RefusesWhatItWouldDeliverWrongly) {
          {.samples = 5,
           .photometric = rgb,
           .moreTags = described(TIFFTAG_SOFTWARE, "IMAGINE\nCopyright 1991 - 1999 by ERDAS, Inc.")}},
+        {"pixels that no file of this size has",
+         {.height = 8,
+          .moreTags =
+              [](TIFF* tiff) {
+                  for (const int tag : {TIFFTAG_IMAGELENGTH, TIFFTAG_ROWSPERSTRIP})
+                      TIFFSetField(tiff, tag, 1 << 30);
+              }}},
         {"band list",
          {.samples = 4,
           .photometric = rgb,
