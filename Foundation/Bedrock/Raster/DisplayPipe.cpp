@@ -7,12 +7,12 @@ using namespace Pictor;
 
 namespace {
 
-// Returns whether a pixel is transparent.
-PICTOR_VECTORISED bool toPixelWords(std::byte* row, int width) {
+// `leastAlpha` is 0 or `opaque`. Returns whether a pixel is transparent.
+PICTOR_VECTORISED bool toPixelWords(std::byte* row, int width, std::uint32_t leastAlpha) {
     std::uint32_t common = opaque;
     for (int x = 0; x < width; ++x) {
         const auto pixel = loadPixel<std::uint32_t>(row, x);
-        const std::uint32_t alpha = pixel & opaque ? opaque : 0;
+        const std::uint32_t alpha = pixel & opaque ? opaque : leastAlpha;
         storePixel(row, x, exchangeOuter(pixel) | alpha);
         common &= alpha;
     }
@@ -23,7 +23,7 @@ PICTOR_VECTORISED bool toPixelWords(std::byte* row, int width) {
 
 DisplayPipe::DisplayPipe(RowProviderPtr rows, ModelKind mode, bool* sawTransparent)
     : m_sawTransparent(sawTransparent) {
-    *sawTransparent = false;
+    if (sawTransparent) *sawTransparent = false;
     connectInput(mode == ModelKind::Bitonal ? withModel(std::move(rows), BitonalModel())
                                             : withModel(Raster::withRedFirst(std::move(rows)), RgbModel()));
     init(input().size());
@@ -31,6 +31,6 @@ DisplayPipe::DisplayPipe(RowProviderPtr rows, ModelKind mode, bool* sawTranspare
 
 void DisplayPipe::nextRow(DataBuffer& row) {
     input().nextRow(row);
-    if (dataModel()->kind() == ModelKind::Rgb && toPixelWords(row.data(), size().width))
-        *m_sawTransparent = true;
+    if (dataModel()->kind() != ModelKind::Rgb) return;
+    if (toPixelWords(row.data(), size().width, m_sawTransparent ? 0 : opaque)) *m_sawTransparent = true;
 }

@@ -7,7 +7,8 @@
 class DisplayPipe final : public Pictor::ImageFilter {
 public:
     // `mode` is the kind of the image's model: Bitonal delivers bits. The flag is cleared here, and set by the first
-    // pixel whose alpha is 0. Throws ImageFilterException* if the rows have no colors.
+    // pixel whose alpha is 0; without one, every pixel is opaque. Throws ImageFilterException* if the rows have no
+    // colors.
     DisplayPipe(Pictor::RowProviderPtr input, Pictor::ModelKind mode, bool* sawTransparent);
 
     void nextRow(Pictor::DataBuffer& row) override;

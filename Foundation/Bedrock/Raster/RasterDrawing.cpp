@@ -28,7 +28,7 @@ CRect dibRectangleFor(const CRect& source, int level) {
     return {0, 0, source.Width() / factor, std::abs(source.Height() / factor)};
 }
 
-// The stored bytes keep no alpha for smaller pixels, so these are drawn opaque before a model is saved as well.
+// The stored bytes keep no alpha for smaller pixels, so these are opaque before a model is saved as well.
 bool mayHaveHoles(const Pictor::Image& image) { return image.rep()->dataModel()->bitsUsed() >= 32; }
 
 bool isShownToUser(const Pictor::PICTORException& exception) {
@@ -92,7 +92,7 @@ bool ARasterImage::draw(CDC* dc, const CRect& destination, const CRect& source, 
         if (!dib.setUp(*this, dibRectangleFor(source, level))) return false;
     }
 
-    dib.render(*this, level, {0, 0, m_width, m_height}, source, /*transparency=*/mayHaveHoles(*m_image));
+    dib.render(*this, level, {0, 0, m_width, m_height}, source, /*transparency=*/true);
     if (m_transparent)
         drawTransparent(*dc, dib.bitmap.GetSafeHandle(), destination, opaqueRuns);
     else
@@ -154,6 +154,7 @@ void ARasterImage::renderDib(Pictor::Image* image, const CRect& whole, const CRe
     const auto across = [&](double length) { return length * size.width / source.Width(); };
     const auto down = [&](double length) { return length * size.height / source.Height(); };
     const Pictor::DataModel& model = *image->rep()->dataModel();
+    const bool hasHoles = mayHaveHoles(m_image ? *m_image : *image);
     try {
         Pictor::ImageViewTransform view(*image, size);
         view.setView({-across(source.left), -down(source.top)}, {std::trunc(across(whole.Width())), 0},
@@ -161,8 +162,9 @@ void ARasterImage::renderDib(Pictor::Image* image, const CRect& whole, const CRe
         const bool isBitonal = model.kind() == ModelKind::Bitonal;
         if (auto rows = view.createRowProvider(isBitonal ? Pictor::ResampleKernel::Nearest
                                                          : Pictor::ResampleKernel::Mitchell))
-            dibImage->drawFrom(std::make_unique<DisplayPipe>(std::move(rows), model.kind(), &m_transparent),
-                               {0, 0}, transparency);
+            dibImage->drawFrom(std::make_unique<DisplayPipe>(std::move(rows), model.kind(),
+                                                             hasHoles ? &m_transparent : nullptr),
+                               {0, 0}, transparency && hasHoles);
         else if (bits && size.height > 0)
             std::memset(bits, 0, std::size_t(stride) * std::size_t(size.height));
     } catch (Pictor::PICTORException* exception) {
@@ -171,7 +173,6 @@ void ARasterImage::renderDib(Pictor::Image* image, const CRect& whole, const CRe
     } catch (const std::exception&) {
         // The DIB keeps what was rendered.
     }
-    if (!mayHaveHoles(m_image ? *m_image : *image)) m_transparent = false;
 }
 
 bool ARasterImage::alphaBlend(CDC* destination, int x, int y, int width, int height, CDC* source, int sourceX,

@@ -85,9 +85,17 @@ TEST_F(RasterDrawing, ATransparentPaletteEntryShowsItsColorAsItDoesOnceStored) {
                            "\x21\xF9\4\1\0\0\0\0"                   // orange is transparent
                            "\x2C\0\0\0\0\1\0\1\0\0\2\2\x44\1\0\x3B";
     ARasterImage image(reinterpret_cast<const BYTE*>(gif), sizeof gif - 1, ImageFileFormat::Gif);
-    EXPECT_EQ(drawn(image, 1, 1, wholeOf(image))[0][0] | black, orange);
-    image.internalOpen();
-    EXPECT_EQ(drawn(image, 1, 1, wholeOf(image))[0][0] | black, orange);
+    for (int turn = 0; turn < 2; ++turn) {
+        EXPECT_EQ(drawn(image, 1, 1, wholeOf(image)), filled(1, 1, orange));
+        EXPECT_EQ(rendered(image), filled(1, 1, orange));
+        image.internalOpen();
+    }
+}
+
+TEST_F(RasterDrawing, APartOfALevelOfDetailIsFilledToItsLastColumn) {
+    ARasterImage image(newBitmap(filled(301, 301, white), 24));
+    image.initLODLoader(nullptr, /*parallel=*/false);
+    EXPECT_THAT(drawn(image, 100, 150, {101, 0, 301, 301}), testing::Each(testing::Each(white)));
 }
 
 TEST_F(RasterDrawing, TheImageOutlivesTheBitmapThatItWasMadeOver) {
