@@ -10,6 +10,7 @@
 #include "Pictor/Codecs/Streams/MemoryStream.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Images/Image.h"
+#include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/FileTest.h"
 #include "Pictor/Session/Session.h"
 #include "Platform/Graphics/CImage.h"
@@ -65,14 +66,33 @@ Owner<Pictor::Image> decodeFile(const AString& path, PartialPicture partial, dou
     return nullptr;
 }
 
-// Turns an exception into a warning and null.
+AString textOf(const CFileException& failure) {
+    TCHAR text[256] = {};
+    failure.GetErrorMessage(text, UINT(std::size(text)));
+    return text;
+}
+
+// Turns an exception into a warning and null. The warning has the reason if that is not the picture's fault: both
+// the imaging library and the copy of a stored picture need room in the folder for temporary files.
 template <class Open> Owner<Pictor::Image> openedBy(Open open) {
     Owner<Pictor::Image> image;
+    AString reason;
     const bool hasReturned = succeeds([&] {
-        image = open();
-        return true;
+        try {
+            image = open();
+            return true;
+        } catch (Pictor::SystemException* exception) {
+            const Pictor::OwnedPictorException owned(exception);
+            reason = exception->message().wide().c_str();
+        } catch (CFileException* exception) {
+            const OwnedException owned(exception);
+            reason = textOf(*exception);
+        }
+        return false;
     });
-    if (!hasReturned) dbgWarn(openingFailed);
+    if (!hasReturned)
+        dbgWarn(reason.isEmpty() ? AString(openingFailed)
+                                 : AString().format("%s: %s", openingFailed, reason));
     return image;
 }
 
