@@ -2,6 +2,8 @@
 #include "Bedrock/Raster/ARasterImage.h"
 
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
+#include "Bedrock/Archive/Fields/CollectionManagers.h"
+#include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Raster/BitmapAccess.h"
 #include "Bedrock/Raster/ImageFiles.h"
 #include "Bedrock/Raster/ImageLODLoader.h"
@@ -48,8 +50,21 @@ Owner<Pictor::Image> wrapDibAsImage(const platform::Bitmap& flipped, int sourceB
 
 } // namespace
 
+// A picture that can be seen is stored, or the model is not.
+class ARasterImage::StoredBytes final : public ArrCollectionManager<Arr<char>> {
+public:
+    std::size_t Serialize(void* field, MyArchive& stream) const override {
+        if (stream.IsStoring()) {
+            // A pointer to a data member is represented by the member's offset.
+            const auto offset = std::bit_cast<std::ptrdiff_t>(&ARasterImage::m_compressedImage);
+            reinterpret_cast<ARasterImage*>(static_cast<std::byte*>(field) - offset)->ensureStored();
+        }
+        return ArrCollectionManager::Serialize(field, stream);
+    }
+};
+
 BEDROCK_DEFINE_PERSISTENT(ARasterImage, .schema = 2) {
-    DD_ENTRY(m_compressedImage);
+    DD_ENTRY(m_compressedImage).managedBy(DDImpl::theManager<StoredBytes>());
     DD_ENTRY(m_dpiX);
     DD_ENTRY(m_dpiY);
     DD_ENTRY(m_width);

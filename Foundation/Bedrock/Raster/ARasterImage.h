@@ -1,6 +1,6 @@
 // The application's raster image. It holds up to three forms of one picture:
 //
-// - the bytes of an image file, which are what a model stores;
+// - the bytes of an image file, which are what a model stores; it makes them then if there are none;
 // - a decoded image of the imaging library, for drawing and saving, which is made from the bytes on demand;
 // - a bitmap, which the pixel operations edit. They do not change the other two forms.
 //
@@ -112,7 +112,8 @@ public:
     // too; with `opaqueRuns` their alpha does not reach the device.
     bool draw(CDC* dc, const CRect& destination, const CRect& source, bool opaqueRuns);
     // The whole image, scaled into a new DIB section of the rectangle's size, which the caller owns: 1 bit for a
-    // bitonal image, else 32 with an alpha of 0 or 255. With `transparency` a transparent pixel is the word 0.
+    // bitonal image, else 32 with an alpha of 0 or 255. With `transparency` a transparent pixel is the word 0. As in
+    // `draw`, only images of 32 bits or more have such pixels.
     HBITMAP getHBITMAP(const CRect& rectangle, bool transparency);
     HBITMAP getHBITMAP(bool transparency); // of the decoded image's size, whatever the stored one says
 
@@ -192,6 +193,7 @@ public:
 
 private:
     struct Dib;
+    class StoredBytes;
 
     void setBitmap(Owner<CBitmap> bitmap);
     bool setImage(Owner<Pictor::Image> image); // false for null, which changes nothing
@@ -200,6 +202,8 @@ private:
     void renderDib(Pictor::Image* image, const CRect& whole, const CRect& dibRectangle, const CRect& source,
                    bool transparency, Pictor::Image* dibImage, int stride, void* bits);
     bool storeAs(ImageFileFormat format); // false, without a warning, if it cannot be written
+    Arr<char> encodeInMemory(ImageFileFormat format) const; // empty if that fails
+    void ensureStored(); // throws Archive::Exception* if there are pixels, but no bytes can be made of them
     bool storeOpenedImage(ImageFileFormat format);
     static Owner<ARasterImage> ofBitmap(Owner<CBitmap> bitmap);
 

@@ -100,4 +100,9 @@ bool saveBitmapFile(const Surface& pixels, const TCHAR* path, const platform::Im
                           {.format = formatOf(options.encoding), .jpegQuality = options.jpegQuality});
 }
 
+Arr<char> encodeBitmap(const Surface& pixels, const platform::ImageSaveOptions& options) {
+    return encodeImage(std::make_unique<BitmapRows>(pixels, modelFor(pixels, options)),
+                       {.format = formatOf(options.encoding), .jpegQuality = options.jpegQuality});
+}
+
 } // namespace Raster

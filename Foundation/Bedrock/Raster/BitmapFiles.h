@@ -1,6 +1,7 @@
 // The codecs behind the platform's `CImage`. The imaging library must be running.
 #pragma once
 
+#include "Bedrock/Core/Containers/Arr.h"
 #include "Platform/Graphics/CImage.h"
 
 namespace Raster {
@@ -9,5 +10,7 @@ namespace Raster {
 HBITMAP loadBitmapFile(const TCHAR* path);
 bool saveBitmapFile(const platform::Surface& pixels, const TCHAR* path,
                     const platform::ImageSaveOptions& options);
+// As `encodeImage`.
+Arr<char> encodeBitmap(const platform::Surface& pixels, const platform::ImageSaveOptions& options);
 
 } // namespace Raster

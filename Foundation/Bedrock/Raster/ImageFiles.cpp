@@ -5,6 +5,7 @@
 #include "Pictor/Codecs/Framework/PromoteDataModel.h"
 #include "Pictor/Codecs/Properties/CommonProperties.h"
 #include "Pictor/Codecs/Properties/TiffCompressionChoice.h"
+#include "Pictor/Codecs/Streams/MemoryStream.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Files/FileWriteDescriptor.h"
 #include "Pictor/Pixels/ConversionFilter.h"
@@ -13,6 +14,8 @@
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Graphics/CImage.h"
+
+#include <climits>
 
 using namespace Pictor;
 
@@ -72,8 +75,9 @@ void setProperties(FileWriteDescriptor& file, const DataModel& model, const Writ
         });
 }
 
-bool writeNewFile(RowProviderPtr rows, const AString& path, const AString& finalPath,
-                  const WriteOptions& options) {
+// `openTarget` gives the descriptor its file or stream.
+bool writeImage(RowProviderPtr rows, const WriteOptions& options,
+                const std::function<bool(FileWriteDescriptor&)>& openTarget) {
     const ImageFormatCodec* const codec = codecByKind(codecKindOf(options.format).value_or(CodecKind::Png));
     const auto canWrite = [&] {
         return FileWriteDescriptor::canWrite(codec, *rows->dataModel(), rows->size());
@@ -84,8 +88,7 @@ bool writeNewFile(RowProviderPtr rows, const AString& path, const AString& final
     if (!canWrite()) return false;
 
     FileWriteDescriptor file(codec);
-    if (!file.setFileSpecifier(specifierOf(path))) return false;
-    file.setFinalFileSpecifier(specifierOf(finalPath));
+    if (!openTarget(file)) return false;
     file.createImageFrame(*rows->dataModel(), rows->size());
     setProperties(file, *rows->dataModel(), options);
     return file.isFrameValid() && file.writeRows(std::move(rows)) > 0;
@@ -160,8 +163,28 @@ RowProviderPtr withRedFirst(RowProviderPtr rows) {
 
 bool writeImageFile(RowProviderPtr rows, const AString& path, const WriteOptions& options) {
     const TemporaryFile draft(path);
-    return rows && succeeds([&] { return writeNewFile(std::move(rows), draft.path(), path, options); }) &&
+    const auto openDraft = [&](FileWriteDescriptor& file) {
+        file.setFinalFileSpecifier(specifierOf(path));
+        return file.setFileSpecifier(specifierOf(draft.path()));
+    };
+    return rows && succeeds([&] { return writeImage(std::move(rows), options, openDraft); }) &&
            MoveFileExW(draft.path().astr(), path.astr(), MOVEFILE_REPLACE_EXISTING);
+}
+
+Arr<char> encodeImage(RowProviderPtr rows, const WriteOptions& options) {
+    MemoryStream stream;
+    const auto openStream = [&](FileWriteDescriptor& file) {
+        file.setOutputStream(&stream);
+        return true;
+    };
+    Arr<char> bytes;
+    succeeds([&] {
+        if (!rows || !writeImage(std::move(rows), options, openStream) || stream.bytes.size() > INT_MAX)
+            return false;
+        bytes.append(reinterpret_cast<const char*>(stream.bytes.data()), int(stream.bytes.size()));
+        return true;
+    });
+    return bytes;
 }
 
 TemporaryFile::TemporaryFile() : m_path(FileUtil::getUniqueTempFileName()) {}

@@ -41,6 +41,8 @@ struct WriteOptions {
 
 // Writes beside the target and renames, so that a failure leaves an existing file as it was.
 bool writeImageFile(Pictor::RowProviderPtr rows, const AString& path, const WriteOptions& options);
+// Returns the bytes of such a file. They are empty after a failure, and always for TIFF, which needs a file.
+Arr<char> encodeImage(Pictor::RowProviderPtr rows, const WriteOptions& options);
 
 // A name in the folder for temporary files, or beside another file. The file is deleted with the object.
 class TemporaryFile {

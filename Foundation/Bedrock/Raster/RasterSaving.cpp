@@ -1,5 +1,7 @@
 // How an ARasterImage writes itself to a file, and to its stored bytes.
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Raster/BitmapAccess.h"
+#include "Bedrock/Raster/BitmapFiles.h"
 #include "Bedrock/Raster/ImageFiles.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
@@ -71,16 +73,47 @@ bool ARasterImage::save(const AString& path, ImageFileFormat format, ImageFileQu
 }
 
 void ARasterImage::internalSave(ImageFileFormat format) {
-    if (!storeAs(format)) dbgWarn("Cannot store the image. It will be missing from the model.");
+    if (!storeAs(format)) dbgWarn("Cannot store the image. Saving the model will try again.");
 }
 
 bool ARasterImage::storeAs(ImageFileFormat format) {
     const TemporaryFile file;
     const ImageFileQuality quality =
         format == ImageFileFormat::Tiff ? ImageFileQuality::High : ImageFileQuality::Default;
-    if (!save(file.path(), format, quality)) return false;
-    copyFileToStorage(file.path());
-    return m_compressedImage.size() > 0;
+    if (save(file.path(), format, quality)) {
+        copyFileToStorage(file.path());
+        return m_compressedImage.size() > 0;
+    }
+    // The folder for temporary files may be full.
+    Arr<char> bytes = encodeInMemory(format);
+    if (bytes.size() == 0) return false;
+    m_compressedImage.swap(bytes);
+    return true;
+}
+
+Arr<char> ARasterImage::encodeInMemory(ImageFileFormat format) const {
+    Arr<char> bytes;
+    succeeds([&] {
+        if (m_image) {
+            Pictor::ImageRep& image = *m_image->rep();
+            bytes = encodeImage(image.read(image.size(), {0, 0}),
+                                {.format = format, .dpiX = m_dpiX, .dpiY = m_dpiY});
+        } else if (const Surface* const pixels = surfaceOf(this)) {
+            using platform::ImageEncoding;
+            bytes = encodeBitmap(*pixels, {.encoding = format == ImageFileFormat::Jpeg ? ImageEncoding::Jpeg
+                                                                                       : ImageEncoding::Png,
+                                           .hasAlpha = !m_saveOpaque || m_transparent});
+        }
+        return true;
+    });
+    return bytes;
+}
+
+void ARasterImage::ensureStored() {
+    if (m_compressedImage.size() > 0 || !getValid()) return;
+    // TIFF takes the models that PNG does not have.
+    if (!storeAs(ImageFileFormat::Png) && !storeAs(ImageFileFormat::Tiff))
+        Archive::throwException(Archive::OsFailure, "an image cannot be stored", nullptr);
 }
 
 void ARasterImage::copyFileToStorage(const AString& path) {

@@ -7,6 +7,7 @@
 #include "Bedrock/Raster/ObsoleteImages.h"
 #include "Bedrock/Raster/Tests/RasterTest.h"
 #include "Platform/Files/CMemFile.h"
+#include "Testing/FullDisk.h"
 #include "Testing/ThrownCause.h"
 
 class Sheet : public AObject {
@@ -79,6 +80,25 @@ TEST_F(RasterArchive, AStoredImageKnowsItsSizeBeforeItIsDecodedAndDrawsTheSame) 
     EXPECT_EQ(wholeOf(image), CRect(0, 0, 3, 2));
     EXPECT_EQ(std::pair(image.getDpiX(), image.getDpiY()), std::pair(300.0, 150.0));
     EXPECT_EQ(rendered(image), sixColors);
+}
+
+TEST_F(RasterArchive, APictureWithoutBytesIsEncodedWhenItIsStoredOrTheStoreFails) {
+    Sheet sheet;
+    sheet.m_image = bitmapImage(sixColors);
+    EXPECT_EQ(rendered(*storedAndLoaded(sheet)->m_image), sixColors);
+
+    const AString path = pathOf(u"heights.tif"); // a model that only TIFF files have
+    ASSERT_TRUE(Raster::writeImageFile(
+        std::make_unique<Pictor::RowsInMemory>(Pictor::RgbGrayModel32f(), 1, Pictor::Rows{{0, 0, 0, 0}}),
+        path, {.format = ImageFileFormat::Tiff}));
+    sheet.m_image = makeOwner<ARasterImage>(path, ImageFileFormat::Tiff);
+    sheet.m_image->getCompressedRawData().resize(0);
+    {
+        const FullDisk disk(10);
+        EXPECT_EQ(thrownCause<Archive::Exception>([&] { storedAndLoaded(sheet); }), Archive::OsFailure);
+    }
+    takeWarnings();
+    EXPECT_GT(storedAndLoaded(sheet)->m_image->getCompressedRawData().size(), 0);
 }
 
 TEST_F(RasterArchive, AnObsoleteImageLoadsButIsNotStoredAgain) {

@@ -142,11 +142,31 @@ TEST_F(RasterFiles, APictureOfSeveralFilesIsStoredWhole) {
     EXPECT_EQ(rendered(image), imported);
 }
 
-TEST_F(RasterFiles, AnImageThatCannotBeStoredWarns) {
-    const FullDisk disk(1000);
-    ARasterImage image(newBitmap(noise(100)));
-    expectRefusal(image.getCompressedRawData().size() > 0,
-                  "Cannot store the image. It will be missing from the model.");
+TEST_F(RasterFiles, APictureMadeWhileTheDiskIsFullIsStoredAllTheSame) {
+    const auto bytesOf = [](ARasterImage&& image) { return std::move(image.getCompressedRawData()); };
+    const auto pasted = [&] { return bytesOf(ARasterImage(newBitmap(noise(100)))); };
+    const auto blank = [&] {
+        return bytesOf(ARasterImage(9, 9, ImageBitsPerPixel::Bits32, /*compress=*/true));
+    };
+    const Arr<char> expected[] = {pasted(), blank()};
+    const FullDisk disk(10);
+    EXPECT_EQ(pasted(), expected[0]);
+    EXPECT_EQ(takeWarnings(), std::vector<AString>());
+    EXPECT_EQ(blank(), expected[1]);
+    takeWarnings(); // it cannot be opened
+}
+
+TEST_F(RasterFiles, APictureThatFailsForWantOfRoomSaysSo) {
+    const AString path = pngOf(Pictor::RgbGrayModel(), 2, {{1, 2}});
+    ARasterImage stored(path, None);
+    const FullDisk disk(10);
+    EXPECT_FALSE(ARasterImage(path, None).getValid());
+    EXPECT_EQ(takeWarnings(),
+              std::vector{AString("Error opening file: Tiles did not get to the paging file or back")});
+    stored.internalOpen();
+    const std::vector<AString> warnings = takeWarnings();
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_TRUE(std::u16string_view(warnings[0].astr()).ends_with(u"the disk is full."));
 }
 
 TEST_F(RasterFiles, WhatIsNoPictureWarnsAndKeepsTheOldImage) {
