@@ -5,6 +5,7 @@
 #include "Pictor/Pipeline/Rounding.h"
 #include "Pictor/Pipeline/ShearInterface.h"
 #include "Pictor/Pipeline/TiledYShear.h"
+#include "Pictor/Pipeline/XShear.h"
 #include "Pictor/Session/Exceptions.h"
 
 #include <algorithm>
@@ -29,7 +30,74 @@ Orientation inverseOf(Orientation orientation) {
     return orientation == Orientation::LeftBottom ? Orientation::RightTop : orientation;
 }
 
+// The pixels of the input that the shears of a rotation combine, as XShear and YShear do.
+class ShearTrace {
+public:
+    ShearTrace(const Size2i& inputSize, double angle, ShearKind kind)
+        : m_alpha(-std::tan(angle / 2)), m_beta(std::sin(angle)),
+          m_isBlended(kind == ShearKind::Interpolated), m_inputSize(inputSize),
+          m_firstSize(shearedSize(inputSize, m_alpha)),
+          m_secondSize{m_firstSize.width,
+                       m_firstSize.height + ceilToInt((m_firstSize.width - 1) * std::abs(m_beta))} {}
+
+    Size2i outputPositionOf(const Size2i& inputPosition) const {
+        Point2d point(inputPosition.width, inputPosition.height);
+        Rotate::adjustEdge(m_inputSize, m_alpha, point);
+        Rotate::mapCorner(m_firstSize, m_beta, point);
+        Rotate::adjustEdge(m_secondSize, m_alpha, point);
+        return {truncateToInt(point.x), truncateToInt(point.y)};
+    }
+
+    // Whether none of the pixels behind that one of the output lies outside of the input.
+    bool isInside(int x, int y) const {
+        return isRowInside(m_secondSize, x, y, [this](int column, int row) {
+            return isColumnInside(column, row, [this](int firstX, int firstY) {
+                return isRowInside(m_inputSize, firstX, firstY, [](int, int) { return true; });
+            });
+        });
+    }
+
+private:
+    template <class Next> bool isRowInside(const Size2i& size, int x, int y, Next next) const {
+        if (y < 0 || y >= size.height) return false;
+        const double shift = lineShift(y, size.height, m_alpha);
+        const int offset = std::clamp(roundToInt(shift), 0, shearedSize(size, m_alpha).width - size.width);
+        const int source = x - offset;
+        const int last = source + (m_isBlended && isBlendedByte(offset - shift) ? 1 : 0);
+        return source >= 0 && last < size.width && next(source, y) && (last == source || next(last, y));
+    }
+
+    template <class Next> bool isColumnInside(int x, int y, Next next) const {
+        const double shift = lineShift(x, m_firstSize.width, -m_beta);
+        const int windowRow = m_isBlended ? ceilToInt(shift) : roundToInt(shift);
+        const int source = y - (m_secondSize.height - m_firstSize.height) + windowRow;
+        const int first = source - (m_isBlended && isBlendedByte(windowRow - shift) ? 1 : 0);
+        return first >= 0 && source < m_firstSize.height && next(x, source) &&
+               (first == source || next(x, first));
+    }
+
+    const double m_alpha;
+    const double m_beta;
+    const bool m_isBlended;
+    const Size2i m_inputSize;
+    const Size2i m_firstSize;
+    const Size2i m_secondSize;
+};
+
 } // namespace
+
+bool Rotate::fills(const Size2i& boxSize, const Size2i& corner, const Size2i& inputSize, double angle,
+                   ShearKind kind) {
+    const ShearTrace trace(inputSize, angle, kind);
+    const auto [left, top] = trace.outputPositionOf(corner);
+    const auto isInside = [&](int x, int y) { return trace.isInside(left + x, top + y); };
+    // The input is convex, so the border of the box tells.
+    for (int x = 0; x < boxSize.width; ++x)
+        if (!isInside(x, 0) || !isInside(x, boxSize.height - 1)) return false;
+    for (int y = 0; y < boxSize.height; ++y)
+        if (!isInside(0, y) || !isInside(boxSize.width - 1, y)) return false;
+    return true;
+}
 
 Rotate::Rotate(RowProviderPtr rows, double angle, const ImagePixel& background, bool rounded, bool keepAlpha,
                bool keepDataModel)

@@ -18,6 +18,14 @@ enum class ShearKind {
     Rounded,      // lines move by whole pixels
 };
 
+// How far a shear moves a line of `lineCount`. None is moved back: with a negative factor the last one stays.
+inline double lineShift(int line, int lineCount, double shear) {
+    return (shear < 0 ? line + 1 - lineCount : line) * shear;
+}
+
+// Whether a pixel of 8-bit samples has a share to give away.
+inline bool isBlendedByte(double fraction) { return fraction * 255 >= 1; }
+
 // The share of each byte value that moves on to the neighbor, for a fraction from 0 up to 1.
 inline void fillShareTable(std::uint8_t* table, double fraction) {
     for (int value = 0; value < 256; ++value) table[value] = static_cast<std::uint8_t>(value * fraction);

@@ -146,7 +146,7 @@ void XShear::nextRow(DataBuffer& row) {
 void XShear::shearRow(DataBuffer& row) {
     const auto [width, height] = input().size();
     const int outputWidth = size().width;
-    const double shift = ((m_shear < 0 ? 1 : height) - m_rowsLeft) * m_shear;
+    const double shift = lineShift(height - m_rowsLeft, height, m_shear);
     const int offset = std::clamp(roundToInt(shift), 0, outputWidth - width);
     const double fraction = offset - shift;
 
@@ -164,7 +164,7 @@ void XShear::shearRow(DataBuffer& row) {
 
 bool XShear::isBlended(double fraction) const {
     if (m_kind == ShearKind::Rounded || m_pixel == ShearedPixel::Any) return false;
-    return m_shearer ? fraction * 255 >= 1 : fraction != 0;
+    return m_shearer ? isBlendedByte(fraction) : fraction != 0;
 }
 
 void XShear::blend(std::byte* target, double fraction) const {

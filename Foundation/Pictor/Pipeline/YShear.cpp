@@ -81,7 +81,7 @@ void YShear::planColumns(ShearKind kind, double shear) {
         m_shares.resize(256 * std::size_t(width));
     }
     for (int column = 0; column < width; ++column) {
-        const double shift = (shear < 0 ? column + 1 - width : column) * shear;
+        const double shift = lineShift(column, width, shear);
         m_windowRows.push_back(m_shearer ? ceilToInt(shift) : roundToInt(shift));
         if (!m_shearer) continue;
         std::uint8_t* const shares = &m_shares[256 * std::size_t(column)];

@@ -144,6 +144,16 @@ TEST_F(ViewTest, EveryTargetPixelOnTheImageShowsIt) {
         }
 }
 
+TEST_F(ViewTest, ATurnedViewInsideTheImageHasNoBackground) {
+    const Size2i target{40, 30};
+    const Rows filled(target.height, Bytes(target.width, 200));
+    const Image plain(grays(Rows(100, Bytes(100, 200))));
+    for (const double zoom : {0.6, 1.0, 2.3})
+        for (double angle = 0.004; angle < 6.3; angle += 0.19)
+            EXPECT_EQ(drawn(plain, target, centered({100, 100}, target, zoom, angle), Nearest), filled)
+                << zoom << " " << angle;
+}
+
 TEST_F(ViewTest, NothingIsBuiltForAViewThatShowsNothing) {
     const Image image(noisyRows(RgbGrayModel(), {10, 10}));
     const View views[] = {{{100, 0}, {10, 0}, {0, 10}},
