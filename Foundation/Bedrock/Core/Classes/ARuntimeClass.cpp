@@ -6,7 +6,10 @@
 #include "Platform/System/ExitWatch.h"
 
 #include <atomic>
+#include <cstdlib>
 #include <cstring>
+#include <cxxabi.h>
+#include <memory>
 #include <mutex>
 
 namespace {
@@ -40,6 +43,13 @@ const char* ARuntimeClass::getClassPersistentName() const {
 AString ARuntimeClass::getName() const { return getClassRuntimeName(); }
 
 AString ARuntimeClass::getPersistentName() const { return getClassPersistentName(); }
+
+AString ARuntimeClass::getQualifiedName() const {
+    if (!m_members.type) return getName();
+    const std::unique_ptr<char, decltype(&std::free)> name(
+        abi::__cxa_demangle(m_members.type->name(), nullptr, nullptr, nullptr), std::free);
+    return name ? AString(name.get()) : getName();
+}
 
 const char* ARuntimeClass::GetDebugName() const {
     const ARuntimeClass* const self = this;
@@ -108,7 +118,7 @@ void ARuntimeClass::link() {
                 findRenamedClass(&ARuntimeClass::getClassPersistentName, m_members.persistentName);
             isRuntimeNameTaken = findRenamedClass(&ARuntimeClass::getClassRuntimeName, m_members.runtimeName);
         }
-        setFlag(ClassFlag::Renamed, isRenamed && !isPersistentNameTaken && !isRuntimeNameTaken);
+        setFlag(ClassFlag::Renamed, isRenamed && !isPersistentNameTaken);
         m_olderClass = g_newest;
         if (g_newest) g_newest->m_newerClass = this;
         g_newest = this;
@@ -140,8 +150,15 @@ ARuntimeClassMemberInit::ARuntimeClassMemberInit(ARuntimeClass* cls, const char*
                                                  ARuntimeClass::DestroyFn destroy, const ADDTable* table,
                                                  const Owner<PropertyTemplate>* propertyTemplate,
                                                  bool pseudoClass, bool newDetachedVTable) {
-    cls->m_members = {runtimeName, cls->m_members.persistentName, size, mfcSchema, create, getBase, destroy,
-                      pseudoClass};
+    cls->m_members = {.runtimeName = runtimeName,
+                      .type = cls->m_members.type,
+                      .persistentName = cls->m_members.persistentName,
+                      .size = size,
+                      .mfcSchema = mfcSchema,
+                      .create = create,
+                      .getBase = getBase,
+                      .destroy = destroy,
+                      .isPseudoClass = pseudoClass};
     cls->m_ddTable = table;
     cls->m_propertyTemplate = propertyTemplate;
     cls->setFlag(ClassFlag::PseudoClass, pseudoClass);

@@ -11,6 +11,7 @@
 #include <atomic>
 #include <cstdint>
 #include <type_traits>
+#include <typeinfo>
 
 class ADDEntry;
 class ADDTable;
@@ -41,6 +42,7 @@ public:
     // The names are not copied.
     struct Members {
         const char* runtimeName = nullptr;
+        const std::type_info* type = nullptr;
         const char* persistentName = nullptr; // only if it differs
         int size = 0;
         std::uint16_t mfcSchema = 0;
@@ -62,8 +64,14 @@ public:
     const char* getClassRuntimeName() const { return m_members.runtimeName; }
     // The name under which objects of the class are stored.
     const char* getClassPersistentName() const;
+    // The same, also if an older class has taken the name that this one was given.
+    const char* getGivenPersistentName() const {
+        return m_members.persistentName ? m_members.persistentName : m_members.runtimeName;
+    }
     AString getName() const;
     AString getPersistentName() const;
+    // With its namespaces, if the class is declared in C++.
+    AString getQualifiedName() const;
     // "<NULL>" for a record without a name, and when called on a null pointer.
     const char* GetDebugName() const;
 
@@ -151,9 +159,9 @@ public:
 class ARuntimeClassInit {
 public:
     explicit ARuntimeClassInit(ARuntimeClass* cls) : ARuntimeClassInit(cls, nullptr, nullptr, nullptr) {}
-    // Given both names, the class is stored under the second. If a renamed class has either name already (in
-    // any letter case), this one keeps its run-time name after a warning. The class of a schema is not
-    // entered: no name finds it.
+    // Given both names, the class is stored under the second, unless a renamed class has that one already (in
+    // any letter case). This and an equal run-time name of a renamed class are warnings. The class of a schema
+    // is not entered: no name finds it.
     ARuntimeClassInit(ARuntimeClass* cls, const char* runtimeName, const char* persistentName,
                       ESSchema* schema);
 };
@@ -179,7 +187,8 @@ template <class Class> const ARuntimeClass* recordOfBase() {
     static const ARuntimeClassInit BEDROCK_JOIN(g_classInit, __COUNTER__)(&Class::_runtimeClass)
 
 #define BEDROCK_DEFINE_CLASS_MEMBERS(Class, ...)                                                             \
-    constinit ARuntimeClass Class::_runtimeClass({.runtimeName = #Class, __VA_ARGS__});                      \
+    constinit ARuntimeClass Class::_runtimeClass(                                                            \
+        {.runtimeName = #Class, .type = &typeid(Class), __VA_ARGS__});                                       \
     const ARuntimeClass* Class::s_GetARunTimeClass() { return &_runtimeClass; }                              \
     const ARuntimeClass* Class::getBaseClass() { return DDImpl::recordOfBase<Class>(); }
 #define BEDROCK_JOIN(a, b) BEDROCK_JOIN_EXPANDED(a, b)

@@ -67,14 +67,16 @@ TEST(ARuntimeClass, FindsARenamedClassByBothNames) {
     EXPECT_EQ(declared("OldBeam"), nullptr);
 }
 
-TEST(ARuntimeClass, FirstClassKeepsANameThatIsGivenTwice) {
+TEST(ARuntimeClass, OnlyAnEqualPersistentNameIsLostToTheFirstClass) {
     ReportRecorder reports;
     const RegisteredClass first("Girder", "OldBeam"), second("Joist", "OldBeam"), third("Girder", "OldJoist");
     EXPECT_THAT(reports.warnings, ElementsAre(u"Multiple classes with the same persistent name \"OldBeam\"!",
                                               u"Multiple classes with the same runtime name \"Girder\"!"));
     EXPECT_EQ(stored("OldBeam"), &first);
     EXPECT_EQ(second.getPersistentName(), u"Joist");
-    EXPECT_EQ(third.getPersistentName(), u"Girder");
+    EXPECT_STREQ(second.getGivenPersistentName(), "OldBeam");
+    EXPECT_EQ(third.getPersistentName(), u"OldJoist");
+    EXPECT_EQ(stored("OldJoist"), &third);
 }
 
 TEST(ARuntimeClass, DestroyedRecordLeavesNoNameBehind) {
