@@ -14,6 +14,7 @@
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToXml.h"
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
+#include "Platform/System/Modules.h"
 
 #include <algorithm>
 #include <optional>
@@ -22,6 +23,10 @@
 namespace {
 
 constexpr std::size_t maxVersionBasedUpgrades = 850;
+
+bool isOfThisLibrary(const ARuntimeClass* cls) {
+    return platform::moduleAt(cls) == platform::moduleAt(&maxVersionBasedUpgrades);
+}
 
 std::string_view persistentNameOf(const ARuntimeClass* cls) {
     const char* const name = cls->getClassPersistentName();
@@ -187,26 +192,40 @@ bool DictionaryAnalysis::isSerializable(const ARuntimeClass* cls) {
 void DictionaryAnalysis::buildClassPersistentNameMap() {
     m_persistentNameMap.clear();
     m_serializableClasses.clear();
-    for (const ARuntimeClass* cls : registeredClasses()) {
-        if (m_persistentNameMap.emplace(cls->getPersistentName(), cls).second) {
-            if (isSerializable(cls)) m_serializableClasses.appendOne(cls);
-        } else if (!persistentNameOf(cls).starts_with("std::pair")) {
-            dbgWarn(
-                AString().format("Multiple classes with persistent name \"%s\"!", cls->getPersistentName()));
-        }
+    std::vector<const ARuntimeClass*> classes = registeredClasses();
+    std::ranges::reverse(classes);
+    std::ranges::stable_sort(classes, std::greater(), [](const ARuntimeClass* cls) {
+        return std::pair(isOfThisLibrary(cls), cls->hasFlag(ClassFlag::Renamed));
+    });
+    for (const ARuntimeClass* cls : classes) {
+        const AString name = cls->getPersistentName();
+        m_persistentNameMap.emplace(name, cls);
+        if (isSerializable(cls)) m_serializableClasses.appendOne(cls);
+        if (findByPersistentName(name, nullptr) != cls)
+            dbgWarn(AString().format("Multiple classes with persistent name \"%s\"!", name));
     }
-    std::ranges::sort(m_serializableClasses, {}, persistentNameOf);
+    std::ranges::stable_sort(m_serializableClasses, {}, persistentNameOf);
 }
 
-const ARuntimeClass* DictionaryAnalysis::getRuntimeClassForPersistentName(const AString& name) {
+const ARuntimeClass* DictionaryAnalysis::findByPersistentName(const AString& name,
+                                                              const ARuntimeClass* expected) const {
+    const auto [begin, end] = m_persistentNameMap.equal_range(name);
+    const auto precedence = [&](const auto& named) {
+        const bool isExpected = expected && named.second->isDerivedFrom(expected);
+        return std::tuple(named.first == name, named.second == expected, isExpected);
+    };
+    const auto found = std::ranges::max_element(begin, end, {}, precedence); // the first of equals
+    return found == end ? nullptr : found->second;
+}
+
+const ARuntimeClass* DictionaryAnalysis::getRuntimeClassForPersistentName(const AString& name,
+                                                                          const ARuntimeClass* expected) {
     const Lock lock(m_mutex);
     if (!initialized()) buildClassPersistentNameMap();
-    auto found = m_persistentNameMap.find(name);
+    if (const ARuntimeClass* const cls = findByPersistentName(name, expected)) return cls;
     Arr<char> newName;
-    if (found == m_persistentNameMap.end() &&
-        hasPersistentNameBeenChanged(NarrowString(name).nstr(), &newName))
-        found = m_persistentNameMap.find(AString(newName.data()));
-    return found == m_persistentNameMap.end() ? nullptr : found->second;
+    const bool isFormerName = hasPersistentNameBeenChanged(NarrowString(name).nstr(), &newName);
+    return isFormerName ? findByPersistentName(newName.data(), expected) : nullptr;
 }
 
 bool DictionaryAnalysis::hasPersistentNameBeenChanged(const char* name, Arr<char>* newName) {

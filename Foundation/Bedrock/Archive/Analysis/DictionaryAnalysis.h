@@ -104,8 +104,11 @@ public:
     static void checkDefaultConstructor(const ARuntimeClass* cls);
     static void checkDefaultConstructors();
 
-    // Ignores letter case, and knows the former names of pair classes. Returns null if no class has the name.
-    const ARuntimeClass* getRuntimeClassForPersistentName(const AString& name);
+    // Ignores letter case if no class has exactly this name, and knows the former names of pair classes. Returns
+    // null if no class has the name. Of several, that is `expected` or a class derived from it; without one, the
+    // library's own class, then one that was given the name as `.persistentName`, then the oldest.
+    const ARuntimeClass* getRuntimeClassForPersistentName(const AString& name,
+                                                          const ARuntimeClass* expected = nullptr);
     // Returns true, and the present name with its terminator, for a former name of a pair class.
     static bool hasPersistentNameBeenChanged(const char* name, Arr<char>* newName);
     bool isObsoleteUpgrade(const GUIDvalue& guid) const;
@@ -135,7 +138,7 @@ private:
     void forgetResults();
     static bool isSerializable(const ARuntimeClass* cls);
     void buildClassPersistentNameMap();
-    const std::map<AString, const ARuntimeClass*>& getClassNameMap() const { return m_persistentNameMap; }
+    const ARuntimeClass* findByPersistentName(const AString& name, const ARuntimeClass* expected) const;
     void inspectClasses();
     unsigned findAccessibleDepth(const ADDTable* table);
 
@@ -184,7 +187,7 @@ private:
     int m_previewModeCount = 0;
 
     std::multiset<const ARuntimeClass*> m_byteCountedClasses;
-    std::map<AString, const ARuntimeClass*> m_persistentNameMap;
+    std::multimap<AString, const ARuntimeClass*> m_persistentNameMap; // of one name, by precedence
     Arr<const ARuntimeClass*> m_serializableClasses;
     std::set<GUIDvalue> m_obsoleteUpgrades;
     unsigned m_nClassesWithDictionaries = 0;

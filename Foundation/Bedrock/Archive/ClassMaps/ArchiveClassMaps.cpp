@@ -7,6 +7,7 @@
 #include "Bedrock/Archive/Graph/AArchiveHeader.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
+#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Storage/MemoryFiles/MemFile.h"
 
 #include <algorithm>
@@ -32,6 +33,7 @@ void ArchiveClassMaps::reinitialize() {
     m_loadedClasses.clear();
     m_stableLoadMap = {};
     m_embeddedClasses.clear();
+    m_isGenerated = false;
     m_mayLackDefinitions = false;
     m_oldLoadFormat = false;
     m_discardedFields = false;
@@ -44,6 +46,7 @@ void ArchiveClassMaps::reinitialize() {
 
 void ArchiveClassMaps::generateAllClasses() {
     reinitialize();
+    const TemporaryValueSetter generating(m_isGenerating, true);
     MemFile file(/*growBytes=*/65536);
 
     MyArchive out(&file, MyArchive::bNoFlushOnDelete);
@@ -55,6 +58,7 @@ void ArchiveClassMaps::generateAllClasses() {
     MyArchive in(&file, MyArchive::load);
     AArchive reader(shared_from_this(), &in, AArchiveHeader::GetSysHdrInfo());
     loadAllClasses(reader, /*reportAdded=*/false);
+    m_isGenerated = true;
 }
 
 std::uint16_t ArchiveClassMaps::nextClassTag() const {

@@ -60,6 +60,8 @@ public:
     // Whether a loaded class has more fields than the running one.
     bool discardedFields() const { return m_discardedFields; }
     bool isLoaded() const { return m_stableLoadMap.isLatched(); }
+    // Whether what is stored with the maps can be loaded by this process alone.
+    bool isGenerated() const { return m_isGenerated; }
     // Whether an incompatible field is explained in a warning before its exception. On by default.
     void warnOnClassMismatch(bool warn) { m_warnOnClassMismatch = warn; }
 
@@ -76,9 +78,11 @@ public:
     int storedClassCount() const { return int(m_storedClasses.size()); }
     void forgetStoredClassesFrom(int count);
 
-    // Reads a reference and any definition that it brings along. Returns null for a reference to no class; throws
-    // for one to a plain data type, of which there are no objects.
-    const LoadedClass* loadClass(ArchiveStream stream, AArchiveImpl& archive);
+    // Reads a reference and any definition that it brings along. `expected`, if known, is what the running
+    // dictionary has in that place; it decides between classes of one name. Returns null for a reference to no
+    // class; throws for one to a plain data type, of which there are no objects.
+    const LoadedClass* loadClass(ArchiveStream stream, AArchiveImpl& archive,
+                                 const ARuntimeClass* expected = nullptr);
     const LoadedClass* findLoadedClass(const ARuntimeClass* cls) const;
     // Bytes that may hold definitions were not read. Classes are numbered as they come, so from now on a
     // definition that does not carry the next tag is refused: it would take the place of a missed class.
@@ -95,13 +99,15 @@ private:
 
     const PersistentClass& storeNewClass(const ARuntimeClass& cls, AArchiveImpl& archive);
     void checkStorable(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
+    void checkStoredName(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
     PersistentClass& newStoredClass(const ARuntimeClass& cls);
     void writeADDTable(const ADDTable& table, AArchiveImpl& archive, PersistentClass& record);
     void writeADDEntry(const ADDEntry& entry, AArchiveImpl& archive);
 
     // Returns null at the end mark. If it throws, no class of the outermost definition is kept.
-    const LoadedClass* loadNewClass(AArchiveImpl& archive);
-    LoadedClass* readDefinition(AArchiveImpl& archive);
+    const LoadedClass* loadNewClass(AArchiveImpl& archive, const ARuntimeClass* expected = nullptr);
+    LoadedClass* readDefinition(AArchiveImpl& archive, const ARuntimeClass* expected);
+    const ARuntimeClass* findRunningClass(const char* storedName, const ARuntimeClass* expected) const;
     LoadedClass& newLoadedClass(const ARuntimeClass* cls, const char* storedName,
                                 const AArchiveImpl& archive);
     void readBaseClass(AArchiveImpl& archive, LoadedClass& record);
@@ -123,6 +129,8 @@ private:
     mutable std::mutex m_embeddedClassMutex;
     std::unordered_map<const ADDEntry*, const PersistentClass*> m_embeddedClasses;
     int m_definitionDepth = 0;
+    bool m_isGenerating = false; // definitions are read in the order of m_storedClasses
+    bool m_isGenerated = false;
     bool m_mayLackDefinitions = false;
     bool m_oldLoadFormat = false;
     bool m_discardedFields = false;

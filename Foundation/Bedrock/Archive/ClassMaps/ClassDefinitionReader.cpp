@@ -95,7 +95,8 @@ void inspectClassForUnforgettableMembers(LoadedClass& record) {
 
 } // namespace
 
-const LoadedClass* ArchiveClassMaps::loadClass(ArchiveStream stream, AArchiveImpl& archive) {
+const LoadedClass* ArchiveClassMaps::loadClass(ArchiveStream stream, AArchiveImpl& archive,
+                                               const ARuntimeClass* expected) {
     std::uint16_t tag = 0;
     archive.getStream(stream) >> tag;
     if (tag == 0) return nullptr;
@@ -103,7 +104,7 @@ const LoadedClass* ArchiveClassMaps::loadClass(ArchiveStream stream, AArchiveImp
     if ((tag & s_newClassBit) && (stream == ArchiveStream::Format || !archive.HasFormatArchive())) {
         if (m_mayLackDefinitions && std::size_t(tag & ~s_newClassBit) != m_classLoadArray.size())
             archive.fail(Archive::BadClass, "classes are defined in a section that was not loaded");
-        const LoadedClass* const record = loadNewClass(archive);
+        const LoadedClass* const record = loadNewClass(archive, expected);
         if (!record) archive.fail(Archive::CorruptData, "a class definition has no name");
         return record;
     }
@@ -123,11 +124,11 @@ void ArchiveClassMaps::noteUnreadBytes(const AArchiveImpl& archive) {
     if (!archive.HasFormatArchive() && !isLoaded()) m_mayLackDefinitions = true;
 }
 
-const LoadedClass* ArchiveClassMaps::loadNewClass(AArchiveImpl& archive) {
-    if (m_definitionDepth > 0) return readDefinition(archive);
+const LoadedClass* ArchiveClassMaps::loadNewClass(AArchiveImpl& archive, const ARuntimeClass* expected) {
+    if (m_definitionDepth > 0) return readDefinition(archive, expected);
     const std::size_t first = m_loadedClasses.size();
     try {
-        const LoadedClass* const record = readDefinition(archive);
+        const LoadedClass* const record = readDefinition(archive, expected);
         settleClassesFrom(first, archive);
         return record;
     } catch (...) {
@@ -137,7 +138,7 @@ const LoadedClass* ArchiveClassMaps::loadNewClass(AArchiveImpl& archive) {
     }
 }
 
-LoadedClass* ArchiveClassMaps::readDefinition(AArchiveImpl& archive) {
+LoadedClass* ArchiveClassMaps::readDefinition(AArchiveImpl& archive, const ARuntimeClass* expected) {
     const NestingLevel level(m_definitionDepth, archive);
     const auto [schema, name] = loadClassName(archive, s_maxNameLength);
     if (name.empty()) return nullptr;
@@ -145,13 +146,19 @@ LoadedClass* ArchiveClassMaps::readDefinition(AArchiveImpl& archive) {
         FYI::fyiComment(AString().format("loadNewClass from future: %d > 0", int(schema)));
         archive.fail(Archive::FutureFile);
     }
-    const ARuntimeClass* const cls = dictionaryAnalysis().getRuntimeClassForPersistentName(name.c_str());
+    const ARuntimeClass* const cls = findRunningClass(name.c_str(), expected);
     if (!cls) report(AString().format("Class %s is obsolete.", name.c_str()));
 
     LoadedClass& record = newLoadedClass(cls, name.c_str(), archive);
     readBaseClass(archive, record);
     readADDTable(archive, record);
     return &record;
+}
+
+const ARuntimeClass* ArchiveClassMaps::findRunningClass(const char* storedName,
+                                                        const ARuntimeClass* expected) const {
+    if (m_isGenerating) return m_storedClasses[m_loadedClasses.size()]->runtimeClass;
+    return dictionaryAnalysis().getRuntimeClassForPersistentName(storedName, expected);
 }
 
 LoadedClass& ArchiveClassMaps::newLoadedClass(const ARuntimeClass* cls, const char* storedName,
@@ -164,7 +171,8 @@ LoadedClass& ArchiveClassMaps::newLoadedClass(const ARuntimeClass* cls, const ch
 }
 
 void ArchiveClassMaps::readBaseClass(AArchiveImpl& archive, LoadedClass& record) {
-    const LoadedClass* const base = loadClass(ArchiveStream::Format, archive);
+    const ARuntimeClass* const running = record.runtimeClass ? record.runtimeClass->getBaseClass() : nullptr;
+    const LoadedClass* const base = loadClass(ArchiveStream::Format, archive, running);
     std::size_t count = 0;
     for (const LoadedClass* above = base; above; above = above->getBase()) {
         if (above == &record) archive.fail(Archive::InvalidDD, "a class is its own base");

@@ -60,8 +60,22 @@ void ArchiveClassMaps::checkStorable(const ARuntimeClass& cls, const AArchiveImp
     else if (DDImpl::s_firstClassTag + m_storedClasses.size() > s_maxClassTag)
         dbgWarn("Too many classes for one archive.");
     else
-        return;
+        return checkStoredName(cls, archive);
     archive.fail(Archive::InvalidDD);
+}
+
+// A load would take the objects for those of the class that its name leads to.
+void ArchiveClassMaps::checkStoredName(const ARuntimeClass& cls, const AArchiveImpl& archive) const {
+    if (m_isGenerating) return;
+    const char* const name = cls.getGivenPersistentName();
+    const ARuntimeClass* const owner = dictionaryAnalysis().getRuntimeClassForPersistentName(name);
+    if (owner == &cls || !owner) return;
+    const AString problem = AString().format(
+        "Class %s cannot be stored, since files know %s by the name \"%s\". Give one of them "
+        "another name in files, with .persistentName.",
+        cls.getQualifiedName(), owner->getQualifiedName(), name);
+    dbgWarn(problem);
+    archive.fail(Archive::InvalidDD, problem);
 }
 
 const PersistentClass& ArchiveClassMaps::storeNewClass(const ARuntimeClass& cls, AArchiveImpl& archive) {

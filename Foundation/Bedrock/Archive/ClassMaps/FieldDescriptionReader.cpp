@@ -170,13 +170,14 @@ bool ArchiveClassMaps::FieldReader::isCompatible(const StoredField& stored, cons
 
 // Every level of a nested container names the class again; the innermost one counts.
 void ArchiveClassMaps::FieldReader::readEmbeddedClass(StoredField& stored, const Match& match) {
-    const LoadedClass* const embedded = m_maps.loadClass(ArchiveStream::Format, m_archive);
+    const bool isObject = stored.kind == Kind::Embedded || stored.kind == Kind::EmbeddedNowOwned;
+    const ARuntimeClass* const running = isObject && match.entry ? match.entry->GetRefClass() : nullptr;
+    const LoadedClass* const embedded = m_maps.loadClass(ArchiveStream::Format, m_archive, running);
     if (!embedded) m_archive.fail(Archive::InvalidDD, "an embedded object has no class");
-    if (stored.kind != Kind::Embedded && stored.kind != Kind::EmbeddedNowOwned) return;
+    if (!isObject) return;
     stored.embeddedClass = embedded;
     if (!match.entry) return m_record.updateObsoleteField(embedded->getClassStoredName());
 
-    const ARuntimeClass* const running = match.entry->GetRefClass();
     if (embedded->runtimeClass == running) return;
     if (stored.kind == Kind::EmbeddedNowOwned && embedded->runtimeClass &&
         embedded->runtimeClass->isDerivedFrom(running))

@@ -32,6 +32,10 @@
 // loads. Types and offsets are deduced; FieldTraits.h lists the types that a field may have. The class needs a
 // default constructor, which may be private, unless it is abstract.
 //
+// Files know the class by its bare name, without namespaces. If another class has that name, or the class is renamed,
+// `.persistentName = "OtherWall"` beside `.schema` sets the name in files. A store refuses a class whose name there
+// leads to another one.
+//
 // Files match fields by name, so adding, removing and reordering fields needs no upgrade. A field that an older
 // file lacks keeps the value that the constructor gave it. Fields are stored in the order of their declaration:
 // put strings, containers and pointers first and plain values last, by falling alignment, so that the plain
@@ -43,7 +47,7 @@
 
 struct PersistentOptions {
     int schema = 0;                       // raise it when the meaning of stored fields changes
-    const char* persistentName = nullptr; // the name in files, if the class has been renamed since
+    const char* persistentName = nullptr; // the name in files, if it is not the class's
 };
 
 // The arguments behind the class initialise `PersistentOptions`.

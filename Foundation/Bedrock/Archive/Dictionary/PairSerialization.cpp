@@ -7,6 +7,7 @@
 #include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <bit>
@@ -26,6 +27,15 @@ std::string pairName(std::string_view first, std::string_view second) {
     return std::string(s_prefix).append(first).append(s_separator).append(second).append(s_suffix);
 }
 
+// Leaves out what the dictionary analysis changes.
+bool isOfSameType(const ADDEntry& a, const ADDEntry& b) {
+    if (a.getDataType() != b.getDataType() || a.getPointerType() != b.getPointerType() ||
+        a.getCollType() != b.getCollType())
+        return false;
+    return a.IsRecursive() ? isOfSameType(*a.getSubEntry(), *b.getSubEntry())
+                           : a.getRefClassRaw() == b.getRefClassRaw();
+}
+
 class PairSerializationRuntimeClass {
 public:
     PairSerializationRuntimeClass(const std::string& name, std::array<ADDEntry, 2>&& entries,
@@ -42,6 +52,9 @@ public:
     }
 
     const ARuntimeClass* runtimeClass() const { return &m_class; }
+    bool holds(const std::array<ADDEntry, 2>& entries) const {
+        return std::ranges::equal(m_entries, entries, isOfSameType);
+    }
 
 private:
     class Template final : public PropertyTemplate {
@@ -59,6 +72,12 @@ private:
 
 class PairClasses final : public Published<PairClasses> {
 public:
+    const PairSerializationRuntimeClass* find(const std::string& name) {
+        const std::lock_guard lock(mutex);
+        const auto found = byName.find(name);
+        return found == byName.end() ? nullptr : &found->second;
+    }
+
     std::mutex mutex;
     std::map<std::string, PairSerializationRuntimeClass> byName;
 };
@@ -73,10 +92,16 @@ const ARuntimeClass* PairSerialization::getOrCreateClass(const char* first, cons
                                                          ARuntimeClass::DestroyFn destroy) {
     const std::string name = pairName(first, second);
     PairClasses& classes = PairClasses::singleton();
-    {
-        const std::lock_guard lock(classes.mutex);
-        if (const auto known = classes.byName.find(name); known != classes.byName.end())
-            return known->second.runtimeClass();
+    // Outside the lock: a member may be a map itself.
+    const auto makeEntries = [&] {
+        return std::array{makeFirst("first", firstOffset), makeSecond("second", secondOffset)};
+    };
+    if (const PairSerializationRuntimeClass* const known = classes.find(name)) {
+        if (known->holds(makeEntries())) return known->runtimeClass();
+        dbgCrash("There is a \"%s\" of other classes with these names. Give one of them another name in "
+                 "files, with .persistentName.\n",
+                 name.c_str());
+        return nullptr;
     }
     const DictionaryAnalysis* const analysis = DictionaryAnalysis::singletonIfExists();
     if (analysis && analysis->isInitialized()) return nullptr;
@@ -84,8 +109,7 @@ const ARuntimeClass* PairSerialization::getOrCreateClass(const char* first, cons
         dbgCrash("The class name \"%s\" is too long to be stored\n", name.c_str());
         return nullptr;
     }
-    // Outside the lock: a member may be a map itself.
-    std::array entries = {makeFirst("first", firstOffset), makeSecond("second", secondOffset)};
+    std::array entries = makeEntries();
     keepModuleLoaded(std::bit_cast<const void*>(create));
     const std::lock_guard lock(classes.mutex);
     return classes.byName.try_emplace(name, name, std::move(entries), alignment, size, create, destroy)

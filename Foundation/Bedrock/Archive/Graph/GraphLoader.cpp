@@ -168,9 +168,10 @@ const LoadedClass& GraphLoader::loadClassOf(const StoredField& field, const Toke
     const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
     // The entry of a field that is gone names no class.
     const bool namesClass = field.entry->getRefClassRaw() || *field.entry->getRefClassName();
-    if (!namesClass || !schemas.isBlobClass(field.entry->GetRefClass())) {
+    const ARuntimeClass* const declared = namesClass ? field.entry->GetRefClass() : nullptr;
+    if (!declared || !schemas.isBlobClass(declared)) {
         const LoadedClass* const cls =
-            m_archive.getClassMaps()->loadClass(ArchiveStream::Contents, m_archive);
+            m_archive.getClassMaps()->loadClass(ArchiveStream::Contents, m_archive, declared);
         if (!cls) m_archive.fail(Archive::CorruptData, "an owned object has no class");
         return *cls;
     }

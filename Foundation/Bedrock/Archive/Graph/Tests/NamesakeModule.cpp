@@ -1,0 +1,53 @@
+// A module whose classes have the names of others: of each other, and of the library's.
+#include "Bedrock/Archive/Dictionary/DefinePersistent.h"
+
+namespace first {
+
+struct Settings : AObject {
+    BEDROCK_PERSISTENT(Settings, AObject)
+    AString m_name = "first";
+};
+BEDROCK_DEFINE_PERSISTENT(Settings) { DD_ENTRY(m_name); }
+
+struct Rail : AObject {
+    BEDROCK_PERSISTENT(Rail, AObject)
+    AString m_name = "rail";
+};
+BEDROCK_DEFINE_PERSISTENT(Rail, .persistentName = "FirstRail") { DD_ENTRY(m_name); }
+
+} // namespace first
+
+namespace second {
+
+struct Settings : AObject {
+    BEDROCK_PERSISTENT(Settings, AObject)
+    int m_color = 7;
+};
+BEDROCK_DEFINE_PERSISTENT(Settings) { DD_ENTRY(m_color); }
+
+struct Rail : AObject {
+    BEDROCK_PERSISTENT(Rail, AObject)
+    int m_gauge = 1435;
+};
+BEDROCK_DEFINE_PERSISTENT(Rail, .persistentName = "SecondRail") { DD_ENTRY(m_gauge); }
+
+struct SETTINGS : AObject {
+    BEDROCK_PERSISTENT(SETTINGS, AObject)
+    bool m_isOn = true;
+};
+BEDROCK_DEFINE_PERSISTENT(SETTINGS) { DD_ENTRY(m_isOn); }
+
+// The base class of ElementId, and ElementId itself.
+struct Identifier : AObject {
+    BEDROCK_PERSISTENT(Identifier, AObject)
+    AString m_text;
+};
+BEDROCK_DEFINE_PERSISTENT(Identifier) { DD_ENTRY(m_text); }
+
+struct ElementId {
+    BEDROCK_PERSISTENT_VALUE(ElementId)
+    bool m_isKnown = false;
+};
+BEDROCK_DEFINE_PERSISTENT(ElementId, .persistentName = "ElementId") { DD_ENTRY(m_isKnown); }
+
+} // namespace second
