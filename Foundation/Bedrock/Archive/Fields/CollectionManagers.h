@@ -3,6 +3,7 @@
 
 #include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Core/Containers/Arr.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Text/AString.h"
 #include "Platform/Base/NeverDestroyed.h"
 
@@ -91,6 +92,22 @@ public:
             previous = &keyOf(element);
         }
         return true;
+    }
+    std::shared_ptr<void> takeOut(void* field, const KeyTest& test) const override {
+        using Node = vmk::TreeElement<typename Container::value_type>;
+        vmk::TreeRecord* const tree = at(field)._treePointer();
+        if (!tree) return nullptr;
+        std::shared_ptr<Container> taken;
+        for (vmk::TreeNode *node = tree->head->left, *next; !node->isNil; node = next) {
+            next = vmk::TreeNode::next(node);
+            const auto& key = keyOf(static_cast<Node*>(node)->value);
+            if (!test(&key, sizeof key)) continue;
+            if (!taken) taken = std::make_shared<Container>(typename Container::key_compare());
+            vmk::TreeRecord& target = *taken->_treePointer();
+            tree->unlink(node);
+            target.link(node, target.head->right, /*asLeft=*/false);
+        }
+        return taken;
     }
     void overhead(void* field, std::size_t* fixed, std::size_t* perElement) const override {
         at(field).overhead(fixed, perElement);

@@ -6,6 +6,9 @@
 #include "Bedrock/Archive/Fields/FieldLocation.h"
 #include "Bedrock/Archive/Fields/FieldType.h"
 
+#include <functional>
+#include <memory>
+
 struct ContainerMemoryStats;
 class MyArchive;
 
@@ -31,6 +34,12 @@ public:
     virtual bool fixOrderingHard(void* field) const { return fixOrdering(field); }
     // Whether the elements are in strictly increasing order; true for a null field.
     virtual bool checkOrdering(void* /*field*/) const { return true; }
+
+    // Decides by a key's memory.
+    using KeyTest = std::function<bool(const void* key, std::size_t size)>;
+    // Moves the elements of a set or map whose keys pass the test into a container of their own, without moving them in
+    // memory. The order need not be right yet. Returns null if there are none.
+    virtual std::shared_ptr<void> takeOut(void* /*field*/, const KeyTest& /*test*/) const { return nullptr; }
 
     // Bytes that the container takes besides its elements.
     virtual void overhead(void* field, std::size_t* fixed, std::size_t* perElement) const;

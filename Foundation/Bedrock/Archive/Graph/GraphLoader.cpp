@@ -215,6 +215,7 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
             Archive::releaseOwned(pointer, entry);
             *pointer = object;
         }
+        if (!cls) m_droppedPointers.push_back(pointer);
         if (object && isShared(entry)) Archive::referenceCountOf(object, declared)->addReference();
         if (position.depth >= depthBetweenCuts) {
             m_cuts.push_back({pointer, &entry});
@@ -276,10 +277,15 @@ GenericOwner GraphLoader::finish() {
         if (!DebugModes::DebugUnresolvedReferencesOnLoad.isSet()) m_archive.fail(Archive::BadLoadReference);
         warnOfUnresolved();
     }
-    for (const ObjectLinker::Link& link : m_linker.link()) m_cuts.push_back({link.pointer, link.entry});
+    for (const ObjectLinker::Link& link : m_linker.link(m_droppedPointers))
+        m_cuts.push_back({link.pointer, link.entry});
+    removeDroppedKeys();
     orderContainers();
     runUpgrades();
 
+    // An upgrade may have brought some back.
+    if (!m_removedEntries.empty())
+        m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
     m_linker.releaseOrphans();
     if (ThreadSafeReferenceCount* const count = Archive::referenceCountOf(m_root.get(), m_root.getClass()))
         count->removeReference();
@@ -294,6 +300,20 @@ void GraphLoader::warnOfUnresolved() const {
                             if (pointers.contains(pointer))
                                 dbgWarn(AString().format("Unresolved reference at (%s)", path()));
                         });
+}
+
+// What the removed entries own is dropped with them, and may be the target of further keys.
+void GraphLoader::removeDroppedKeys() {
+    while (!m_droppedPointers.empty()) {
+        std::ranges::sort(m_droppedPointers, std::less<>());
+        bool hasRemoved = false;
+        for (const PendingContainer& container : m_containers)
+            if (m_linker.survives(container.group))
+                hasRemoved |= m_removedEntries.take(*container.entry, container.field, m_droppedPointers);
+        if (!hasRemoved) return;
+        m_droppedPointers =
+            m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
+    }
 }
 
 // Inner containers first, since the repair of an outer one may destroy them.

@@ -9,6 +9,7 @@
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Archive/Graph/ObjectLinker.h"
 #include "Bedrock/Archive/Graph/ObjectQueue.h"
+#include "Bedrock/Archive/Graph/RemovedEntries.h"
 #include "Bedrock/Archive/Graph/UpgradableObject.h"
 
 // Not exported, so that its functions can be inlined into each other.
@@ -87,6 +88,7 @@ private:
     void* allocateObject(const LoadedClass& cls, bool isWanted);
     void* Load3PObject(const ARuntimeClass* cls);
     void warnOfUnresolved() const;
+    void removeDroppedKeys();
     void orderContainers();
     void runUpgrades();
 
@@ -116,12 +118,14 @@ private:
     GenericOwner m_root;
     ObjectLinker m_linker;
     std::vector<PendingUpgrade> m_upgrades;
+    RemovedEntries m_removedEntries;
 
     const LoadedClass* m_rootClass = nullptr;
     DocUpgradeKey m_upgradeKey;
     ObjectQueue<void, RecordContext> m_queue;
     std::vector<LateOwner> m_lateOwners;
     std::size_t m_nextLateOwner = 0;
+    std::vector<const void*> m_droppedPointers; // whose targets the load has dropped
     std::vector<PendingContainer> m_containers; // whose order may depend on pointers; outer ones first
     // Owners that are emptied, last first, if the load fails: one every so often along a chain, so that the
     // destructors do not recurse without bound, and those that may close a cycle.

@@ -86,7 +86,7 @@ void ObjectLinker::findSurvivingGroups() {
     }
 }
 
-std::vector<ObjectLinker::Link> ObjectLinker::link() {
+std::vector<ObjectLinker::Link> ObjectLinker::link(std::vector<const void*>& dropped) {
     std::size_t countedLinks = 0;
     for (const Link& link : m_links) {
         check(link);
@@ -99,7 +99,11 @@ std::vector<ObjectLinker::Link> ObjectLinker::link() {
     for (const Link& link : m_links) {
         const LoadedObject& target = m_objects[link.tag];
         const std::uint32_t targetGroup = target.role == Role::Shared ? link.tag : target.ownerGroup;
-        if (!target.object || !survives(link.group) || !survives(targetGroup)) continue;
+        if (!survives(link.group)) continue;
+        if (!target.object || !survives(targetGroup)) {
+            dropped.push_back(link.pointer);
+            continue;
+        }
         *link.pointer = target.object;
         if (!link.entry->IsOwner()) continue;
         Archive::referenceCountOf(target.object, link.entry->GetRefClass())->addReference();

@@ -142,6 +142,59 @@ TEST_F(ClassChange, PointersToAnObjectWhoseClassIsGoneBecomeNull) {
     EXPECT_FALSE(assembly->m_parts[1]);
 }
 
+struct Fitting : AObject {
+    BEDROCK_PERSISTENT(Fitting, AObject)
+};
+BEDROCK_DEFINE_PERSISTENT(Fitting) {}
+
+struct Lamp : Fitting {
+    BEDROCK_PERSISTENT(Lamp, Fitting)
+};
+BEDROCK_DEFINE_PERSISTENT(Lamp) {}
+
+struct Room : AObject {
+    BEDROCK_PERSISTENT(Room, AObject)
+    Arr<Owner<Fitting>> m_fittings;
+    vmk::Set<Fitting*> m_selection;
+    vmk::Map<std::pair<int, Fitting*>, int> m_counts;
+    vmk::Map<Fitting*, Owner<Fitting>> m_spares;
+    vmk::Set<Fitting*> m_orderedSpares;
+    Fitting* m_lastSpare = nullptr;
+};
+BEDROCK_DEFINE_PERSISTENT(Room) {
+    DD_ENTRY(m_fittings);
+    DD_ENTRY(m_selection);
+    DD_ENTRY(m_counts);
+    DD_ENTRY(m_spares);
+    DD_ENTRY(m_orderedSpares);
+    DD_ENTRY(m_lastSpare);
+}
+
+TEST_F(ClassChange, EntriesKeyedByObjectsWhoseClassIsGoneLeaveTheirContainers) {
+    Room room;
+    room.m_selection.insert(nullptr);
+    for (const bool isLamp : {true, false, true, true}) {
+        Fitting* const fitting = isLamp ? new Lamp : new Fitting;
+        room.m_fittings.appendOne(Owner<Fitting>(fitting));
+        room.m_selection.insert(fitting);
+        room.m_counts[{1, fitting}] = 5;
+        room.m_spares[fitting] = makeOwner<Fitting>();
+        room.m_lastSpare = room.m_spares[fitting].get();
+        room.m_orderedSpares.insert(room.m_lastSpare);
+    }
+    std::string bytes = stored(room);
+    bytes.replace(bytes.find("Lamp"), 4, "Gone");
+
+    const Owner<Room> loaded = TestReader(bytes).load<Room>();
+    Fitting* const rest = loaded->m_fittings[1].get();
+    EXPECT_TRUE(loaded->m_selection == vmk::Set<Fitting*>({nullptr, rest}));
+    ASSERT_EQ(loaded->m_counts.size(), 1u);
+    EXPECT_EQ(loaded->m_counts.begin()->first.second, rest);
+    ASSERT_EQ(loaded->m_spares.size(), 1u);
+    EXPECT_TRUE(loaded->m_orderedSpares == vmk::Set<Fitting*>({loaded->m_spares[rest].get()}));
+    EXPECT_EQ(loaded->m_lastSpare, nullptr);
+}
+
 // The beam's first pointer to the style is gone, and its peer is the style's sample.
 TEST_F(ClassChange, AnObjectWhoseFirstSharerIsGoneLivesOnlyIfAnotherSharesIt) {
     for (const bool isSharedAgain : {true, false}) {
