@@ -57,6 +57,9 @@ CString Exception::message() const {
     const Message& message = messageOf(m_cause);
     AString text = AString().formatRes(message.first, fileName);
     if (message.second.id > 0) text += AString().formatRes(message.second, fileName);
+    // A sentence may begin with the words for an unnamed file.
+    if (m_strFileName.IsEmpty() && text.find(fileName) == 0)
+        text = AString(text.left(1)).toUpper() + text.mid(1);
     return text.astr();
 }
 

@@ -40,9 +40,12 @@ TEST(ArchiveException, SpeaksInTheApplicationsWords) {
     addProgramText(11067, u"damaged: %1!s!");
     addProgramText(249, u"units: %1!s!, ");
     addProgramText(1960, u"more: %1!s!");
+    addProgramText(11065, u"%1!s! is from the future");
     addProgramText(61446, u"unnamed");
     EXPECT_EQ(messageOf(105, u"a.dat"), u"damaged: a.dat");
     EXPECT_EQ(messageOf(105, nullptr), u"damaged: unnamed");
+    EXPECT_EQ(messageOf(103, nullptr), u"Unnamed is from the future");
+    EXPECT_EQ(messageOf(103, u"a.dat"), u"a.dat is from the future");
     EXPECT_EQ(messageOf(108, u"a"), u"units: a, more: a");
     EXPECT_EQ(messageOf(113, u"a"), u"problem: a");
 }
