@@ -61,8 +61,8 @@ void wireExtensibleStorage() {
                 return schema ? schema->getImpl() : nullptr;
             },
         .canBeLoadedAgain =
-            [](const ESSchema& schema, const ESSchema& first) {
-                return schema.hasSameFields(first) && !getSchemaManager().isSuperseded(schema);
+            [](const ESSchema& schema, const ESSchema& first, std::optional<ADocument*> document) {
+                return schema.hasSameFields(first) && getSchemaManager().canBeLoadedAgain(schema, document);
             },
         .unshareBlock =
             [](void** blockPointer) { reinterpret_cast<COWPtr<ESBlob>*>(blockPointer)->unshare(); },

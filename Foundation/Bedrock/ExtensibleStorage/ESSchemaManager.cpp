@@ -1,5 +1,7 @@
 #include "Bedrock/ExtensibleStorage/ESSchemaManager.h"
 
+#include "Bedrock/Archive/Dictionary/DataAccessToken.h"
+
 #include <algorithm>
 #include <set>
 #include <tbb/concurrent_unordered_map.h>
@@ -62,6 +64,15 @@ bool ESSchemaManager::isSuperseded(const ESSchema& schema) const {
     return registered && !registered->hasSameFields(schema);
 }
 
+bool ESSchemaManager::canBeLoadedAgain(const ESSchema& schema, std::optional<ADocument*> document) const {
+    const GUIDvalue guid = schema.getGUID();
+    if (!isInConflict(guid)) return !isSuperseded(schema);
+    if (!document) return true;
+    const ESSchema* const loaded =
+        *document ? ESSchema::lookupConflictingSchema(guid, *document) : lookupForLoad(guid, {});
+    return loaded && loaded->hasSameFields(schema);
+}
+
 Arr<ESSchema*> ESSchemaManager::listRegistered() const {
     Arr<ESSchema*> schemas;
     for (const auto& [guid, entry] : m_registry->schemas)
@@ -81,8 +92,16 @@ ESSchema* ESSchemaManager::add(Owner<ESSchema>& schema) {
 
 void ESSchemaManager::unregister(const GUIDvalue& guid) {
     const std::lock_guard lock(m_mutex);
-    m_erased.reserve(m_erased.size() + 1);
-    if (Owner<ESSchema> schema = takeFromRegistry(guid)) m_erased.push_back(std::move(schema));
+    if (findRegistered(guid)) {
+        Owner<ESSchema>& erased = m_erased.emplace_back();
+        erased = takeFromRegistry(guid);
+    }
+    const auto conflict = m_conflicts.find(guid);
+    if (conflict == m_conflicts.end()) return;
+    if (const auto former = conflict->second.find(nullptr); former != conflict->second.end()) {
+        std::ranges::move(former->second, std::back_inserter(m_erased));
+        conflict->second.erase(former);
+    }
 }
 
 void ESSchemaManager::deposit(Owner<ESSchema> schema, ADocument* document) {

@@ -10,6 +10,7 @@
 
 #include <map>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 class ESSchemaManager : public Published<ESSchemaManager> {
@@ -25,13 +26,17 @@ public:
     ESSchema* lookupForLoad(const GUIDvalue& guid, const DataAccessTokenBase& token) const;
     // Whether the GUID is registered with other fields, as when the schema was erased and defined anew.
     bool isSuperseded(const ESSchema& schema) const;
+    // Whether a load for the document (null: for none) would find the schema's fields. Without a document, any
+    // definition in conflict will do.
+    bool canBeLoadedAgain(const ESSchema& schema, std::optional<ADocument*> document) const;
     Arr<ESSchema*> listRegistered() const;
     void install(const WeakPointer<LookupSource>& source);
 
     // Returns the schema that is registered for the GUID afterwards; null if it is in conflict. The owner keeps its
     // schema unless that is the result.
     ESSchema* add(Owner<ESSchema>& schema);
-    // The schema stays alive, since blocks may still point to it.
+    // Also takes back the schema that was registered before a conflict. It stays alive, since blocks may still point
+    // to it.
     void unregister(const GUIDvalue& guid);
 
     void deposit(Owner<ESSchema> schema, ADocument* document);

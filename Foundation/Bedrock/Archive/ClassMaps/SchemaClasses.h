@@ -6,6 +6,8 @@
 
 #include "Bedrock/Core/Values/GUIDvalue.h"
 
+#include <optional>
+
 class ADocument;
 class ARuntimeClass;
 class AString;
@@ -23,9 +25,11 @@ struct SchemaClasses {
     // Returns the class of the schema with this GUID, or of a conflicting one of the token's document, or null.
     const ARuntimeClass* (*findClass)(const GUIDvalue& guid, const DataAccessTokenBase& token) = nullptr;
     const ARuntimeClass* (*findClassInDocument)(const GUIDvalue& guid, ADocument* document) = nullptr;
-    // Returns false if a load would read the schema's objects with other fields than they have: those of the registered
-    // schema of the GUID, or those of `first`, the schema that the store has met first under this GUID.
-    bool (*canBeLoadedAgain)(const ESSchema& schema, const ESSchema& first) = nullptr;
+    // Returns false if a load would read the schema's objects with other fields than they have: those of the
+    // definition that applies to the document (null: to none), or those of `first`, the schema that the store has met
+    // first under this GUID. Without a document, the definition of any will do.
+    bool (*canBeLoadedAgain)(const ESSchema& schema, const ESSchema& first,
+                             std::optional<ADocument*> document) = nullptr;
     // Makes the entity whose pointer this is the only holder of its block, before a walk changes the block.
     void (*unshareBlock)(void** blockPointer) = nullptr;
     AString (*nameOf)(const ESSchema& schema) = nullptr;

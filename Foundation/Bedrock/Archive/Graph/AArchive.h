@@ -27,6 +27,7 @@
 
 #include <memory>
 
+class ADocument; // the application's
 class AArchiveHeader;
 class AArchiveImpl;
 class AObject;
@@ -59,6 +60,10 @@ public:
         AProgressCtrl* m_progress = nullptr;
         // Leaves out the root's class, which the class maps must hold already and LoadModel must be told.
         bool m_rootClassImplied = false;
+        // The document that the graph belongs to. It decides between the definitions of a schema in conflict: an
+        // entity that a load for this document would read with other fields is refused. Without one, the load
+        // is taken to know no document either.
+        ADocument* m_document = nullptr;
         Archive::Integrity m_integrity = Archive::Integrity::Plain;
         AString m_streamName = {};
         std::uint32_t* m_byteCountOut = nullptr;        // receives the size of a byte-counted graph

@@ -36,6 +36,8 @@ bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
     if (options.m_excludedObjects)
         for (const void* object : *options.m_excludedObjects) reserveTag(object);
     if (options.m_progress) options.m_progress->SetRange(0, progressRange);
+    // Within the process, each object is loaded for the document of its own element.
+    if (options.m_document || !m_classMaps.isGenerated()) m_document = options.m_document;
 
     if (!options.m_rootClassImplied) rootClass = Archive::actualClassOf(root, rootClass);
     reserveTag(root);
@@ -271,7 +273,7 @@ void GraphStorer::storeSchema(const ESSchema& schema) {
     const GUIDvalue guid = schemas.guidOf(schema);
     if (&schema != m_lastSchema) {
         const ESSchema* const first = m_firstSchemas.try_emplace(guid, &schema).first->second;
-        if (!schemas.canBeLoadedAgain(schema, *first))
+        if (!schemas.canBeLoadedAgain(schema, *first, m_document))
             m_archive.fail(Archive::SoftwareProblem,
                            "an entity has another definition of schema " + guid.asAString());
         m_lastSchema = &schema;

@@ -9,6 +9,7 @@
 #include "Bedrock/Core/Values/GUIDvalue.h"
 
 #include <map>
+#include <optional>
 #include <span>
 #include <unordered_map>
 
@@ -73,6 +74,7 @@ private:
     const PersistentClass* m_lastClass = nullptr;
     std::map<GUIDvalue, const ESSchema*> m_firstSchemas;
     const ESSchema* m_lastSchema = nullptr;
+    std::optional<ADocument*> m_document; // whose definitions a load will take, if that is known
     int m_depth = 0;
     int m_schemaDepth = 0; // of the object that is being stored
     int m_progressPosition = 0;

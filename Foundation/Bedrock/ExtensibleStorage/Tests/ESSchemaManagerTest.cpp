@@ -1,6 +1,7 @@
 #include "EveryFieldType.h"
 #include "SampleSchemas.h"
 
+#include "Bedrock/Archive/Graph/StdSerializer.h"
 #include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
 #include "Bedrock/Exchange/Objects/JSONReader.h"
 #include "Testing/ReportRecorder.h"
@@ -121,6 +122,56 @@ TEST(ESSchemaManager, TwoDefinitionsOfAGuidAreNotStoredTogether) {
                   storedEntities({ofFirst, ofOthers});
               }),
               Archive::SoftwareProblem);
+}
+
+TEST(ESSchemaManager, AnEntityIsStoredOnlyForADocumentThatWouldLoadIt) {
+    ESEntity ofOthers(buildSchema(1, oneCount));
+    ESEntity ofFirst(deposit(documentSchema(1,
+                                            [](ESSchemaBuilder& builder) {
+                                                builder.addSimpleField("Also", esClassOf<int>());
+                                                builder.addSimpleField("Count", esClassOf<int>());
+                                            }),
+                             first));
+    const struct {
+        const char* what;
+        const ESEntity& entity;
+        ADocument* document;
+        int failure;
+    } cases[] = {
+        {"its own definition", ofFirst, first, NothingThrown},
+        {"the registered one", ofOthers, second, NothingThrown},
+        {"the registered one, for no document", ofOthers, nullptr, NothingThrown},
+        {"the registered one, where another applies", ofOthers, first, Archive::SoftwareProblem},
+        {"one that was pasted", ofFirst, second, Archive::SoftwareProblem},
+        {"one that was pasted, for no document", ofFirst, nullptr, Archive::SoftwareProblem},
+    };
+    const ReportRecorder reports;
+    for (const auto& test : cases) {
+        SampleModel model;
+        model.m_entity = test.entity;
+        EXPECT_EQ(thrownCause<Archive::Exception>([&] { stored(model, {.m_document = test.document}); }),
+                  test.failure)
+            << test.what;
+    }
+
+    // Within the process, the load knows the document by its element.
+    TestFile file;
+    MyArchive stream(&file, MyArchive::store | MyArchive::bNoFlushOnDelete);
+    SampleModel model;
+    model.m_entity = ofFirst;
+    StdSerializer(stream, nullptr, nullptr).storePrimitive(&model);
+}
+
+TEST(ESSchemaManager, ASchemaThatIsErasedInAConflictStaysErased) {
+    ESSchema::s_eraseSchema = [](ESSchema*, Arr<ESSchema*>&) {};
+    ESSchema* const registered = leafSchema(1);
+    ESSchema* const ofFirst = deposit(documentSchema(1, oneCount), first);
+    ESSchema::eraseSchemaAndAllEntities(registered, /*skipWriteCheck=*/false);
+    EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, second), nullptr);
+    EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), ofFirst);
+    ESSchema::releaseConflictingSchemas(first);
+    EXPECT_EQ(ESSchema::lookup(guid), nullptr);
+    EXPECT_EQ(registered->getGUID(), guid) << "entities may still point to it";
 }
 
 TEST(ESSchemaManager, AnEntityOfAnErasedSchemaIsUsableOnlyIfTheNewOneHasItsFields) {
