@@ -7,8 +7,14 @@ namespace Pictor {
 
 namespace {
 
-// A blank row takes one bit, however long it is, but a drawing of more than a gigabyte is not blank.
-constexpr double mostPixelsPerByte = 2048;
+constexpr double mostPixelsPerByte = 2048; // of a drawing with lines
+
+// A blank row takes one bit, however long it is.
+bool canBeBlank(const FrameDescription& drawing, std::uint64_t codeBytes) {
+    constexpr std::uint64_t mostBlankPixels = 1ULL << 35;
+    return std::uint64_t(drawing.height) <= 8 * codeBytes &&
+           imageBytes(drawing.width, drawing.height, 1) <= mostBlankPixels;
+}
 
 } // namespace
 
@@ -23,8 +29,9 @@ std::unique_ptr<ReadImageFileFrameInterface> CalsReadFile::frame(int index) {
     auto description = FrameDescription::of(ModelKind::Bitonal, header.size().width, header.size().height);
     description.orientation = header.orientation();
     const BoundedReader code = file.slice(CalsHeader::byteCount, file.size());
-    if (!description.hasValidSize() || !description.isPlausibleFor(code.size(), mostPixelsPerByte))
-        return nullptr;
+    const bool isPlausible =
+        description.isPlausibleFor(code.size(), mostPixelsPerByte) || canBeBlank(description, code.size());
+    if (!description.hasValidSize() || !isPlausible) return nullptr;
     return std::make_unique<CalsReadFileFrame>(m_source, std::move(description), header, code);
 }
 

@@ -14,9 +14,16 @@ namespace {
 constexpr std::size_t longestLine = 511;
 constexpr std::size_t storedPixelBytes = 4;
 constexpr int runFlag = 128;
-// Runs of all four components. Repeated pixels can reach further, but writers leave rows that are too wide for runs
-// as they are.
-constexpr double mostPixelsPerByte = 127 / (2.0 * storedPixelBytes);
+constexpr int widestRowWithRuns = 32767;
+constexpr double mostPixelsPerByte = 127 / (2.0 * storedPixelBytes); // runs of all four components
+
+// A row of one color may be a pixel and two markers that repeat it. Writers leave wider rows as they are.
+bool canBeOneColor(const FrameDescription& picture, std::uint64_t dataBytes) {
+    constexpr std::uint64_t mostPixelsOfOneColor = 1 << 28;
+    return picture.width <= widestRowWithRuns &&
+           dataBytes / (3 * storedPixelBytes) >= std::uint64_t(picture.height) &&
+           imageBytes(picture.width, picture.height, 1) <= mostPixelsOfOneColor;
+}
 
 // Returns nothing for a line that is too long or has no end.
 std::optional<std::string> nextLine(ByteCursor& input) {
@@ -54,7 +61,9 @@ FileTest HDRDataSet::read(const BoundedReader& file) {
     dataOffset = input.position();
     setModel(ModelKind::Rgb32f);
     sideCars.reset();
-    return isPlausibleFor(input.bytesLeft(), mostPixelsPerByte) ? FileReadable : FileTruncated;
+    const bool isPlausible =
+        isPlausibleFor(input.bytesLeft(), mostPixelsPerByte) || canBeOneColor(*this, input.bytesLeft());
+    return isPlausible ? FileReadable : FileTruncated;
 }
 
 bool HDRDataSet::readHeader(ByteCursor& input) {
@@ -96,7 +105,7 @@ bool HDRRowIterator::readScanline() {
     const std::uint64_t start = m_input.position();
     std::uint8_t marker[storedPixelBytes];
     if (!m_input.read(sizeof marker, marker)) return false;
-    if (width() < 8 || width() > 32767 || marker[0] != 2 || marker[1] != 2 || marker[2] >= 128) {
+    if (width() < 8 || width() > widestRowWithRuns || marker[0] != 2 || marker[1] != 2 || marker[2] >= 128) {
         m_input.seek(start);
         return readFlatScanline();
     }

@@ -92,6 +92,13 @@ TEST_F(CalsCodec, TellsItsFilesAndRefusesImpossibleOnes) {
     }
 }
 
+TEST_F(CalsCodec, ABlankDrawingMayBeVeryLarge) {
+    Bytes blank = withRecord(saved, CalsRecord::PixelCount, "rpelcnt: 100000,100000");
+    blank.resize(2048);
+    blank.resize(2048 + 100000 / 8, 0xFF);
+    EXPECT_EQ(FileReadDescriptor(fileOf("blank.cal", blank)).size().width, 100000);
+}
+
 TEST_F(CalsCodec, RowsAfterTheEndOfTheCodeAreWhiteAndReported) {
     const FileReadDescriptor file(
         fileOf("tall.cal", withRecord(saved, CalsRecord::PixelCount, "rpelcnt: 12,6")));
