@@ -122,7 +122,8 @@ public:
     static const ARuntimeClass* findClassByPersistentName(const char* name, bool quiet);
     static const ARuntimeClass* findClassByRuntimeName(const char* name, bool quiet);
 
-    // Takes the record out of the registry, and makes it forget its table and its property template.
+    // Takes the record out of the registry, and makes it forget its table and its property template. Does nothing for
+    // a static record when the process ends, since other threads may go on using it.
     void unregister();
 
 private:

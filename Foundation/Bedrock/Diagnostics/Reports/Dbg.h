@@ -5,8 +5,8 @@
 //     if (count < 0) return dbgWarn("Negative count");
 //     if (!m_owner) return dbgAssertionFailed();
 //
-// Warnings go to the journal, and are lost until the application opens one (see ManageLogging.h). With
-// PLATFORM_DEBUG=1 in the environment they are also printed on the terminal.
+// Warnings go to the journal, and are lost until the application opens one (see ManageLogging.h). Until then,
+// PLATFORM_DEBUG=1 in the environment prints them on the terminal.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
