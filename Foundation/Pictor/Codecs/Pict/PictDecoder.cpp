@@ -398,13 +398,9 @@ void PictDecoder::drawRow(int y, std::uint8_t* pixels) const {
         return;
     }
     std::vector<PictColor> colors(std::size_t(width), pictWhite);
-    for (const PictBlitRecord& record : m_records) {
-        const std::uint8_t* const row = record.rowAt(m_frame.top + y);
-        for (int column = record.destination.left; row && column < record.destination.right; ++column) {
-            PictColor& color = colors[std::size_t(column - m_frame.left)];
-            color = combineQuickDrawPixel(record.state, record.colorAt(row, column), color);
-        }
-    }
+    for (const PictBlitRecord& record : m_records)
+        if (const std::uint8_t* const row = record.rowAt(m_frame.top + y))
+            record.drawOver(row, &colors[std::size_t(record.destination.left - m_frame.left)]);
     for (const PictColor& color : colors) {
         for (const std::uint16_t channel : color) *pixels++ = std::uint8_t(channel >> 8);
         *pixels++ = 255;

@@ -82,23 +82,40 @@ void PictBlitRecord::copyIndexes(const std::uint8_t* row, int column, int count,
         std::copy_n(row + first, count, indexes);
 }
 
-PictColor PictBlitRecord::colorAt(const std::uint8_t* row, int column) const {
-    const int x = column - bounds.left;
+void PictBlitRecord::copyColors(const std::uint8_t* row, PictColor* colors) const {
+    const auto count = std::size_t(destination.width());
+    const auto first = std::size_t(destination.left - bounds.left);
     if (isIndexed()) {
-        const int bit = x * pixelSize;
-        const auto index = std::size_t(row[bit / 8] >> (8 - pixelSize - bit % 8) & ((1 << pixelSize) - 1));
-        return index < palette.size() ? palette[index] : pictBlack;
+        std::array<PictColor, 256> table = {}; // black
+        std::ranges::copy(palette, table.begin());
+        std::vector<std::uint8_t> indexes(count);
+        copyIndexes(row, destination.left, int(count), indexes.data());
+        for (const std::uint8_t index : indexes) *colors++ = table[index];
+        return;
     }
     if (pixelSize == 16) {
-        const auto pixel = bigEndian<std::uint16_t>(row + 2 * x);
-        const auto field = [pixel](int shift) { return std::uint16_t((pixel >> shift & 31) << 11); };
-        return {field(10), field(5), field(0)};
+        for (std::size_t x = first; x < first + count; ++x) {
+            const auto pixel = bigEndian<std::uint16_t>(row + 2 * x);
+            const auto field = [pixel](int shift) { return std::uint16_t((pixel >> shift & 31) << 11); };
+            *colors++ = {field(10), field(5), field(0)};
+        }
+        return;
     }
-    const int redPlane = componentCount - 3; // alpha comes first
-    const auto plane = [&](int channel) {
-        return std::uint16_t(row[(redPlane + channel) * bounds.width() + x] << 8);
-    };
-    return {plane(0), plane(1), plane(2)};
+    const auto planeBytes = std::size_t(bounds.width());
+    const std::uint8_t* const red = row + std::size_t(componentCount - 3) * planeBytes; // alpha comes first
+    const auto wide = [](std::uint8_t channel) { return std::uint16_t(channel << 8); };
+    for (const std::uint8_t* pixel = red + first; pixel != red + first + count; ++pixel)
+        *colors++ = {wide(pixel[0]), wide(pixel[planeBytes]), wide(pixel[2 * planeBytes])};
+}
+
+void PictBlitRecord::drawOver(const std::uint8_t* row, PictColor* colors) const {
+    if (state.mode == TransferMode::SrcCopy) return copyColors(row, colors);
+    std::vector<PictColor> sources(std::size_t(destination.width()));
+    copyColors(row, sources.data());
+    for (const PictColor& source : sources) {
+        *colors = combineQuickDrawPixel(state, source, *colors);
+        ++colors;
+    }
 }
 
 } // namespace Pictor

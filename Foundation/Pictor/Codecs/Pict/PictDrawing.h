@@ -64,8 +64,10 @@ struct PictBlitRecord {
     const std::uint8_t* rowAt(int y) const;
     // Writes the indexes of that many pixels, as a byte each.
     void copyIndexes(const std::uint8_t* row, int column, int count, std::uint8_t* indexes) const;
-    // An index beyond the palette is black.
-    PictColor colorAt(const std::uint8_t* row, int column) const;
+    // Writes the colors of the pixels of `row` that show, those of `destination`. An index beyond the palette is black.
+    void copyColors(const std::uint8_t* row, PictColor* colors) const;
+    // Draws the same pixels over `colors`, as the transfer mode says.
+    void drawOver(const std::uint8_t* row, PictColor* colors) const;
 
     PictRectangle bounds;      // of `pixels`
     PictRectangle destination; // inside the picture's frame; all of its pixels have a source
