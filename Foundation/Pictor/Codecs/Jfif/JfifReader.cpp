@@ -62,7 +62,7 @@ public:
         // The file may have changed since the frame read it.
         if (int(info.output_width) * info.output_components != rowBytes())
             throwCodecFailure(CodecFailure::CorruptFile);
-        jpeg_start_decompress(&info);
+        jpeg->start();
         m_jpeg = std::move(jpeg);
         nextRow();
     }

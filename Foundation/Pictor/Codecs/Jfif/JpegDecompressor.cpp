@@ -1,5 +1,6 @@
 #include "Pictor/Codecs/Jfif/JpegDecompressor.h"
 
+#include "Pictor/Codecs/Streams/ByteCursor.h"
 #include "Pictor/Session/Exceptions.h"
 
 #include <jerror.h>
@@ -14,8 +15,8 @@ constexpr std::uint64_t bufferBytes = 16384;
 constexpr std::uint64_t memoryPerFileByte = 8 * 128;
 constexpr std::uint64_t memoryForAnyFile = 64 << 20;
 // Each scan is a pass over the whole image and may take only a dozen bytes. Real files have some ten.
-constexpr int maxScans = 500;
-constexpr int scansOfAnyImage = 16;
+constexpr std::uint64_t maxScans = 500;
+constexpr std::uint64_t scansOfAnyImage = 16;
 constexpr std::uint64_t pixelsPassedForAnyFile = 1ULL << 33;
 constexpr std::uint64_t pixelsPassedPerFileByte = 1 << 12;
 
@@ -40,8 +41,6 @@ JpegDecompressor::JpegDecompressor(BoundedReader data)
     m_info.client_data = this;
     m_errors.emit_message = noteMessage;
     m_info.mem->max_memory_to_use = std::int64_t(memoryForAnyFile + memoryPerFileByte * m_data.size());
-    m_progress.progress_monitor = limitScans;
-    m_info.progress = &m_progress;
 
     m_source.init_source = [](j_decompress_ptr) {};
     m_source.fill_input_buffer = fillInputBuffer;
@@ -62,15 +61,36 @@ void JpegDecompressor::noteMessage(j_common_ptr info, int) {
     if (self.m_hasEnded && info->err->msg_code == JWRN_HIT_MARKER) self.m_lacksPixels = true;
 }
 
-void JpegDecompressor::limitScans(j_common_ptr info) {
-    const auto& self = *static_cast<JpegDecompressor*>(info->client_data);
-    const int scans = self.m_info.input_scan_number;
-    const std::uint64_t pixelsPassed =
-        std::uint64_t(scans) * self.m_info.image_width * self.m_info.image_height;
-    const std::uint64_t mostPixelsPassed =
-        pixelsPassedForAnyFile + pixelsPassedPerFileByte * self.m_data.size();
-    if (scans > maxScans || (scans > scansOfAnyImage && pixelsPassed > mostPixelsPassed))
-        jfifCorruptFileError(info);
+void JpegDecompressor::start() {
+    if (jpeg_has_multiple_scans(&m_info)) {
+        const std::uint64_t scans = countScans();
+        const std::uint64_t pixelsPassed = scans * m_info.image_width * m_info.image_height;
+        const std::uint64_t mostPixelsPassed =
+            pixelsPassedForAnyFile + pixelsPassedPerFileByte * m_data.size();
+        if (scans > maxScans || (scans > scansOfAnyImage && pixelsPassed > mostPixelsPassed))
+            throwCodecFailure(CodecFailure::CorruptFile);
+    }
+    jpeg_start_decompress(&m_info);
+}
+
+// Follows the markers behind the header of the first scan, as libjpeg will. In the data of a scan, 0xFF stands before a
+// zero or a restart.
+std::uint64_t JpegDecompressor::countScans() const {
+    enum Marker { StartOfImage = 0xD8, EndOfImage = 0xD9, StartOfScan = 0xDA };
+    constexpr int prefix = 0xFF, firstWithLength = 0xC0, firstRestart = 0xD0;
+    ByteCursor cursor(m_data, m_position - m_source.bytes_in_buffer);
+    std::uint64_t scans = 1;
+    while (cursor.peekByte() >= 0) {
+        if (cursor.nextByte() != prefix) continue;
+        while (cursor.peekByte() == prefix) cursor.nextByte();
+        const int marker = cursor.nextByte();
+        if (marker == EndOfImage) break;
+        if (marker == StartOfScan) ++scans;
+        if (marker < firstWithLength || (marker >= firstRestart && marker <= StartOfImage)) continue;
+        const std::uint64_t length = cursor.big<std::uint16_t>(); // counts itself
+        cursor.skip(length < 2 ? 0 : length - 2);
+    }
+    return scans;
 }
 
 // libjpeg's own list of markers is walked to its end for each new one.

@@ -3,7 +3,7 @@
 //     JpegDecompressor jpeg(file.slice(offset, length));
 //     jpeg_read_header(jpeg.get(), TRUE);
 //     if (jpeg->image_width != expectedWidth) return false; // before memory is taken
-//     jpeg_start_decompress(jpeg.get());
+//     jpeg.start();
 //     while (jpeg->output_scanline < jpeg->output_height) jpeg.readScanline(row);
 //
 // Every error of libjpeg is thrown as FormatCodecException* (CodecFailure::CorruptFile), and nothing is
@@ -34,6 +34,9 @@ public:
     void collectComments() { jpeg_set_marker_processor(&m_info, JPEG_COM, readComment); }
     const std::vector<std::string>& comments() const { return m_comments; }
 
+    // To be called in place of jpeg_start_decompress, which takes minutes for a large image of hundreds of scans: such an
+    // image is refused.
+    void start();
     // `row` has room for output_width * output_components bytes.
     void readScanline(std::uint8_t* row);
     // Whether libjpeg has made up pixels because the data ended. A file that lacks only its end marker has all.
@@ -41,10 +44,10 @@ public:
 
 private:
     static void noteMessage(j_common_ptr info, int level);
-    static void limitScans(j_common_ptr info);
     static boolean readComment(j_decompress_ptr info);
     static boolean fillInputBuffer(j_decompress_ptr info);
     static void skipInputData(j_decompress_ptr info, std::int64_t count);
+    std::uint64_t countScans() const;
 
     const BoundedReader m_data;
     std::uint64_t m_position = 0; // of the first byte behind the buffer
@@ -54,7 +57,6 @@ private:
     bool m_lacksPixels = false;
     jpeg_error_mgr m_errors = {};
     jpeg_source_mgr m_source = {};
-    jpeg_progress_mgr m_progress = {};
     jpeg_decompress_struct m_info = {};
 };
 

@@ -182,7 +182,7 @@ bool NITFJpegReader::decode(const BoundedReader& stream, int band, const NITFWin
         jpeg->num_components != components)
         return false;
     installNitfJpegDefaultTables(m_image.compressionRate, jpeg);
-    jpeg_start_decompress(jpeg.get());
+    jpeg.start();
 
     std::vector<std::uint8_t> line(std::size_t(m_image.blockWidth * components));
     const std::uint8_t* const stored = &line[std::size_t(part.x * components)];

@@ -95,6 +95,19 @@ TEST_F(JfifCodec, TellsFilesApart) {
     EXPECT_FALSE(readsAnImage(encoded({.colors = JCS_UNKNOWN, .pixel = {1, 2}}), CodecKind::Jfif));
 }
 
+TEST_F(JfifCodec, HundredsOfScansAreRefused) {
+    const Bytes sound = encoded({.isProgressive = true});
+    const auto lastScan = std::ranges::find_end(sound, Bytes{0xFF, startOfScan}).begin();
+    const auto failureWith = [&](int repetitions) {
+        Bytes file = sound;
+        for (int i = 0; i < repetitions; ++i) file.insert(file.end() - 2, lastScan, sound.end() - 2);
+        const FileReadDescriptor read(fileOf("a.jpg", file));
+        return failureThrownBy<FormatCodecException>([&] { rowsOf(read.createRowProvider()); });
+    };
+    EXPECT_EQ(failureWith(100), std::nullopt);
+    EXPECT_EQ(failureWith(600), CodecFailure::CorruptFile);
+}
+
 TEST_F(JfifCodec, QualityDensityAndCommentsAreStored) {
     const Rows rows = noise(32, 32);
     JfifDensity density;
