@@ -81,11 +81,12 @@ AUnits::AUnits(UnitSystem::Enum unitSystem) {
 
 AUnits& AUnits::assign(const AUnits& other) {
     if (&other == this) return *this;
-    OwnerArr<FormatOptions> formats;
-    formats.reserve(other.m_formatOptionsArr.size());
-    for (const Owner<FormatOptions>& format : other.m_formatOptionsArr)
-        formats.appendOne(format ? format->copy() : nullptr);
-    m_formatOptionsArr.swap(formats);
+    OwnerArr<FormatOptions> copies;
+    copies.reserve(other.formats().size());
+    for (const Owner<FormatOptions>& format : other.formats())
+        copies.appendOne(format ? format->copy() : nullptr);
+    m_formatOptionsArr.swap(copies);
+    m_awaitsFormats = false;
     m_universalUnitSystem = other.m_universalUnitSystem;
     m_decimalSymbol = other.m_decimalSymbol;
     m_digitGroupingSymbol = other.m_digitGroupingSymbol;
@@ -97,15 +98,35 @@ bool AUnits::operator==(const AUnits& other) const {
     const auto isSame = [](const Owner<FormatOptions>& a, const Owner<FormatOptions>& b) {
         return a && b ? *a == *b : !a && !b;
     };
-    return std::ranges::equal(m_formatOptionsArr, other.m_formatOptionsArr, isSame) &&
+    return std::ranges::equal(formats(), other.formats(), isSame) &&
            m_universalUnitSystem == other.m_universalUnitSystem && m_decimalSymbol == other.m_decimalSymbol &&
            m_digitGroupingSymbol == other.m_digitGroupingSymbol &&
            m_digitGroupingAmount == other.m_digitGroupingAmount;
 }
 
+OwnerArr<FormatOptions>& AUnits::formats() const {
+    if (m_awaitsFormats.load(std::memory_order_acquire)) makeAwaitedFormats();
+    return m_formatOptionsArr;
+}
+
+void AUnits::makeAwaitedFormats() const {
+    static constinit std::mutex making; // several threads may read the same units
+    const std::lock_guard lock(making);
+    if (!m_awaitsFormats) return;
+    const Arr<UnitTypeInfo>& types = UnitTypeInfo::getUnitTypeInfoArr();
+    OwnerArr<FormatOptions> defaults;
+    defaults.reserve(types.size());
+    for (const UnitTypeInfo& type : types) {
+        defaults.expand(type.getUnitType() + 1);
+        defaults[type.getUnitType()] = makeOwner<FormatOptions>(type.getFormatOptions(m_awaitedSystem));
+    }
+    m_formatOptionsArr.swap(defaults);
+    m_awaitsFormats.store(false, std::memory_order_release);
+}
+
 FormatOptions* AUnits::find(UnitType::Enum unitType) const {
-    return unitType >= 0 && unitType < m_formatOptionsArr.size() ? m_formatOptionsArr[unitType].get()
-                                                                 : nullptr;
+    const OwnerArr<FormatOptions>& all = formats();
+    return unitType >= 0 && unitType < all.size() ? all[unitType].get() : nullptr;
 }
 
 const FormatOptions* AUnits::getFormatOptions(UnitType::Enum unitType) const {
@@ -177,9 +198,8 @@ void AUnits::removeFormatOptions(UnitType::Enum unitType) {
 }
 
 void AUnits::initializeFormatOptions(UnitSystem::Enum unitSystem) {
-    const Arr<UnitTypeInfo>& types = UnitTypeInfo::getUnitTypeInfoArr();
-    m_formatOptionsArr.reserve(types.size());
-    for (const UnitTypeInfo& type : types) initializeFormatOptions(unitSystem, type.getUnitType());
+    m_awaitedSystem = unitSystem;
+    m_awaitsFormats = true;
 }
 
 void AUnits::initializeFormatOptions(UnitSystem::Enum unitSystem, UnitType::Enum unitType) {

@@ -16,6 +16,8 @@
 #include "Bedrock/Units/FormatOptions.h"
 #include "Bedrock/Units/UnitDimension.h"
 
+#include <atomic>
+
 // Selects the constructor that makes no formats.
 class ConstructEmptyUnits {};
 
@@ -97,22 +99,30 @@ public:
 
 private:
     struct Upgrades; // of older versions
+    class StoredFormats;
 
+    OwnerArr<FormatOptions>& formats() const;
+    void makeAwaitedFormats() const;
     FormatOptions* find(UnitType::Enum unitType) const;
     DisplayUnitType::Enum displayUnitOf(UnitType::Enum unitType) const;
     // Adding a format that exists, or removing one that does not, warns and changes nothing.
     void addFormatOptions(UnitType::Enum unitType);
     void removeFormatOptions(UnitType::Enum unitType);
-    // Add formats and give them their defaults.
+    // Adds the default formats of all unit types to a new object.
     void initializeFormatOptions(UnitSystem::Enum unitSystem);
     void initializeFormatOptions(UnitSystem::Enum unitSystem, UnitType::Enum unitType);
     void resetFormatOptions(UnitSystem::Enum unitSystem, UnitType::Enum unitType);
     // Gives the temperature difference that belongs to a temperature the matching format. Ignores other unit types.
     void updateTemperatureDifference(UnitType::Enum temperature, const FormatOptions& options);
 
-    OwnerArr<FormatOptions> m_formatOptionsArr; // indexed by unit type; a slot may be null
+    // Indexed by unit type; a slot may be null. To be read through `formats`.
+    mutable OwnerArr<FormatOptions> m_formatOptionsArr;
     UnitSystem::Enum m_universalUnitSystem = UnitSystem::Imperial;
     DecimalSymbol::Enum m_decimalSymbol = DecimalSymbol::Dot;
     DigitGroupingSymbol::Enum m_digitGroupingSymbol = DigitGroupingSymbol::Comma;
     DigitGroupingAmount::Enum m_digitGroupingAmount = DigitGroupingAmount::Three;
+    // The default formats are many, and are made when they are first needed: a few bytes of a model can stand for
+    // thousands of units.
+    UnitSystem::Enum m_awaitedSystem = UnitSystem::Metric;
+    mutable std::atomic<bool> m_awaitsFormats = false;
 };

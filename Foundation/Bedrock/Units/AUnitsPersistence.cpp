@@ -10,6 +10,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Units/DisplayUnitTypeInfo.h"
 
+#include <bit>
 #include <cmath>
 
 namespace {
@@ -64,8 +65,30 @@ const DDInit classUpgrades([](DD& dd) {
 
 } // namespace
 
+// Walks find the formats made. A load that replaces the default ones does not make them first.
+class AUnits::StoredFormats final : public ArrCollectionManager<OwnerArr<FormatOptions>> {
+public:
+    void clearAndResize(void* field, std::size_t count) const override {
+        unitsOf(field).m_awaitsFormats = false;
+        ArrCollectionManager::clearAndResize(field, count);
+    }
+    void* firstElement(void* field) const override {
+        unitsOf(field).formats();
+        return ArrCollectionManager::firstElement(field);
+    }
+
+private:
+    static AUnits& unitsOf(void* field) {
+        // A pointer to a data member is represented by the member's offset.
+        const auto offset = std::bit_cast<std::ptrdiff_t>(&AUnits::m_formatOptionsArr);
+        return *reinterpret_cast<AUnits*>(static_cast<std::byte*>(field) - offset);
+    }
+};
+
 struct AUnits::Upgrades {
-    static UnitSystem::Enum lengthSystem(const AUnits& units) { return systemOf(units.find(UT_Length)); }
+    static UnitSystem::Enum lengthSystem(const AUnits& units) {
+        return units.m_awaitsFormats ? units.m_awaitedSystem : systemOf(units.find(UT_Length));
+    }
 
     // Returns the unit type's format, which it adds if need be.
     static FormatOptions& slot(AUnits& units, UnitType::Enum type) {
@@ -74,6 +97,7 @@ struct AUnits::Upgrades {
     }
 
     static void reinitialize(AUnits& units, UnitType::Enum type) {
+        if (units.m_awaitsFormats) return;
         if (units.find(type)) units.removeFormatOptions(type);
         units.initializeFormatOptions(lengthSystem(units), type);
     }
@@ -129,10 +153,11 @@ struct AUnits::Upgrades {
             setRiseOverRun(units);
     }
 
-    // Steps from one version to the next.
+    // Steps from one version to the next. Where no format was stored, the awaited ones are those of this version.
 
     // Most versions only brought new unit types, here given by their values.
     template <int first, int last = first> static void initialize(AUnits& units, Context) {
+        if (units.m_awaitsFormats) return;
         for (int type = first; type <= last; ++type)
             units.initializeFormatOptions(lengthSystem(units), UnitType::Enum(type));
     }
@@ -142,6 +167,7 @@ struct AUnits::Upgrades {
     }
 
     static void digitsToIncrements(AUnits& units, Context) {
+        if (units.m_awaitsFormats) return;
         FormatOptions& length = slot(units, UT_Length);
         setUnit(length, length.m_displayUnits, length.m_unitSymbol, lengthIncrement(length));
 
@@ -166,12 +192,13 @@ struct AUnits::Upgrades {
     }
 
     static void replaceUnitWeight(AUnits& units, Context context) {
+        if (units.m_awaitsFormats) return;
         units.removeFormatOptions(UT_UnitWeight);
         initialize<UT_UnitWeight>(units, context);
     }
 
     static void addSlopeIfMissing(AUnits& units, Context context) {
-        if (!units.find(UT_Slope)) initialize<UT_Slope>(units, context);
+        if (!units.m_awaitsFormats && !units.find(UT_Slope)) initialize<UT_Slope>(units, context);
     }
 
     static void addCurrencyAndDigitGrouping(AUnits& units, Context context) {
@@ -202,7 +229,7 @@ struct AUnits::Upgrades {
 };
 
 BEDROCK_DEFINE_PERSISTENT(AUnits, .schema = 49) {
-    DD_ENTRY(m_formatOptionsArr);
+    DD_ENTRY(m_formatOptionsArr).managedBy(DDImpl::theManager<StoredFormats>());
     DD_ENTRY(m_universalUnitSystem);
     DD_ENTRY(m_decimalSymbol);
     DD_ENTRY(m_digitGroupingSymbol);
@@ -263,20 +290,26 @@ BEDROCK_DEFINE_PERSISTENT(AUnits, .schema = 49) {
     dd.upgrader(0, 48, Upgrades::initialize<125, 126>);
 }
 
-void AUnits::upgradeFixNumberUnits() { setFormatOptionsInternal(UT_Number, FormatOptions(DUT_GENERAL)); }
+void AUnits::upgradeFixNumberUnits() {
+    if (m_awaitsFormats) return;
+    setFormatOptionsInternal(UT_Number, FormatOptions(DUT_GENERAL));
+}
 
 void AUnits::upgradeFixLinearMomentScaleUnits() {
+    if (m_awaitsFormats) return;
     if (const FormatOptions* const moment = find(UT_LinearMoment))
         resetFormatOptions(systemOf(moment), UT_LinearMomentScale);
 }
 
 void AUnits::upgradeFixBranchDevelopmentCorruption() {
+    if (m_awaitsFormats) return;
     if (find(UT_Reinforcement_Length)) return;
     Upgrades::reinitialize(*this, UT_Reinforcement_Volume);
     Upgrades::reinitialize(*this, UT_Reinforcement_Length);
 }
 
 void AUnits::upgradeInitializeFormatOptionsForTemperatureDifference() {
+    if (m_awaitsFormats) return;
     for (const UnitType::Enum difference : {UT_HVAC_TemperatureDifference, UT_Piping_TemperatureDifference,
                                             UT_Electrical_TemperatureDifference})
         initializeFormatOptions(Upgrades::lengthSystem(*this), difference);
@@ -288,6 +321,7 @@ void AUnits::upgradeInitializeFormatOptionsForTemperatureDifference() {
 }
 
 void AUnits::upgradeFixTemperatureWatts() {
+    if (m_awaitsFormats) return;
     const auto replaceWatts = [this](UnitType::Enum type, const FormatOptions& replacement) {
         FormatOptions* const format = find(type);
         if (format && format->isNotDefault() && format->getDisplayUnitsInternal() == DUT_WATTS)

@@ -108,6 +108,7 @@ bool contains(const Warnings& warnings, const AString& warning) {
 
 TEST(Persistence, UnitsComeBackUnchangedAndNoUpgradeRuns) {
     const ReportRecorder reports;
+    EXPECT_EQ(*storedAndLoaded(AUnits(UnitSystem::Imperial)), AUnits(UnitSystem::Imperial));
     AUnits units(UnitSystem::Imperial);
     units.setUniversalUnitSystem(UnitSystem::Metric);
     units.setDecimalSymbol(DecimalSymbol::Comma);
@@ -140,6 +141,12 @@ TEST(Persistence, EveryVersionGainsExactlyTheUnitTypesThatItLacks) {
             EXPECT_EQ(OldFile(version, 12).addArray(formats).load(), expected) << version;
             EXPECT_EQ(reports.warnings, Warnings()) << version;
         }
+}
+
+TEST(Persistence, UnitsWithoutStoredFormatsHaveTheDefaultOnes) {
+    const ReportRecorder reports;
+    for (const int version : {3, 30, 49}) EXPECT_EQ(OldFile(version, 12).load(), AUnits()) << version;
+    EXPECT_EQ(reports.warnings, Warnings());
 }
 
 TEST(Persistence, EveryVersionLoadsWithMissingAndUnknownValues) {
