@@ -59,7 +59,9 @@ Owner<SmallObjects> makeObjects(int count, bool pointsAtRandom) {
 
 struct ByHand {
     static void store(const SmallObjects& all, MyArchive& out) {
-        std::unordered_map<const SmallObject*, unsigned> tags = {{nullptr, 0}};
+        std::unordered_map<const SmallObject*, unsigned> tags;
+        tags.reserve(std::size_t(all.m_objects.size()) + 1);
+        tags.emplace(nullptr, 0);
         for (const Owner<SmallObject>& object : all.m_objects)
             tags.emplace(object.get(), unsigned(tags.size()));
         out << all.m_objects.size();
@@ -152,9 +154,8 @@ void archiveFirstAnalysis(benchmark::State& state) {
 }
 
 void sizes(benchmark::internal::Benchmark* benchmark) {
-    benchmark->ArgNames({"objects", "random"})->ArgsProduct({{250'000, 1'000'000, 4'000'000}, {0, 1}});
-    // Long enough for several rounds of the largest size: only the first finds the heap without any pages.
-    benchmark->MinTime(4)->Unit(benchmark::kMillisecond);
+    benchmark->ArgNames({"objects", "random"})->ArgsProduct({{1'000'000}, {0, 1}});
+    benchmark->MinTime(2)->Unit(benchmark::kMillisecond);
 }
 BENCHMARK(archiveStoreAndLoad<ByHand>)->Apply(sizes);
 BENCHMARK(archiveStoreAndLoad<ByArchive>)->Apply(sizes);

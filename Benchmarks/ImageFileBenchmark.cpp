@@ -1,5 +1,6 @@
-// Reading an image file into a tiled image, beside what its bytes cost alone: for PNG, JPEG, JPEG 2000, TIFF and OpenEXR the
-// library of the system, for BMP, NITF and band-interleaved rasters reading the file into fresh memory.
+// Reading an image file into a tiled image, beside the same picture in plain memory: for PNG, JPEG, JPEG 2000, TIFF and
+// OpenEXR by the format's library, for BMP, NITF and band-interleaved rasters by a loop that reads a row and puts its
+// samples into pixels of 4 bytes.
 #include "Pictor/Codecs/CodecTable.h"
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Codecs/Jpeg2000/Jpeg2000Properties.h"
@@ -14,17 +15,15 @@
 #include <benchmark/benchmark.h>
 #include <cstdio>
 #include <cstdlib>
-#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <ImfRgbaFile.h>
 #include <jpeglib.h>
-#include <malloc.h>
 #include <memory>
 #include <openjpeg.h>
 #include <png.h>
-#include <sys/stat.h>
-#include <tbb/scalable_allocator.h>
+#include <tiffio.h>
 #include <unistd.h>
 #include <vector>
 
@@ -165,19 +164,9 @@ const Files& files() {
     return files;
 }
 
-// Fresh pages cost more than most decoding of uncompressed pixels. Whether an allocator still has used ones depends on what
-// ran before, so every round of both sides starts without them.
-void returnFreedMemory(benchmark::State& state) {
-    state.PauseTiming();
-    malloc_trim(0);
-    scalable_allocation_command(TBBMALLOC_CLEAN_ALL_BUFFERS, nullptr);
-    state.ResumeTiming();
-}
-
 void readIntoTiledImage(benchmark::State& state, const char* name) {
     const FileSpecifier file = files().specifier(name);
     for (auto _ : state) {
-        returnFreedMemory(state);
         const FileReadDescriptor descriptor(file);
         const Image image(descriptor);
         if (!descriptor.supportsAccess(FrameAccess::Tiles)) continue;
@@ -197,10 +186,9 @@ void JpegIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "ph
 void TiffLzwStripsIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "strips.tif"); }
 void TiffDeflateTilesIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "tiles.tif"); }
 
-void JpegIntoFreshMemoryByLibjpeg(benchmark::State& state) {
+void JpegByLibjpeg(benchmark::State& state) {
     const std::string path = files().path("photo.jpg");
     for (auto _ : state) {
-        returnFreedMemory(state);
         std::FILE* const file = std::fopen(path.c_str(), "rb");
         const auto pixels = std::make_unique_for_overwrite<JSAMPLE[]>(4 * width * height);
         jpeg_error_mgr errors;
@@ -222,10 +210,9 @@ void JpegIntoFreshMemoryByLibjpeg(benchmark::State& state) {
     }
 }
 
-void readIntoFreshMemoryByLibtiff(benchmark::State& state, const char* name) {
+void readByLibtiff(benchmark::State& state, const char* name) {
     const std::string path = files().path(name);
     for (auto _ : state) {
-        returnFreedMemory(state);
         TIFF* const tiff = TIFFOpen(path.c_str(), "rm");
         const bool isTiled = TIFFIsTiled(tiff);
         const std::uint32_t blocks = isTiled ? TIFFNumberOfTiles(tiff) : TIFFNumberOfStrips(tiff);
@@ -239,16 +226,15 @@ void readIntoFreshMemoryByLibtiff(benchmark::State& state, const char* name) {
     }
 }
 
-void TiffLzwStripsByLibtiff(benchmark::State& state) { readIntoFreshMemoryByLibtiff(state, "strips.tif"); }
-void TiffDeflateTilesByLibtiff(benchmark::State& state) { readIntoFreshMemoryByLibtiff(state, "tiles.tif"); }
+void TiffLzwStripsByLibtiff(benchmark::State& state) { readByLibtiff(state, "strips.tif"); }
+void TiffDeflateTilesByLibtiff(benchmark::State& state) { readByLibtiff(state, "tiles.tif"); }
 
 void Jpeg2000IntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.jp2"); }
 
 // On one thread, while the codec uses several: compare the processor time of the whole process.
-void Jpeg2000IntoFreshMemoryByOpenJpeg(benchmark::State& state) {
+void Jpeg2000ByOpenJpeg(benchmark::State& state) {
     const std::string path = files().path("photo.jp2");
     for (auto _ : state) {
-        returnFreedMemory(state);
         opj_stream_t* const stream =
             opj_stream_create_default_file_stream(path.c_str(), /*p_is_read_stream=*/OPJ_TRUE);
         opj_codec_t* const codec = opj_create_decompress(OPJ_CODEC_JP2);
@@ -266,10 +252,9 @@ void Jpeg2000IntoFreshMemoryByOpenJpeg(benchmark::State& state) {
 
 void ExrIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.exr"); }
 
-void ExrIntoFreshMemoryByOpenExr(benchmark::State& state) {
+void ExrByOpenExr(benchmark::State& state) {
     const std::string path = files().path("photo.exr");
     for (auto _ : state) {
-        returnFreedMemory(state);
         const auto pixels = std::make_unique_for_overwrite<Imf::Rgba[]>(width * height);
         Imf::RgbaInputFile file(path.c_str());
         file.setFrameBuffer(pixels.get(), /*xStride=*/1, /*yStride=*/width);
@@ -282,7 +267,6 @@ void PngRowsByLibpng(benchmark::State& state) {
     const std::string path = files().path("photo.png");
     std::vector<png_byte> row(4 * width);
     for (auto _ : state) {
-        returnFreedMemory(state);
         std::FILE* const file = std::fopen(path.c_str(), "rb");
         png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
         png_infop info = png_create_info_struct(png);
@@ -296,52 +280,63 @@ void PngRowsByLibpng(benchmark::State& state) {
     }
 }
 
-void readIntoFreshMemory(benchmark::State& state, const char* name) {
+void readByLoop(benchmark::State& state, const char* name, std::size_t channels) {
     const std::string path = files().path(name);
+    std::vector<std::uint8_t> row(channels * width);
     for (auto _ : state) {
-        returnFreedMemory(state);
-        const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-        struct stat status;
-        fstat(file, &status);
-        const std::unique_ptr<char, void (*)(void*)> memory(
-            static_cast<char*>(std::malloc(std::size_t(status.st_size))), std::free);
-        if (read(file, memory.get(), std::size_t(status.st_size)) != status.st_size) std::abort();
-        close(file);
-        benchmark::DoNotOptimize(memory.get());
+        std::FILE* const file = std::fopen(path.c_str(), "rb");
+        const auto pixels = std::make_unique_for_overwrite<std::uint8_t[]>(4 * width * height);
+        std::uint8_t* pixel = pixels.get();
+        for (int y = 0; y < height; ++y) {
+            if (std::fread(row.data(), 1, row.size(), file) != row.size()) std::abort();
+            if (channels == 4) {
+                pixel = std::copy(row.begin(), row.end(), pixel);
+                continue;
+            }
+            for (const std::uint8_t* sample = row.data(); sample != row.data() + row.size();
+                 sample += 3, pixel += 4) {
+                pixel[0] = sample[0];
+                pixel[1] = sample[1];
+                pixel[2] = sample[2];
+                pixel[3] = 255;
+            }
+        }
+        std::fclose(file);
+        benchmark::DoNotOptimize(pixels.get());
     }
 }
 
-void BmpBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "photo.bmp"); }
+void BmpByLoop(benchmark::State& state) { readByLoop(state, "photo.bmp", 3); }
 void NitfColorIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "color.ntf"); }
-void NitfColorBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "color.ntf"); }
+void NitfColorByLoop(benchmark::State& state) { readByLoop(state, "color.ntf", 3); }
 void NitfGrayIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "gray.ntf"); }
-void NitfGrayBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "gray.ntf"); }
+void NitfGrayByLoop(benchmark::State& state) { readByLoop(state, "gray.ntf", 4); }
 void BilColorIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "color.bil"); }
-void BilColorBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "color.bil"); }
+void BilColorByLoop(benchmark::State& state) { readByLoop(state, "color.bil", 3); }
 void BilHeightsIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "heights.bil"); }
-void BilHeightsBytesIntoFreshMemory(benchmark::State& state) { readIntoFreshMemory(state, "heights.bil"); }
+void BilHeightsByLoop(benchmark::State& state) { readByLoop(state, "heights.bil", 4); }
 
 BENCHMARK(PngIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(PngRowsByLibpng)->Unit(benchmark::kMillisecond);
 BENCHMARK(JpegIntoTiledImage)->Unit(benchmark::kMillisecond);
-BENCHMARK(JpegIntoFreshMemoryByLibjpeg)->Unit(benchmark::kMillisecond);
+BENCHMARK(JpegByLibjpeg)->Unit(benchmark::kMillisecond);
 BENCHMARK(Jpeg2000IntoTiledImage)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
-BENCHMARK(Jpeg2000IntoFreshMemoryByOpenJpeg)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+BENCHMARK(Jpeg2000ByOpenJpeg)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 BENCHMARK(TiffLzwStripsIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffLzwStripsByLibtiff)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffDeflateTilesIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffDeflateTilesByLibtiff)->Unit(benchmark::kMillisecond);
 BENCHMARK(ExrIntoTiledImage)->Unit(benchmark::kMillisecond);
-BENCHMARK(ExrIntoFreshMemoryByOpenExr)->Unit(benchmark::kMillisecond);
+BENCHMARK(ExrByOpenExr)->Unit(benchmark::kMillisecond);
 BENCHMARK(BmpIntoTiledImage)->Unit(benchmark::kMillisecond);
-BENCHMARK(BmpBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
+BENCHMARK(BmpByLoop)->Unit(benchmark::kMillisecond);
 BENCHMARK(NitfColorIntoTiledImage)->Unit(benchmark::kMillisecond);
-BENCHMARK(NitfColorBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
+BENCHMARK(NitfColorByLoop)->Unit(benchmark::kMillisecond);
 BENCHMARK(NitfGrayIntoTiledImage)->Unit(benchmark::kMillisecond);
-BENCHMARK(NitfGrayBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
+BENCHMARK(NitfGrayByLoop)->Unit(benchmark::kMillisecond);
 BENCHMARK(BilColorIntoTiledImage)->Unit(benchmark::kMillisecond);
-BENCHMARK(BilColorBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
+BENCHMARK(BilColorByLoop)->Unit(benchmark::kMillisecond);
 BENCHMARK(BilHeightsIntoTiledImage)->Unit(benchmark::kMillisecond);
-BENCHMARK(BilHeightsBytesIntoFreshMemory)->Unit(benchmark::kMillisecond);
+BENCHMARK(BilHeightsByLoop)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -26,7 +26,7 @@ void jsonParseAndWrite(benchmark::State& state) {
         benchmark::DoNotOptimize(JSON::stringify(document.rjValue()));
     }
 }
-BENCHMARK(jsonParseAndWrite)->Unit(benchmark::kMillisecond)->Iterations(10); // the pool never shrinks
+BENCHMARK(jsonParseAndWrite)->Unit(benchmark::kMillisecond);
 
 void jsonParseAndWriteByRapidJson(benchmark::State& state) {
     const AString text = sampleText();
@@ -40,6 +40,6 @@ void jsonParseAndWriteByRapidJson(benchmark::State& state) {
         benchmark::DoNotOptimize(buffer.GetString());
     }
 }
-BENCHMARK(jsonParseAndWriteByRapidJson)->Unit(benchmark::kMillisecond)->Iterations(10);
+BENCHMARK(jsonParseAndWriteByRapidJson)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -1,5 +1,5 @@
-// A picture halved with the Mitchell kernel, as for a level of detail. Beside it the same sums as plain loops; the
-// counter "checksum" is equal for both.
+// A picture halved with the Mitchell kernel, as for a level of detail. Beside it Pillow with a kernel of the same width,
+// and the same sums as plain loops; the counter "checksum" is equal for those.
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
 #include "Pictor/Pipeline/FilterFactory.h"
@@ -9,6 +9,7 @@
 #include "Pictor/Session/StringBuffer.h"
 
 #include <benchmark/benchmark.h>
+#include <cstdio>
 #include <filesystem>
 #include <numeric>
 #include <random>
@@ -79,6 +80,28 @@ template <class Pixel> void halvePicturePlainly(benchmark::State& state) {
     reportChecksum(state, result.values);
 }
 
+// Pillow is a Python package (python3-pil), so it times itself.
+void halvePictureByPillow(benchmark::State& state) {
+    for (auto _ : state) {
+        std::FILE* const pillow = popen(R"(/usr/bin/python3 -c '
+import os, time
+from PIL import Image
+picture = Image.frombytes("CMYK", (4000, 3000), os.urandom(4 * 4000 * 3000))
+for i in range(4):
+    start = time.perf_counter()
+    picture.resize((2000, 1500), Image.BICUBIC)
+    seconds = time.perf_counter() - start
+print(seconds)' 2>/dev/null)",
+                                        "r");
+        double seconds = 0;
+        const bool hasRun = pillow && std::fscanf(pillow, "%lf", &seconds) == 1;
+        if (pillow) pclose(pillow);
+        if (!hasRun) return state.SkipWithError("the package python3-pil is not installed");
+        state.SetIterationTime(seconds);
+    }
+}
+
+BENCHMARK(halvePictureByPillow)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
 BENCHMARK(halvePicture<Rgba>)->Unit(benchmark::kMillisecond);
 BENCHMARK(halvePicturePlainly<Rgba>)->Unit(benchmark::kMillisecond);
 BENCHMARK(halvePicture<Gray16>)->Unit(benchmark::kMillisecond);
