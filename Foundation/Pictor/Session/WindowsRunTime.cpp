@@ -23,6 +23,7 @@ namespace Pictor {
 namespace {
 
 constexpr std::size_t largestBlockCount = 512;
+constexpr std::size_t largestSpareBytes = 8 << 20;
 
 // Stateless, and there as long as the process: a block may outlive its session.
 template <class T> T* instance() {
@@ -45,6 +46,7 @@ WinHeap::WinHeap(unsigned unitKB, unsigned unitCount, unsigned physicalKB) : m_u
 
 WinHeap::~WinHeap() {
     for (const auto& [block, units] : m_blocks) VirtualFree(block);
+    if (m_spare.memory) VirtualFree(m_spare.memory);
 }
 
 // While little is in use, a request may go over the budget by half of it.
@@ -59,19 +61,27 @@ void* WinHeap::allocate(std::uint32_t units, bool withinBudget) {
     if (m_blocks.size() == largestBlockCount || m_inUse + units > std::numeric_limits<std::int32_t>::max())
         return nullptr;
     if (withinBudget && !budgetAllows(units)) return nullptr;
-    void* const block = VirtualAlloc(units * unitBytes());
+    void* const block = takeMemory(units);
     if (!block) return nullptr;
     m_blocks.emplace(block, units);
     m_inUse += units;
     return block;
 }
 
+// Clearing memory costs less than having the system map and clear fresh pages.
+void* WinHeap::takeMemory(std::uint32_t units) {
+    if (!m_spare.memory || m_spare.units != units) return VirtualAlloc(units * unitBytes());
+    return std::memset(std::exchange(m_spare, {}).memory, 0, units * unitBytes());
+}
+
 void WinHeap::free(void*& block) {
     const std::lock_guard lock(m_mutex);
     const auto found = m_blocks.find(block);
     if (found == m_blocks.end()) return;
-    VirtualFree(block);
-    m_inUse -= found->second;
+    const Block freed = {block, found->second};
+    const bool isKept = freed.units * unitBytes() <= largestSpareBytes;
+    if (void* const unwanted = isKept ? std::exchange(m_spare, freed).memory : block) VirtualFree(unwanted);
+    m_inUse -= freed.units;
     m_blocks.erase(found);
     block = nullptr;
 }

@@ -24,13 +24,20 @@ public:
     std::size_t unitBytes() const override { return std::size_t(m_unitKB) * 1024; }
 
 private:
+    struct Block {
+        void* memory = nullptr;
+        std::uint32_t units = 0;
+    };
+
     void* allocate(std::uint32_t units, bool withinBudget);
+    void* takeMemory(std::uint32_t units);
     bool budgetAllows(std::int64_t units);
 
     const unsigned m_unitKB;
     std::int64_t m_budget;
     std::int64_t m_inUse = 0;
     std::map<void*, std::uint32_t> m_blocks;
+    Block m_spare; // the last one that was freed: each chain of rows wants one of the same size
     mutable std::mutex m_mutex;
 };
 
