@@ -31,8 +31,8 @@ std::string escapeInIcuForm(char escaped) {
     }
 }
 
-// Unlike ECMAScript, ICU lets "$" match before a final line break, nests and intersects sets, and takes every brace for
-// a part of a count.
+// Unlike ECMAScript, ICU lets "$" match before a final line break, nests and intersects sets, and takes every
+// brace for a part of a count.
 std::string inIcuForm(std::string_view pattern) {
     std::string result;
     bool inSet = false;

@@ -1,5 +1,5 @@
-// A regular expression that is safe on outside input: matching keeps its state on the heap, and gives up after a
-// bounded number of steps. The standard library's recurses once for each character.
+// A regular expression that is safe on outside input: matching keeps its state on the heap, and gives up
+// after a bounded number of steps. The standard library's recurses once for each character.
 #pragma once
 
 #include <chrono>

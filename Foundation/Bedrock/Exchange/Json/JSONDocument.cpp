@@ -11,8 +11,8 @@
 namespace JSON {
 namespace {
 
-// Passes the parser's events on to a document. It bounds the parser's recursion, and converts the numbers: RapidJSON's
-// own conversion either misrounds them or, at full precision, mishandles extreme exponents.
+// Passes the parser's events on to a document. It bounds the parser's recursion, and converts the numbers:
+// RapidJSON's own conversion either misrounds them or, at full precision, mishandles extreme exponents.
 class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
 public:
     explicit Builder(rapidjson::Document& document) : m_document(document) {}
@@ -64,6 +64,8 @@ void noteParseError(const rapidjson::ParseResult& error, const AString& text, co
 
 } // namespace
 
+Document::Document() : Value(std::make_shared<Tree>(Tree::newPool())) { SetObject(); }
+
 Err Document::parse(const AString& text) {
     const std::string utf8 = platform::utf8({text.astr(), std::size_t(text.getLength())});
     rapidjson::ParseResult result;
@@ -76,7 +78,8 @@ Err Document::parse(const AString& text) {
             result.Set(rapidjson::kParseErrorDocumentRootNotSingular, stream.Tell());
         return !result.IsError();
     };
-    auto tree = std::make_shared<Tree>();
+    auto tree = std::make_shared<Tree>(Tree::newPool());
+    tree->parsedBytes = utf8.size();
     rapidjson::Document parsed(tree->pool.get());
     parsed.Populate(generate);
     if (result.IsError()) {
@@ -84,7 +87,7 @@ Err Document::parse(const AString& text) {
         return Err::Failure;
     }
     tree->root = static_cast<RapidValue&>(parsed);
-    replaceContent(std::move(tree));
+    Value::operator=(Document(std::move(tree)));
     return Err::Success;
 }
 

@@ -10,11 +10,15 @@ class Document : public Value {
 public:
     static constexpr int s_maxDepth = 1000; // of nested arrays and objects in a text
 
-    Document() { SetObject(); }
+    Document(); // holds an empty object
 
-    // Replaces the content by the one value that `text` holds. Doubles are rounded correctly. Returns Err::Failure,
-    // and leaves the content unchanged, for anything else; verbose journals show where the text is wrong.
+    // Replaces the content by the one value that `text` holds. Doubles are rounded correctly. Returns
+    // Err::Failure, and leaves the content unchanged, for anything else; verbose journals show where the text
+    // is wrong.
     Err parse(const AString& text);
+
+private:
+    explicit Document(std::shared_ptr<Tree> tree) : Value(std::move(tree)) {}
 };
 
 } // namespace JSON

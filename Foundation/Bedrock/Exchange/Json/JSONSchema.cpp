@@ -74,8 +74,8 @@ long double exactNumber(const Adapter& number) {
 Check makeMultipleOfCheck(const Adapter& keyword) {
     const long double divisor = keyword.isNumber() ? exactNumber(keyword) : 0;
     if (divisor <= 0) throw std::runtime_error("'multipleOf' must be a number greater than 0.");
-    // A decimal fraction such as 0.01 was rounded when it was read, and so was its multiple. Where that error reaches
-    // half the divisor, nobody can tell, and every number is accepted.
+    // A decimal fraction such as 0.01 was rounded when it was read, and so was its multiple. Where that error
+    // reaches half the divisor, nobody can tell, and every number is accepted.
     const long double tolerance = divisor == std::trunc(divisor) ? 0 : 2 * DBL_EPSILON;
     return [=](const Adapter& value, const Context& context, ValidationResults* results) {
         if (!value.isNumber()) return true;
@@ -98,7 +98,8 @@ Check makeLimitCheck(const Adapter& keyword, const char* should, bool (*holds)(l
     };
 }
 
-// Appends a text that exactly the equal values share. Stops early once the text has more than `longest` bytes.
+// Appends a text that exactly the equal values share. Stops early once the text has more than `longest`
+// bytes.
 void appendIdentity(const Adapter& value, std::string& identity, std::size_t longest = std::string::npos) {
     const auto appendText = [&](const std::string& text) {
         identity += '"' + std::to_string(text.size()) + ':' + text;
@@ -282,7 +283,8 @@ private:
         if (m_stepsLeft < 0) throw std::runtime_error("The validation takes too many steps.");
     }
 
-    // Results other than our own belong to one of several alternatives: only their number of errors is bounded.
+    // Results other than our own belong to one of several alternatives: only their number of errors is
+    // bounded.
     void limitErrors(ValidationResults* results) const {
         constexpr std::size_t mostErrors = 1000;
         if (results == &m_errors && results->numErrors() > mostErrors) throw TooManyErrors();

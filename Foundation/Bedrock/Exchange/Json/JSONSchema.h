@@ -1,9 +1,10 @@
-// Validation of JSON texts by draft 4 of JSON Schema. The schema and the reasons for a failure are written to the
-// journal. Nothing is thrown for bad texts, and no file or address is opened. One thread at a time (JSONValue.h).
+// Validation of JSON texts by draft 4 of JSON Schema. The schema and the reasons for a failure are written to
+// the journal. Nothing is thrown for bad texts, and no file or address is opened. One thread at a time
+// (JSONValue.h).
 //
-// A schema cannot be loaded if it refers to another document, if its references lead in a circle without descending
-// into the value, or if a pattern or a "multipleOf" is invalid. A text whose validation would take unreasonably long
-// counts as not conforming.
+// A schema cannot be loaded if it refers to another document, if its references lead in a circle without
+// descending into the value, or if a pattern or a "multipleOf" is invalid. A text whose validation would take
+// unreasonably long counts as not conforming.
 #pragma once
 
 #include "Bedrock/Core/Values/Err.h"

@@ -10,6 +10,26 @@ namespace {
 
 constexpr std::size_t chunkBytes = 65536;
 
+// Looks at no more of the value than that.
+bool isSmallerThan(std::size_t bytes, const RapidValue& value) {
+    std::vector<const RapidValue*> open = {&value};
+    std::size_t counted = 0;
+    while (!open.empty() && counted < bytes) {
+        const RapidValue& next = *open.back();
+        open.pop_back();
+        counted += sizeof next;
+        if (next.IsString()) counted += next.GetStringLength();
+        const std::size_t held = next.IsArray() ? next.Size() : next.IsObject() ? next.MemberCount() : 0;
+        if (held > bytes / sizeof next) return false;
+        if (next.IsArray())
+            for (const RapidValue& element : next.GetArray()) open.push_back(&element);
+        if (next.IsObject())
+            for (const auto& member : next.GetObject())
+                open.insert(open.end(), {&member.name, &member.value});
+    }
+    return counted < bytes;
+}
+
 } // namespace
 
 RapidValue copyInto(RapidPool& pool, const RapidValue& source) {
@@ -22,17 +42,21 @@ RapidValue copyInto(RapidPool& pool, const RapidValue& source) {
     return std::move(static_cast<RapidValue&>(builder));
 }
 
-// Each pool serves new trees until half of its first chunk is used. So a value that is kept for long keeps little of
-// what was made beside it.
-std::shared_ptr<RapidPool> Value::Tree::currentPool() {
-    static NeverDestroyed<std::shared_ptr<RapidPool>> current;
-    if (!*current || (*current)->Size() > chunkBytes / 2) *current = std::make_shared<RapidPool>(chunkBytes);
+// Each serves new trees until half of its first chunk is used. So a value that is kept for long keeps little
+// of what was made beside it.
+Value::Tree::Pool Value::Tree::sharedPool() {
+    static NeverDestroyed<Pool> current;
+    if (!*current || (*current)->Size() > chunkBytes / 2) *current = newPool();
     return *current;
 }
 
+Value::Tree::Pool Value::Tree::newPool() { return std::make_shared<RapidPool>(chunkBytes); }
+
+Value::Value(std::shared_ptr<Tree> tree) : m_tree(std::move(tree)), m_target(&m_tree->root) {}
+
 RapidValue& Value::rjValue() const {
     if (!m_tree) {
-        m_tree = std::make_shared<Tree>();
+        m_tree = std::make_shared<Tree>(Tree::sharedPool());
         m_target = &m_tree->root;
     }
     return *m_target;
@@ -45,20 +69,25 @@ RapidPool& Value::rjPool() const {
 
 bool Value::isWholeTree() const { return !m_tree || (m_target == &m_tree->root && m_tree.use_count() == 1); }
 
-void Value::replaceContent(std::shared_ptr<Tree> tree) {
-    if (!isWholeTree()) {
-        rjValue() = copyInto(rjPool(), tree->root);
-        return;
-    }
-    m_tree = std::move(tree);
-    m_target = &m_tree->root;
-}
-
-// Leaves null in the other's target. What another pool holds is copied, or this tree would keep all of that pool.
+// Leaves null in the other's target. A small part is copied, so that it does not keep the memory of the whole
+// tree that it comes from.
 RapidValue Value::takeContent(const Value& other) const {
+    constexpr std::size_t smallBytes = 4096;
+    constexpr std::size_t smallFraction = 16;
     RapidValue content(std::move(other.rjValue()));
+    Tree& from = *other.m_tree;
+    rjValue();
     const bool hasStorage = content.IsString() || content.IsArray() || content.IsObject();
-    return hasStorage && &other.rjPool() != &rjPool() ? copyInto(rjPool(), content) : std::move(content);
+    const bool isAtHome = &from == m_tree.get() || (from.pool == m_tree->pool && from.foreignPools.empty());
+    if (isAtHome || !hasStorage) return content;
+    if (isSmallerThan(std::max(smallBytes, from.parsedBytes / smallFraction), content))
+        return copyInto(*m_tree->pool, content);
+
+    std::set<Tree::Pool>& pools = m_tree->foreignPools;
+    if (other.isWholeTree() && pools.size() < from.foreignPools.size()) pools.swap(from.foreignPools);
+    pools.insert(from.foreignPools.begin(), from.foreignPools.end());
+    pools.insert(from.pool);
+    return content;
 }
 
 std::optional<Value> Value::findMember(std::string_view utf8Name) const {
@@ -81,7 +110,7 @@ Value::Value(const AString& text) { *this = AString(text.astr()); }
 
 Value& Value::operator=(const Value& other) {
     ++accessDeepCopyOps();
-    auto tree = std::make_shared<Tree>();
+    auto tree = std::make_shared<Tree>(Tree::sharedPool());
     tree->root = copyInto(*tree->pool, other.rjValue());
     m_tree = std::move(tree);
     m_target = &m_tree->root;

@@ -1,17 +1,17 @@
-// A handle on one JSON value. A Value owns its value, or refers to a member or an element inside another's tree;
-// either way that is its target, and everything but copy assignment works on the target.
+// A handle on one JSON value. A Value owns its value, or refers to a member or an element inside another's
+// tree; either way that is its target, and everything but copy assignment works on the target.
 //
 //     JSON::Value wall;
 //     wall["name"] = "North";
 //     wall["heights"].SetArray().PushBack(JSON::Value(2.5));
 //     wall["door"] = std::move(door); // without the move only the temporary handle would change
 //
-// A referring Value keeps its tree alive, but is detached from it when the container that holds its target grows:
-// use it at once. An operation on a target of the wrong kind does nothing, and returns 0, false, an empty string
-// or a null Value.
+// A referring Value keeps its tree alive, but is detached from it when the container that holds its target
+// grows: use it at once. An operation on a target of the wrong kind does nothing, and returns 0, false, an
+// empty string or a null Value.
 //
-// Trees take their memory from pools that have no lock: one thread at a time works with JSON. A tree keeps what it no
-// longer uses, and gives all of it back when the last Value that refers into it is gone.
+// Trees take their memory from pools that have no lock: one thread at a time works with JSON. A tree keeps
+// what it no longer uses, and gives all of it back when the last Value that refers into it is gone.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
@@ -59,8 +59,8 @@ public:
     Value& operator=(const char* text) { return *this = AString(text); }
     Value& operator=(const TCHAR* text) { return *this = AString(text); }
 
-    // Refers to the first member of that name. A target that is not an object becomes an empty one, and a missing
-    // member is added with an empty string, even if the result is only read.
+    // Refers to the first member of that name. A target that is not an object becomes an empty one, and a
+    // missing member is added with an empty string, even if the result is only read.
     Value operator[](const Value& key);
     // Refers to an element of an array.
     Value operator[](unsigned index) const;
@@ -85,8 +85,8 @@ public:
     bool IsArray() const { return GetType() == Type::Array; }
     bool IsString() const { return GetType() == Type::String; }
     bool IsNumber() const { return GetType() == Type::Number; }
-    // An integer has every form that its value fits. A number that was set as a double, or written with a fraction
-    // or an exponent, is only a double.
+    // An integer has every form that its value fits. A number that was set as a double, or written with a
+    // fraction or an exponent, is only a double.
     bool IsInt() const;
     bool IsUint() const;
     bool IsInt64() const;
@@ -123,8 +123,7 @@ public:
 protected:
     struct Tree;
 
-    // Makes this Value's target hold what `tree` does, which nobody else refers to.
-    void replaceContent(std::shared_ptr<Tree> tree);
+    explicit Value(std::shared_ptr<Tree> tree);
 
 private:
     Value referTo(RapidValue& inTree) const;

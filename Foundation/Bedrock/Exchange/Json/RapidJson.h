@@ -1,5 +1,5 @@
-// RapidJSON as the library's own sources use it. Include it through this header only, so that all files agree on its
-// configuration.
+// RapidJSON as the library's own sources use it. Include it through this header only, so that all files agree
+// on its configuration.
 #pragma once
 
 #include <stdexcept>
@@ -9,21 +9,28 @@
 
 #include "Bedrock/Exchange/Json/JSONValue.h"
 
+#include <set>
 #include <vector>
 
 namespace JSON {
 
-// The root of values, and the pool that holds the content of all of them. Small trees that are made one after another
-// share a pool.
+// A root, and the pools that hold what lies below it.
 struct Value::Tree {
-    std::shared_ptr<RapidPool> pool = currentPool();
-    RapidValue root;
+    using Pool = std::shared_ptr<RapidPool>;
 
-    static std::shared_ptr<RapidPool> currentPool();
+    explicit Tree(Pool own) : pool(std::move(own)) {}
+    // Small trees that are made one after another share a pool.
+    static Pool sharedPool();
+    static Pool newPool();
+
+    Pool pool;                   // allocates new content
+    std::set<Pool> foreignPools; // of content that was moved here
+    std::size_t parsedBytes = 0; // about the size of the pool, for a parsed tree
+    RapidValue root;
 };
 
-// Reports a tree to a RapidJSON handler, as `Accept` does, but without recursion: a tree that was built by a program
-// may have any depth.
+// Reports a tree to a RapidJSON handler, as `Accept` does, but without recursion: a tree that was built by a
+// program may have any depth.
 template <class Handler> void traverse(const RapidValue& root, Handler& handler) {
     struct OpenContainer {
         const RapidValue* container;

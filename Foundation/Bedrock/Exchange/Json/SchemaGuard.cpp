@@ -137,7 +137,8 @@ private:
         require(reference.IsString(), "'$ref' must be a string.");
         const std::string text = localForm(reference);
         require(text.starts_with('#'), "The schema refers to another document: " + text);
-        // The library reads these differently from the standard, so it might follow another way than the one checked.
+        // The library reads these differently from the standard, so it might follow another way than the one
+        // checked.
         require(text.find("//") == text.npos && !text.ends_with('/'), "Unsupported reference: " + text);
         const rapidjson::Pointer pointer(text.data(), text.size());
         const RapidValue* const target = pointer.IsValid() ? pointer.Get(m_root) : nullptr;

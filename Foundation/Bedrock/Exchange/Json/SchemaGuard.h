@@ -1,16 +1,16 @@
-// Examines a schema before the validation library sees it. That library follows references by recursion and trusts
-// what it finds, so a wrong schema would end the process.
+// Examines a schema before the validation library sees it. That library follows references by recursion and
+// trusts what it finds, so a wrong schema would end the process.
 #pragma once
 
 #include "Bedrock/Exchange/Json/JSONValue.h"
 
 namespace JSONSchema {
 
-// Added to every subschema, so that the validation can count its steps. Its value is the number of entries that each
-// step goes through.
+// Added to every subschema, so that the validation can count its steps. Its value is the number of entries
+// that each step goes through.
 inline constexpr char stepKeyword[] = "$step";
-// These replace the keywords of the same name without the "$". The library applies the first two to values of any
-// kind, truncates and misrounds multiples, rounds limits, and compares every item with every other.
+// These replace the keywords of the same name without the "$". The library applies the first two to values of
+// any kind, truncates and misrounds multiples, rounds limits, and compares every item with every other.
 inline constexpr char formatKeyword[] = "$format";
 inline constexpr char multipleOfKeyword[] = "$multipleOf";
 inline constexpr char uniqueItemsKeyword[] = "$uniqueItems";

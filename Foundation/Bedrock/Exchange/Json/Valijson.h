@@ -5,7 +5,8 @@
 #include "Bedrock/Exchange/Json/BoundedRegex.h"
 #include "Bedrock/Exchange/Json/RapidJson.h"
 
-// The library has no setting for its regular expressions. Inside its namespace, `std::regex` finds these first.
+// The library has no setting for its regular expressions. Inside its namespace, `std::regex` finds these
+// first.
 namespace valijson::std {
 
 using namespace ::std;
@@ -34,8 +35,8 @@ inline bool regex_match(const string& text, smatch& match, const regex& pattern)
 #include <valijson/adapters/rapidjson_adapter.hpp>
 #pragma pop_macro("RAPIDJSON_ASSERT")
 
-// The adapter would wrap an integer beyond the signed range to a negative one. It counts as a double as well, which the
-// library asks for first.
+// The adapter would wrap an integer beyond the signed range to a negative one. It counts as a double as well,
+// which the library asks for first.
 template <> inline bool valijson::adapters::GenericRapidJsonValue<rapidjson::Value>::isDouble() const {
     return m_value.IsNumber() && !m_value.IsInt64();
 }

@@ -65,8 +65,8 @@ void adjustApplicationClasses(Value& json) {
     }
 }
 
-// The class in the alternate name of a field: that of the object, which tells two fields apart, or that which declares the
-// field if there are more of its name.
+// The class in the alternate name of a field: that of the object, which tells two fields apart, or that which
+// declares the field if there are more of its name.
 const ARuntimeClass* classInAlternateName(const ARuntimeClass* cls, const Reflection::Field& field) {
     int namesakes = 0;
     const ARuntimeClass* declaring = cls;
@@ -80,8 +80,9 @@ const ARuntimeClass* classInAlternateName(const ARuntimeClass* cls, const Reflec
 }
 
 Value convertWhole(ToJSON writer, const void* address, const Reflection::Type& type) {
-    Value json;
-    if (!address) return json;
+    if (!address) return {};
+    Document json; // has a pool of its own
+    json.SetNull();
     writer.convert(json, address, type);
     writer.resolveReferences();
     return json;
@@ -213,7 +214,8 @@ void ToJSON::writePointer(RapidValue& out, const void* slot, const Reflection::T
     if (!object || isElementClass(declared) || isDocumentClass(declared)) return;
 
     const bool isWritten = m_writtenObjects.contains(object);
-    // Copies of an entity share a block, though each counts as its owner, and no owner can be read from a reference.
+    // Copies of an entity share a block, though each counts as its owner, and no owner can be read from a
+    // reference.
     if (isWritten && type.isOwner()) return write(out, object, referenced);
     if (isWritten || type.isReference()) {
         m_references.emplace(object, ObjectPlace{m_current, declared});
