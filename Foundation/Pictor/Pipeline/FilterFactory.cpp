@@ -213,15 +213,20 @@ RowProviderPtr createScaleFilter(RowProviderPtr rows, const Size2i& target, Resa
     return rows ? scaleToSize(std::move(rows), target) : nullptr;
 }
 
+std::optional<ShearMethod> shearMethodFor(const DataModel& model, bool rounded, bool keepAlpha) {
+    const std::optional<ShearedPixel> pixel = shearedPixelOf(model, keepAlpha);
+    if (!pixel) return std::nullopt;
+    const bool hasRoundedForm = pixel != ShearedPixel::Half && pixel != ShearedPixel::Rgb16i &&
+                                pixel != ShearedPixel::Rgb16f && pixel != ShearedPixel::Rgb32f;
+    return ShearMethod{*pixel, rounded && hasRoundedForm ? ShearKind::Rounded : ShearKind::Interpolated};
+}
+
 std::unique_ptr<ImageFilter> createShearFilter(RowProviderPtr input, double shear,
                                                const ImagePixel& background, bool rounded, bool keepAlpha,
                                                bool /*keepDataModel*/) {
-    const std::optional<ShearedPixel> pixel = shearedPixelOf(*input->dataModel(), keepAlpha);
-    if (!pixel) return nullptr;
-    const bool hasRoundedForm = pixel != ShearedPixel::Half && pixel != ShearedPixel::Rgb16i &&
-                                pixel != ShearedPixel::Rgb16f && pixel != ShearedPixel::Rgb32f;
-    const ShearKind kind = rounded && hasRoundedForm ? ShearKind::Rounded : ShearKind::Interpolated;
-    return std::make_unique<XShear>(*pixel, kind, std::move(input), shear, background);
+    const std::optional<ShearMethod> method = shearMethodFor(*input->dataModel(), rounded, keepAlpha);
+    if (!method) return nullptr;
+    return std::make_unique<XShear>(method->pixel, method->kind, std::move(input), shear, background);
 }
 
 std::unique_ptr<ImageFilter> createYShearFilter(RowProviderPtr input, double shear,

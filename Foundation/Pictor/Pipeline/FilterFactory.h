@@ -7,7 +7,10 @@
 #pragma once
 
 #include "Pictor/Pipeline/Resampler.h"
+#include "Pictor/Pipeline/XShear.h"
 #include "Pictor/Pixels/ImageFilter.h"
+
+#include <optional>
 
 namespace Pictor {
 
@@ -40,6 +43,9 @@ RowProviderPtr scaleToSize(RowProviderPtr input, const Size2i& target);
 std::unique_ptr<ImageFilter> createShearFilter(RowProviderPtr input, double shear,
                                                const ImagePixel& background, bool rounded = false,
                                                bool keepAlpha = false, bool keepDataModel = false);
+
+// What `createShearFilter` chooses.
+std::optional<ShearMethod> shearMethodFor(const DataModel& model, bool rounded, bool keepAlpha);
 
 // Returns a `YShear` over the input converted to 8-bit RGBA or gray. Throws ImageFilterException* for plain data.
 std::unique_ptr<ImageFilter> createYShearFilter(RowProviderPtr input, double shear,

@@ -224,20 +224,17 @@ Size2i ImageViewTransform::offsetOf(const Layout& layout) const {
 
 // The corners of a turned target touch the borders of the region. Where rounding leaves them without pixels, more of
 // the image is read.
-void ImageViewTransform::coverTurnedTarget(Layout& layout, ShearKind kind) const {
-    const ModelKind model = m_image->rep()->dataModel()->kind();
-    const bool isShearedAsBytes = model == ModelKind::Rgb || model == ModelKind::Gray ||
-                                  model == ModelKind::Palette || model == ModelKind::Bitonal;
+void ImageViewTransform::coverTurnedTarget(Layout& layout, bool roundedShears) const {
     constexpr int mostMargins = 4;
     const Rectangle2i whole({0, 0}, orientedSize(m_imageSize, layout.orientation));
     // One target pixel on each side, and at least one of the image.
     const int across = std::max(ceilToInt(1 / layout.scale.x), 1),
               down = std::max(ceilToInt(1 / layout.scale.y), 1);
-    for (int margin = 0; isShearedAsBytes && margin < mostMargins; ++margin) {
+    for (int margin = 0; margin < mostMargins; ++margin) {
         const Vector2d size = layout.scaledSize();
         if (std::max(size.x, size.y) > INT_MAX ||
             Rotate::fills(m_targetSize, offsetOf(layout), {ceilToInt(size.x), ceilToInt(size.y)},
-                          layout.angle, kind))
+                          layout.angle, *m_image->rep()->dataModel(), roundedShears, m_keepAlpha))
             return;
         const Rectangle2i& region = layout.region;
         const Rectangle2i larger(region.minX - across, region.minY - down, region.maxX + across,
@@ -270,8 +267,7 @@ RowProviderPtr ImageViewTransform::buildRowProviderChain(const float* noDataValu
     if (needsSampler(/*readsReducedSizes=*/file != nullptr)) return sample();
 
     Layout layout = layOut();
-    if (layout.angle != 0 && layout.isCovered && layout.isVisible)
-        coverTurnedTarget(layout, roundedShears ? ShearKind::Rounded : ShearKind::Interpolated);
+    if (layout.angle != 0 && layout.isCovered && layout.isVisible) coverTurnedTarget(layout, roundedShears);
     // The outline of the image runs through the corners of its last pixels, not around them.
     if (!layout.isVisible) return layout.isCovered ? sample() : nullptr;
     // Beyond this enlargement most of the scaled region would be thrown away.

@@ -8,7 +8,6 @@
 #pragma once
 
 #include "Pictor/Pipeline/Resampler.h"
-#include "Pictor/Pipeline/ShearInterface.h"
 #include "Pictor/Pixels/Orientation.h"
 #include "Pictor/Pixels/RowProvider.h"
 
@@ -56,7 +55,7 @@ private:
     RowProviderPtr sample() const;
     Layout layOut() const;
     Size2i offsetOf(const Layout& layout) const;
-    void coverTurnedTarget(Layout& layout, ShearKind kind) const;
+    void coverTurnedTarget(Layout& layout, bool roundedShears) const;
     ImagePixel background() const;
 
     Rectangle2i m_clip;

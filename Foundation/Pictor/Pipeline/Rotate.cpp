@@ -17,11 +17,14 @@ namespace {
 
 constexpr double largestWindowBytes = 30 * 1024 * 1024;
 
+bool fitsScrollingShear(int width, double rowBytes, double shear) {
+    return rowBytes * (std::ceil((width - 1) * std::abs(shear)) + 1) <= largestWindowBytes;
+}
+
 bool fitsScrollingShear(const RowProviderInterface& rows, double shear) {
     const ModelKind kind = rows.dataModel()->kind();
-    const double windowRows = std::ceil((rows.size().width - 1) * std::abs(shear)) + 1;
     return (kind == ModelKind::Rgb || kind == ModelKind::Gray) &&
-           rows.rowBytes() * windowRows <= largestWindowBytes;
+           fitsScrollingShear(rows.size().width, rows.rowBytes(), shear);
 }
 
 // Writing in this orientation and reading plainly equals reading in the given one.
@@ -30,15 +33,44 @@ Orientation inverseOf(Orientation orientation) {
     return orientation == Orientation::LeftBottom ? Orientation::RightTop : orientation;
 }
 
-// The pixels of the input that the shears of a rotation combine, as XShear and YShear do.
+// Whether a pixel changes that gives this fraction of its value away and gets nothing for it.
+bool isLossy(const ShearMethod& method, double fraction) {
+    if (method.kind == ShearKind::Rounded) return false;
+    switch (method.pixel) {
+    case ShearedPixel::Any:
+        return false;
+    case ShearedPixel::Gray:
+    case ShearedPixel::Rgb:
+        return isBlendedByte(fraction);
+    case ShearedPixel::Data16u:
+    case ShearedPixel::Data16s:
+    case ShearedPixel::Rgb16i:
+        return std::abs(fraction) >= 0x1p-16;
+    case ShearedPixel::Half:
+    case ShearedPixel::Rgb16f:
+        return std::abs(fraction) >= 0x1p-12;
+    case ShearedPixel::Data32f:
+    case ShearedPixel::Rgb32f:
+        return std::abs(fraction) >= 0x1p-25;
+    default:
+        return std::abs(fraction) >= 0x1p-32;
+    }
+}
+
+// The pixels of the input that the shears of a rotation combine, as XShear, YShear and TiledYShear do.
 class ShearTrace {
 public:
-    ShearTrace(const Size2i& inputSize, double angle, ShearKind kind)
-        : m_alpha(-std::tan(angle / 2)), m_beta(std::sin(angle)),
-          m_isBlended(kind == ShearKind::Interpolated), m_inputSize(inputSize),
-          m_firstSize(shearedSize(inputSize, m_alpha)),
-          m_secondSize{m_firstSize.width,
-                       m_firstSize.height + ceilToInt((m_firstSize.width - 1) * std::abs(m_beta))} {}
+    ShearTrace(const Size2i& inputSize, double angle, const DataModel& model, const ShearMethod& method)
+        : m_alpha(-std::tan(angle / 2)), m_beta(std::sin(angle)), m_rows(method), m_inputSize(inputSize),
+          m_firstSize(shearedSize(inputSize, m_alpha)) {
+        const auto [width, height] = m_firstSize;
+        const bool isRgb = method.pixel == ShearedPixel::Rgb;
+        const bool isGray = method.pixel == ShearedPixel::Gray && model.kind() != ModelKind::Plain;
+        m_isScrolled = (isRgb || isGray) && fitsScrollingShear(width, isRgb ? 4.0 * width : width, m_beta);
+        if (TiledYShear::blendsColumns(model.kind())) m_columns = method;
+        m_secondSize = {width, m_isScrolled ? height + ceilToInt((width - 1) * std::abs(m_beta))
+                                            : shearedSize(transposed(m_firstSize), m_beta).width};
+    }
 
     Size2i outputPositionOf(const Size2i& inputPosition) const {
         Point2d point(inputPosition.width, inputPosition.height);
@@ -50,45 +82,62 @@ public:
 
     // Whether none of the pixels behind that one of the output lies outside of the input.
     bool isInside(int x, int y) const {
-        return isRowInside(m_secondSize, x, y, [this](int column, int row) {
-            return isColumnInside(column, row, [this](int firstX, int firstY) {
-                return isRowInside(m_inputSize, firstX, firstY, [](int, int) { return true; });
-            });
+        return isRowInside(m_rows, m_secondSize, m_alpha, x, y, [this](int column, int row) {
+            const auto isFirstInside = [this](int firstX, int firstY) {
+                return isRowInside(m_rows, m_inputSize, m_alpha, firstX, firstY,
+                                   [](int, int) { return true; });
+            };
+            return m_isScrolled ? isScrolledColumnInside(column, row, isFirstInside)
+                                : isTiledColumnInside(column, row, isFirstInside);
         });
     }
 
 private:
-    template <class Next> bool isRowInside(const Size2i& size, int x, int y, Next next) const {
+    template <class Next>
+    static bool isRowInside(const ShearMethod& method, const Size2i& size, double shear, int x, int y,
+                            Next next) {
         if (y < 0 || y >= size.height) return false;
-        const double shift = lineShift(y, size.height, m_alpha);
-        const int offset = std::clamp(roundToInt(shift), 0, shearedSize(size, m_alpha).width - size.width);
+        const double shift = lineShift(y, size.height, shear);
+        const int offset = std::clamp(roundToInt(shift), 0, shearedSize(size, shear).width - size.width);
         const int source = x - offset;
-        const int last = source + (m_isBlended && isBlendedByte(offset - shift) ? 1 : 0);
+        const int last = source + (isLossy(method, offset - shift) ? 1 : 0);
         return source >= 0 && last < size.width && next(source, y) && (last == source || next(last, y));
     }
 
-    template <class Next> bool isColumnInside(int x, int y, Next next) const {
+    // Columns are sheared as rows that begin at the bottom.
+    template <class Next> bool isTiledColumnInside(int x, int y, Next next) const {
+        return isRowInside(
+            m_columns, transposed(m_firstSize), -m_beta, m_secondSize.height - 1 - y, x,
+            [&](int height, int column) { return next(column, m_firstSize.height - 1 - height); });
+    }
+
+    template <class Next> bool isScrolledColumnInside(int x, int y, Next next) const {
+        const bool isBlended = m_rows.kind == ShearKind::Interpolated;
         const double shift = lineShift(x, m_firstSize.width, -m_beta);
-        const int windowRow = m_isBlended ? ceilToInt(shift) : roundToInt(shift);
+        const int windowRow = isBlended ? ceilToInt(shift) : roundToInt(shift);
         const int source = y - (m_secondSize.height - m_firstSize.height) + windowRow;
-        const int first = source - (m_isBlended && isBlendedByte(windowRow - shift) ? 1 : 0);
+        const int first = source - (isBlended && isBlendedByte(windowRow - shift) ? 1 : 0);
         return first >= 0 && source < m_firstSize.height && next(x, source) &&
                (first == source || next(x, first));
     }
 
     const double m_alpha;
     const double m_beta;
-    const bool m_isBlended;
+    const ShearMethod m_rows;
+    ShearMethod m_columns; // of a TiledYShear
+    bool m_isScrolled = false;
     const Size2i m_inputSize;
     const Size2i m_firstSize;
-    const Size2i m_secondSize;
+    Size2i m_secondSize;
 };
 
 } // namespace
 
 bool Rotate::fills(const Size2i& boxSize, const Size2i& corner, const Size2i& inputSize, double angle,
-                   ShearKind kind) {
-    const ShearTrace trace(inputSize, angle, kind);
+                   const DataModel& model, bool rounded, bool keepAlpha) {
+    const std::optional<ShearMethod> method = shearMethodFor(model, rounded, keepAlpha);
+    if (!method) return true;
+    const ShearTrace trace(inputSize, angle, model, *method);
     const auto [left, top] = trace.outputPositionOf(corner);
     const auto isInside = [&](int x, int y) { return trace.isInside(left + x, top + y); };
     // The input is convex, so the border of the box tells.

@@ -29,10 +29,10 @@ public:
     // Replaces a position in the input, which may lie outside of it, by the position in the output.
     void mapPoint(Size2i& point) const;
 
-    // Whether 8-bit samples of such an input alone make up every pixel of a box in the output. `corner` is the box's
-    // first pixel as a position in the input.
+    // Whether such an input alone makes up every pixel of a box in the output. `corner` is the box's first pixel as
+    // a position in the input.
     static bool fills(const Size2i& boxSize, const Size2i& corner, const Size2i& inputSize, double angle,
-                      ShearKind kind);
+                      const DataModel& model, bool rounded, bool keepAlpha);
 
     // Move a point as an X shear, or a `YShear` by -shear, moves the pixels of an image of that size.
     static void adjustEdge(const Size2i& size, double shear, Point2d& point);

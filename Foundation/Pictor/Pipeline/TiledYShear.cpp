@@ -12,10 +12,8 @@ namespace {
 
 // The rounded classes of the factory would convert some models; here the pixels have to stay the image's.
 RowProviderPtr shearColumns(RowProviderPtr columns, double shear, const ImagePixel& background) {
-    const ModelKind kind = columns->dataModel()->kind();
-    const bool interpolates = kind == ModelKind::Rgb16i || kind == ModelKind::Rgb16f ||
-                              kind == ModelKind::Rgb32f || kind == ModelKind::Gray16f;
-    if (interpolates) return createShearFilter(std::move(columns), shear, background);
+    if (TiledYShear::blendsColumns(columns->dataModel()->kind()))
+        return createShearFilter(std::move(columns), shear, background);
     return std::make_unique<XShear>(ShearedPixel::Any, ShearKind::Rounded, std::move(columns), shear,
                                     background);
 }
@@ -41,6 +39,11 @@ TiledYShear::TiledYShear(RowProviderPtr source, double shear, const ImagePixel& 
         shearColumns(tiles.read(sourceSize, corner, Orientation::LeftBottom), -shear, clearColor), {0, 0},
         Orientation::LeftBottom);
     deliver(std::make_unique<DeadmanImageRowProvider>(std::move(image)));
+}
+
+bool TiledYShear::blendsColumns(ModelKind kind) {
+    return kind == ModelKind::Rgb16i || kind == ModelKind::Rgb16f || kind == ModelKind::Rgb32f ||
+           kind == ModelKind::Gray16f;
 }
 
 } // namespace Pictor

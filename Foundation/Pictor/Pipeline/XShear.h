@@ -32,6 +32,11 @@ enum class ShearedPixel {
     Rgb32f,
 };
 
+struct ShearMethod {
+    ShearedPixel pixel = ShearedPixel::Any;
+    ShearKind kind = ShearKind::Rounded;
+};
+
 class XShear : public ImageFilter, public ShearInterface {
 public:
     // `background` is a pixel of the chain's source or of the input. Throws ImageFilterException* if the input or

@@ -146,12 +146,21 @@ TEST_F(ViewTest, EveryTargetPixelOnTheImageShowsIt) {
 
 TEST_F(ViewTest, ATurnedViewInsideTheImageHasNoBackground) {
     const Size2i target{40, 30};
-    const Rows filled(target.height, Bytes(target.width, 200));
-    const Image plain(grays(Rows(100, Bytes(100, 200))));
-    for (const double zoom : {0.6, 1.0, 2.3})
-        for (double angle = 0.004; angle < 6.3; angle += 0.19)
-            EXPECT_EQ(drawn(plain, target, centered({100, 100}, target, zoom, angle), Nearest), filled)
-                << zoom << " " << angle;
+    const auto plainRows = [](const DataModel& model, const Size2i& size) {
+        return Rows(size.height, Bytes(size.width * model.bitsPerPixel() / 8, 100));
+    };
+    const RgbGrayModel gray;
+    const RgbModel16i wideColor;
+    const DataModel numbers(SampleFormat::Signed, PixelSize::Bits32, 32);
+    for (const DataModel* const model :
+         std::initializer_list<const DataModel*>{&gray, &wideColor, &numbers}) {
+        const Rows filled = plainRows(*model, target);
+        const Image plain(providerOf(*model, plainRows(*model, {100, 100})));
+        for (const double zoom : {0.6, 1.0, 2.3})
+            for (double angle = 0.004; angle < 6.3; angle += 0.19)
+                EXPECT_EQ(drawn(plain, target, centered({100, 100}, target, zoom, angle), Nearest), filled)
+                    << describe(*model) << " " << zoom << " " << angle;
+    }
 }
 
 TEST_F(ViewTest, NothingIsBuiltForAViewThatShowsNothing) {
