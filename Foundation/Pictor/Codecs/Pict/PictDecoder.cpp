@@ -92,6 +92,12 @@ constexpr SkippedOpcodes skippedOpcodes[] = {
     {0x8100, 0xFFFF, 0, Tail::Length32},
 };
 
+// Bitmaps that are mixed with what lies below them cost time for each pixel, and a blank one takes few bytes.
+constexpr std::uint64_t mostDrawnPixels(std::uint64_t framePixels, std::uint64_t fileBytes) {
+    constexpr std::uint64_t mixedPixelsOfAnyFile = 1 << 29, mixedPixelsPerByte = 64;
+    return framePixels + mixedPixelsOfAnyFile + mixedPixelsPerByte * fileBytes;
+}
+
 // Collects the raster operations. Functions that return bool return false for a picture that cannot be drawn.
 class OpcodeWalk {
 public:
@@ -341,7 +347,10 @@ bool OpcodeWalk::unpackRow(const PictBlitRecord& record, std::size_t storedRowBy
         m_row.resize(start + (flag < 128 ? stored : (257 - flag) * unitBytes));
         if (m_row.size() > storedRowBytes + rowSlack) return false;
         m_input.read(stored, &m_row[start]);
-        for (std::size_t at = start + stored; at < m_row.size(); ++at) m_row[at] = m_row[at - unitBytes];
+        if (unitBytes == 1 && flag >= 128)
+            std::fill(m_row.begin() + std::ptrdiff_t(start), m_row.end(), m_row[start]);
+        else
+            for (std::size_t at = start + stored; at < m_row.size(); ++at) m_row[at] = m_row[at - unitBytes];
     }
     return !m_input.hasFailed() && m_input.position() <= end && m_input.seek(end);
 }
@@ -365,7 +374,9 @@ FileTest PictDecoder::read(const BoundedReader& file) {
     if (keepsIndices) takePalette(first);
     std::uint64_t drawnPixels = 0;
     for (const PictBlitRecord& record : m_records) drawnPixels += record.destination.pixelCount();
-    return isPlausibleFor(drawnPixels, /*pixelsPerByte=*/1) ? FileReadable : FileEncodingUnsupported;
+    const bool isPlausible = isPlausibleFor(drawnPixels, /*pixelsPerByte=*/1) &&
+                             drawnPixels <= mostDrawnPixels(m_frame.pixelCount(), file.size());
+    return isPlausible ? FileReadable : FileEncodingUnsupported;
 }
 
 void PictDecoder::takePalette(const PictBlitRecord& record) {

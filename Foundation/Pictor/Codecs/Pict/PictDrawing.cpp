@@ -7,32 +7,26 @@ namespace Pictor {
 
 namespace {
 
-template <class Combine>
-PictColor byChannel(const QuickDrawModeState& state, const PictColor& source, const PictColor& destination,
-                    Combine combine) {
-    PictColor result;
-    for (std::size_t i = 0; i < result.size(); ++i)
-        result[i] = std::uint16_t(combine(std::int64_t(source[i]), std::int64_t(destination[i]),
-                                          std::int64_t(state.operationColor[i])));
-    return result;
-}
-
-} // namespace
-
-PictRectangle PictRectangle::clippedTo(const PictRectangle& other) const {
-    return {std::max(top, other.top), std::max(left, other.left), std::min(bottom, other.bottom),
-            std::min(right, other.right)};
-}
-
-PictColor combineQuickDrawPixel(const QuickDrawModeState& state, const PictColor& source,
-                                const PictColor& destination) {
-    const auto each = [&](auto combine) { return byChannel(state, source, destination, combine); };
+// Calls `visit` with the function that makes a new color of a source and its destination.
+template <class Visit> void visitCombiner(const QuickDrawModeState& state, Visit visit) {
+    const auto each = [&](auto combine) {
+        visit([combine, operation = state.operationColor](const PictColor& source,
+                                                          const PictColor& destination) {
+            PictColor result;
+            for (std::size_t i = 0; i < result.size(); ++i)
+                result[i] = std::uint16_t(combine(std::int64_t(source[i]), std::int64_t(destination[i]),
+                                                  std::int64_t(operation[i])));
+            return result;
+        });
+    };
     const auto where = [&](const PictColor& key, const PictColor& drawn) {
-        return source == key ? drawn : destination;
+        visit([key, drawn](const PictColor& source, const PictColor& destination) {
+            return source == key ? drawn : destination;
+        });
     };
     switch (state.mode) {
     case TransferMode::SrcCopy:
-        return source;
+        return visit([](const PictColor& source, const PictColor&) { return source; });
     case TransferMode::SrcOr:
         return where(pictBlack, pictBlack);
     case TransferMode::SrcXor:
@@ -40,7 +34,9 @@ PictColor combineQuickDrawPixel(const QuickDrawModeState& state, const PictColor
     case TransferMode::SrcBic:
         return where(pictBlack, pictWhite);
     case TransferMode::NotSrcCopy:
-        return source == pictWhite ? pictBlack : where(pictBlack, pictWhite);
+        return visit([](const PictColor& source, const PictColor& destination) {
+            return source == pictWhite ? pictBlack : source == pictBlack ? pictWhite : destination;
+        });
     case TransferMode::NotSrcOr:
         return where(pictWhite, pictBlack);
     case TransferMode::NotSrcXor:
@@ -57,7 +53,9 @@ PictColor combineQuickDrawPixel(const QuickDrawModeState& state, const PictColor
     case TransferMode::SubPin:
         return each([](auto s, auto d, auto limit) { return std::max(d - s, limit); });
     case TransferMode::Transparent:
-        return source == pictWhite ? destination : source;
+        return visit([](const PictColor& source, const PictColor& destination) {
+            return source == pictWhite ? destination : source;
+        });
     case TransferMode::AddMax:
         return each([](auto s, auto d, auto) { return std::max(s, d); });
     case TransferMode::SubOver:
@@ -65,7 +63,23 @@ PictColor combineQuickDrawPixel(const QuickDrawModeState& state, const PictColor
     case TransferMode::AdMin:
         return each([](auto s, auto d, auto) { return std::min(s, d); });
     }
-    return source == pictBlack ? pictBlack : pictWhite;
+    visit([](const PictColor& source, const PictColor&) {
+        return source == pictBlack ? pictBlack : pictWhite;
+    });
+}
+
+} // namespace
+
+PictRectangle PictRectangle::clippedTo(const PictRectangle& other) const {
+    return {std::max(top, other.top), std::max(left, other.left), std::min(bottom, other.bottom),
+            std::min(right, other.right)};
+}
+
+PictColor combineQuickDrawPixel(const QuickDrawModeState& state, const PictColor& source,
+                                const PictColor& destination) {
+    PictColor result;
+    visitCombiner(state, [&](auto combine) { result = combine(source, destination); });
+    return result;
 }
 
 const std::uint8_t* PictBlitRecord::rowAt(int y) const {
@@ -112,10 +126,9 @@ void PictBlitRecord::drawOver(const std::uint8_t* row, PictColor* colors) const 
     if (state.mode == TransferMode::SrcCopy) return copyColors(row, colors);
     std::vector<PictColor> sources(std::size_t(destination.width()));
     copyColors(row, sources.data());
-    for (const PictColor& source : sources) {
-        *colors = combineQuickDrawPixel(state, source, *colors);
-        ++colors;
-    }
+    visitCombiner(state, [&](auto combine) {
+        for (std::size_t i = 0; i < sources.size(); ++i) colors[i] = combine(sources[i], colors[i]);
+    });
 }
 
 } // namespace Pictor
