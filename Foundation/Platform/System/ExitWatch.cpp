@@ -12,8 +12,9 @@ namespace {
 
 struct Watches {
     std::mutex mutex;
-    int count = 0;
-    std::map<HMODULE, int> newest; // the number of the last one of each module
+    // Counts the watches of each module that exit() has passed, the newest first. The C library itself posts them,
+    // and they are never freed: this library may have been unloaded by then.
+    std::map<HMODULE, sem_t*> passed;
 };
 
 Watches& watches() {
@@ -21,9 +22,12 @@ Watches& watches() {
     return *watches;
 }
 
-// Counts the watches that exit() has passed, the newest first. The C library itself posts it, and it is never
-// freed: this library may have been unloaded by then.
-sem_t* const g_passed = new sem_t{};
+bool hasExitPassedWatchOf(HMODULE module) {
+    const std::lock_guard lock(watches().mutex);
+    const auto watch = watches().passed.find(module);
+    int passed = 0;
+    return watch != watches().passed.end() && sem_getvalue(watch->second, &passed) == 0 && passed > 0;
+}
 
 } // namespace
 
@@ -32,19 +36,16 @@ platform::ExitWatch::ExitWatch(const void* object) {
     if (!module || cameWithProgram(module)) return;
     const auto post = reinterpret_cast<void (*)(void*)>(reinterpret_cast<void (*)()>(sem_post));
     const std::lock_guard lock(watches().mutex);
+    sem_t*& passed = watches().passed[module];
+    if (!passed) passed = new sem_t{};
     // In the name of no library, so that unloading one does not call it.
-    if (abi::__cxa_atexit(post, g_passed, g_passed) == 0) watches().newest[module] = ++watches().count;
+    abi::__cxa_atexit(post, passed, passed);
 }
 
 bool platform::isKeptAtExit(const void* object) {
     const HMODULE module = moduleAt(object);
     if (!module || cameWithProgram(module)) return module != nullptr;
-    int passed = 0;
-    sem_getvalue(g_passed, &passed);
-    std::unique_lock lock(watches().mutex);
-    const auto watch = watches().newest.find(module);
-    if (watch == watches().newest.end() || passed <= watches().count - watch->second) return false;
-    lock.unlock();
+    if (!hasExitPassedWatchOf(module)) return false;
     keepLoaded(module);
     return true;
 }
