@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/Analysis/RegisteredClasses.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Graph/A3PartyObject.h"
+#include "Platform/System/ExitWatch.h"
 
 #include <algorithm>
 
@@ -45,6 +46,7 @@ void DictionaryAnalysis::markReferenceableClasses(const ADDTable* table) {
 }
 
 void DictionaryAnalysis::findByteCountedClasses() const {
+    for (const ARuntimeClass* cls : m_byteCountedClasses) const platform::ExitWatch watch(cls);
     const auto isByteCounted = [&](const ARuntimeClass* cls) {
         return m_byteCountedClasses.contains(cls) || cls->hasFlag(ClassFlag::ByteCounted);
     };

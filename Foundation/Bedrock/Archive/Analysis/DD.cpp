@@ -5,6 +5,7 @@
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/System/ExitWatch.h"
 
 namespace {
 
@@ -63,11 +64,18 @@ void DD::applyClassUpgrades(std::set<GUIDvalue>& obsoleteGuids) {
     obsoleteGuids.swap(m_obsoleteGuids);
 }
 
-DDInit::DDInit(Block block) : m_block(s_initCallbacks().insert(s_initCallbacks().end(), std::move(block))) {
+DDInit::DDInit(Block block)
+    : m_block(s_initCallbacks().insert(s_initCallbacks().end(), [this, block = std::move(block)](DD& dd) {
+          const platform::ExitWatch watch(this); // by now the object has been made
+          block(dd);
+      })) {
     DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/false);
 }
 
+// Threads that go on saving when the process ends need the upgrades: without them a file would not list those that
+// its data reflects, and the next load would run them again.
 DDInit::~DDInit() {
+    if (platform::isKeptAtExit(this)) return;
     DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/false);
     if (auto* const callbacks = SharedInstance<InitCallbacks>::singletonIfExists())
         callbacks->value.blocks.erase(m_block);

@@ -14,6 +14,7 @@
 #include "Bedrock/Tasks/Timing/BlockTimerToJournal.h"
 #include "Bedrock/Tasks/Timing/BlockTimerToXml.h"
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
+#include "Platform/System/ExitWatch.h"
 #include "Platform/System/Modules.h"
 
 #include <algorithm>
@@ -294,6 +295,7 @@ DeclareByteCountedClass::DeclareByteCountedClass(const ARuntimeClass* cls) : m_c
 }
 
 DeclareByteCountedClass::~DeclareByteCountedClass() {
+    if (platform::isKeptAtExit(this)) return; // for threads that go on
     DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/false);
     if (DictionaryAnalysis* const analysis = DictionaryAnalysis::singletonIfExists()) {
         const DictionaryAnalysis::Lock lock(analysis->m_mutex);
