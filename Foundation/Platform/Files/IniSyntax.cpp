@@ -18,9 +18,17 @@ Beginning beginningOf(std::string_view content) {
                                    {Encoding::Utf16Swapped, "\xFE\xFF"},
                                    {Encoding::Bytes, "\xEF\xBB\xBF"}})
         if (content.starts_with(marked.mark)) return marked;
-    // Without a mark, the zero in the first character decides.
+    // Without a mark, a zero in the first character shows UTF-16, unless it is damage: then the line feeds have none.
     if (content.size() < 2 || (content[0] && content[1])) return {Encoding::Bytes, {}};
-    return {content[0] ? Encoding::Utf16 : Encoding::Utf16Swapped, {}};
+    std::size_t feeds = 0, wide = 0, swapped = 0;
+    for (std::size_t at = content.find('\n'); at != content.npos; at = content.find('\n', at + 1)) {
+        const std::size_t otherHalf = at ^ 1;
+        ++feeds;
+        if (otherHalf < content.size() && !content[otherHalf]) ++(at % 2 ? swapped : wide);
+    }
+    if (feeds == 0) return {content[0] ? Encoding::Utf16 : Encoding::Utf16Swapped, {}};
+    if (wide + swapped <= feeds / 2) return {Encoding::Bytes, {}};
+    return {wide >= swapped ? Encoding::Utf16 : Encoding::Utf16Swapped, {}};
 }
 
 std::size_t soundSize(std::string_view text, Encoding encoding) {

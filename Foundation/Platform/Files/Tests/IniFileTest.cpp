@@ -78,6 +78,9 @@ TEST(IniFile, ADamagedPlaceCostsOnlyItself) {
     } cases[] = {
         {"zeros at the end", "[A]\nb=1\n\0\0\0"s, "[A]\nb=1\nc=2\n"},
         {"zeros behind an unfinished line", "[A]\nb=1\0"s, "[A]\nb=1\nc=2\n"},
+        {"zeros at the start", "\0\0\0\n[A]\nb=1\n"s, "\0\0\0\n[A]\nb=1\nc=2\n"s},
+        {"zeros at the start of UTF-16", "\0\0\0\0"s + utf16Bytes(u"\n[A]\nb=1\n"),
+         "\0\0\0\0"s + utf16Bytes(u"\n[A]\nb=1\nc=2\n")},
         {"a zero in an entry", "[A]\nx=\0\nb=1\n"s, "[A]\nx=\0\nb=1\nc=2\n"s},
         {"a zero in a heading", "[A]\nb=1\n[\0]\nb=3\n"s, "[A]\nb=1\nc=2\n[\0]\nb=3\n"s},
         {"half a character", utf16Bytes(u"\uFEFF[A]\nb=1\n\n").substr(0, 19),
