@@ -106,14 +106,16 @@ void salvage(sqlite3* damaged, sqlite3* connection, const char* select, const ch
         sqlite3_bind_int64(next, 1, id);
         const int result = sqlite3_step(next);
         if (result == SQLITE_DONE) break;
-        if (result == SQLITE_ROW) {
+        // A damaged page may bring an earlier row again and again.
+        const bool isNext = result == SQLITE_ROW && sqlite3_column_int64(next, 0) > id;
+        if (isNext) {
             for (int column = 0; column < sqlite3_column_count(next); ++column)
                 sqlite3_bind_value(copy, column + 1, sqlite3_column_value(next, column));
             sqlite3_step(copy);
             sqlite3_reset(copy);
         }
-        missing = result == SQLITE_ROW ? 0 : missing + 1;
-        id = result == SQLITE_ROW ? sqlite3_column_int64(next, 0) : id + 1;
+        missing = isNext ? 0 : missing + 1;
+        id = isNext ? sqlite3_column_int64(next, 0) : id + 1;
         sqlite3_reset(next);
     }
     sqlite3_finalize(next);
