@@ -211,21 +211,29 @@ bool ellipseXLine2d(double a, double b, const double* point, const double* unitD
     const auto product = [&](const double* u, const double* v) {
         return u[0] * v[0] / ratio + ratio * u[1] * v[1];
     };
-    // From far away both ends of the chord are the same to quadraticEqnRoots: start from the chord's middle then.
-    constexpr double FarInRadii = 1000;
-    const double middle = -product(unitDir, point) / product(unitDir, unitDir);
-    const bool isFar = std::fabs(middle) > FarInRadii * std::max(a, b);
-    const UV start = isFar ? UV(point) + middle * UV(unitDir) : UV(point);
-    const double coefficients[3] = {product(start, start) - a * b, 2 * product(unitDir, start),
+    const double coefficients[3] = {product(point, point) - a * b, 2 * product(unitDir, point),
                                     product(unitDir, unitDir)};
-    UV roots;
-    *count = quadraticEqnRoots(coefficients, roots);
-    if (isFar) {
-        roots += UV(middle, middle);
-        if (*count == 2 && std::fabs(roots[0]) < std::fabs(roots[1])) std::swap(roots[0], roots[1]);
+    double unwanted[2];
+    double* const roots = params ? params : unwanted;
+
+    // From far away quadraticEqnRoots cannot tell the ends of the chord apart, or takes the last coefficient
+    // as zero.
+    constexpr double FarInRadii = 1000;
+    const double middle = -coefficients[1] / (2 * coefficients[2]);
+    const double radius = std::sqrt(a * b / coefficients[2]); // in the direction of the line
+    const double largest = std::max(std::fabs(coefficients[0]), std::fabs(coefficients[1]));
+    if (std::fabs(middle) <= FarInRadii * radius && coefficients[2] > 1e-9 * largest) {
+        *count = quadraticEqnRoots(coefficients, roots);
+        return *count > 0;
     }
-    for (int i = 0; params && i < *count; ++i) params[i] = roots[i];
-    return *count > 0;
+    const UV foot = UV(point) + middle * UV(unitDir);
+    const double inside = 1 - product(foot, foot) / (a * b);
+    if (inside < -Tolerance::Length) return false;
+    *count = inside > Tolerance::Length ? 2 : 1;
+    const double halfChord = *count == 2 ? std::copysign(radius * std::sqrt(inside), middle) : 0;
+    roots[0] = middle + halfChord;
+    if (*count == 2) roots[1] = middle - halfChord;
+    return true;
 }
 
 bool crossLineWithPlane(const double* origin, const double axes[3][3], const double* point, const double* dir,

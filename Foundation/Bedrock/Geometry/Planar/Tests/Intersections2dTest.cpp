@@ -82,6 +82,8 @@ TEST(Intersections2d, LinesMeetConicsAndPlanes) {
     EXPECT_TRUE(ellipseXLine2d(0.25, 0.25, UV(-9000, 0), UV(1, 0), &count, params));
     EXPECT_THAT(params, IsNear(UV(9000.25, 8999.75)));
     EXPECT_FALSE(ellipseXLine2d(0.25, 0.25, UV(-9000, 0.4), UV(1, 0), &count, params));
+    EXPECT_TRUE(ellipseXLine2d(50, 50, UV(-40000, 0), UV(1, 0), &count, params));
+    EXPECT_THAT(params, IsNear(UV(40050, 39950)));
     const double axes[3][3] = {{0, 1, 0}, {0, 0, 1}, {1, 0, 0}};
     EXPECT_TRUE(crossLineWithPlane(XYZ(1, 1, 1), axes, XYZ(3, 0, 0), XYZ(-1, 1, 2), params));
     EXPECT_THAT(params, IsNear(UV(1, 3)));
