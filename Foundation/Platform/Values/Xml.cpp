@@ -144,8 +144,25 @@ struct AttributeBudget {
     }
 };
 
+bool isBigEndianUtf16(std::string_view text) {
+    return text.starts_with("\xFE\xFF") || text.starts_with('\0');
+}
+bool isUtf16(std::string_view text) {
+    return isBigEndianUtf16(text) || text.starts_with("\xFF\xFE") || (text.size() > 1 && text[1] == 0);
+}
+
+// One byte for each unit of a UTF-16 text, so that markup can be found in it as in other encodings.
+std::string narrowed(std::string_view text) {
+    const bool isBigEndian = isBigEndianUtf16(text);
+    std::string result;
+    for (std::size_t i = 0; i + 1 < text.size(); i += 2)
+        result += text[i + !isBigEndian] == 0 ? text[i + isBigEndian] : ' ';
+    return result;
+}
+
 // Charges the tags that the text holds. An approximation: it takes every quoted text in a tag for an attribute.
 bool chargeTags(std::string_view text, AttributeBudget& budget) {
+    if (isUtf16(text)) return chargeTags(narrowed(text), budget);
     constexpr std::pair<std::string_view, std::string_view> passages[] = {
         {"!--", "-->"}, {"![CDATA[", "]]>"}, {"?", "?>"}};
     for (std::size_t at = text.find('<'); at != text.npos; at = text.find('<', at)) {

@@ -82,6 +82,11 @@ TEST(Xml, RefusesSmallFilesThatWouldTakeMinutes) {
         for (int i = 0; i < count; ++i) text += before + std::to_string(i) + after;
         return text;
     };
+    const auto inUtf16 = [](const std::string& text) {
+        std::string wide = "\xFF\xFE";
+        for (const char c : text) (wide += c) += '\0';
+        return wide;
+    };
     const auto withDefaults = [&](int defaults, int elements) {
         return "<!DOCTYPE a [<!ELEMENT a (#PCDATA|b)*><!ELEMENT b EMPTY><!ATTLIST b " +
                repeated(defaults, " c", " CDATA 'd'") + ">]><a>" + repeated(elements, "<b/>", "") + "</a>";
@@ -94,6 +99,7 @@ TEST(Xml, RefusesSmallFilesThatWouldTakeMinutes) {
         {"structure", "<!DOCTYPE a [<!ELEMENT a (b" + repeated(3000, "?,b", "") + "?)>]><a/>"},
         {"attributes", "<a" + repeated(100'000, " b", "=''") + "/>"},
         {"defaults", withDefaults(5000, 100'000)},
+        {"quotes in a comment", inUtf16("<a><!--" + repeated(50'000, " '", "'") + "--></a>"), true},
         {"many attributes", "<a" + repeated(5000, " b", "=''") + "/>", true},
         {"many defaults", withDefaults(20, 10'000), true},
     };
