@@ -251,7 +251,7 @@ public:
             return err;
         }
         // Ample for any honest schema. A crafted one can double the work with each of its lines.
-        m_stepsLeft = 5'000'000 + 200 * Int64(json.getLength());
+        m_stepsLeft = 30'000'000 + 200 * Int64(json.getLength());
         const std::chrono::nanoseconds timeForPatterns =
             std::chrono::seconds(1) + json.getLength() * std::chrono::nanoseconds(500);
         m_errors = ValidationResults();
@@ -293,10 +293,10 @@ private:
     }
 
     Check makeStepCheck(const Adapter& keyword) {
-        return [this, entries = keyword.getInteger()](const Adapter&, const Context& context,
-                                                      ValidationResults* results) {
-            constexpr int stepsPerEntry = 8; // each may become an error, with a text of its own
-            charge(1 + std::ssize(context) + stepsPerEntry * entries); // each step copies its context
+        return [this, costOfEntries = keyword.getInteger()](const Adapter&, const Context& context,
+                                                            ValidationResults* results) {
+            const int costOfErrors = results && results->numErrors() > 0 ? 8 : 0;
+            charge(1 + std::ssize(context) + costOfEntries + costOfErrors); // each step copies its context
             limitErrors(results);
             return true;
         };

@@ -53,13 +53,15 @@ bool isExclusive(const RapidValue& schema, const char* limit, const char* exclus
     return flag && flag->IsTrue();
 }
 
-// How many entries of the schema are gone through for each value.
-int entriesIn(const RapidValue& schema) {
-    std::size_t entries = 0;
-    for (const char* const keyword : {"required", "properties", "patternProperties", "dependencies"})
+// What it costs to go through the schema's entries for each value, in steps. A missing name becomes an error.
+int costOfEntries(const RapidValue& schema) {
+    constexpr std::pair<const char*, int> costs[] = {
+        {"required", 8}, {"properties", 1}, {"patternProperties", 1}, {"dependencies", 1}};
+    Int64 cost = 0;
+    for (const auto& [keyword, each] : costs)
         if (const RapidValue* const held = memberOf(schema, keyword))
-            entries += held->IsArray() ? held->Size() : held->IsObject() ? held->MemberCount() : 0;
-    return int(std::min<std::size_t>(entries, std::numeric_limits<int>::max()));
+            cost += each * Int64(held->IsArray() ? held->Size() : held->IsObject() ? held->MemberCount() : 0);
+    return int(std::min<Int64>(cost, std::numeric_limits<int>::max()));
 }
 
 void checkKeywords(const RapidValue& schema) {
@@ -179,7 +181,7 @@ void addKeywords(RapidValue& value, const SchemaGraph& graph, JSON::RapidPool& p
     if (!value.IsObject()) return;
     for (auto& member : value.GetObject()) addKeywords(member.value, graph, pool);
     if (!graph.contains(value)) return;
-    const int entries = entriesIn(value);
+    const int cost = costOfEntries(value);
     const bool isAbove = isExclusive(value, "minimum", "exclusiveMinimum");
     const bool isBelow = isExclusive(value, "maximum", "exclusiveMaximum");
     for (auto& [name, content] : value.GetObject()) {
@@ -193,7 +195,7 @@ void addKeywords(RapidValue& value, const SchemaGraph& graph, JSON::RapidPool& p
         if (name == "id") name.SetString("$unusedId");
         if (name == "$ref" && content.IsString()) content.SetString(graph.localForm(content).c_str(), pool);
     }
-    value.AddMember(stepKeyword, RapidValue(entries), pool);
+    value.AddMember(stepKeyword, RapidValue(cost), pool);
 }
 
 } // namespace

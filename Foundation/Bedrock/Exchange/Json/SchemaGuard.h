@@ -6,8 +6,8 @@
 
 namespace JSONSchema {
 
-// Added to every subschema, so that the validation can count its steps. Its value is the number of entries
-// that each step goes through.
+// Added to every subschema, so that the validation can count its steps. Its value is what it costs to go
+// through the subschema's entries.
 inline constexpr char stepKeyword[] = "$step";
 // These replace the keywords of the same name without the "$". The library applies the first two to values of
 // any kind, truncates and misrounds multiples, rounds limits, and compares every item with every other.
