@@ -60,7 +60,8 @@ KeyFile readKeyFile(Key& key) {
     const Descriptor file(open(keyPath().c_str(), O_RDONLY | O_CLOEXEC));
     const ssize_t size = file ? read(file.get(), key.data(), key.size()) : -1;
     if (size < 0) return KeyFile::Unreadable;
-    return size == ssize_t(key.size()) ? KeyFile::Sound : KeyFile::Damaged;
+    const bool isEmpty = key == Key{}; // a crash of the system may leave only zeros
+    return size == ssize_t(key.size()) && !isEmpty ? KeyFile::Sound : KeyFile::Damaged;
 }
 
 std::optional<Key> readKey() {

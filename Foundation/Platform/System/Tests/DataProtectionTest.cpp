@@ -27,7 +27,11 @@ TEST(DataProtection, RefusesChangedTextsAndThoseOfAnotherKey) {
     writeContent(keyFile, std::string(32, 'x'));
     EXPECT_FALSE(unprotectForUser(text));
 
-    writeContent(keyFile, "short");
-    EXPECT_EQ(unprotectForUser(protectForUser(u"new").value()), u"new");
-    EXPECT_EQ(contentOf(keyFile + u".damaged"), "short");
+    const std::string zeros(32, '\0');
+    for (const auto& [damaged, keptAs] :
+         {std::pair(zeros, u".damaged"), std::pair(std::string("short"), u".damaged2")}) {
+        writeContent(keyFile, damaged);
+        EXPECT_EQ(unprotectForUser(protectForUser(u"new").value()), u"new");
+        EXPECT_EQ(contentOf(keyFile + keptAs), damaged);
+    }
 }
