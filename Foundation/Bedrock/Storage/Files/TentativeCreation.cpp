@@ -98,7 +98,11 @@ void TentativeFileCreation::chooseDraftPath() {
     Arr<AString> abandoned;
     const bool isPatternUnique = name.getLength() <= longestPrefix && name.findOneOf(u"*?") < 0;
     if (isPatternUnique) FileUtil::listFiles(folder, prefix + u"*.tmp", abandoned);
-    for (const AString& draft : abandoned) DeleteFileW(draft);
+    for (const AString& draft : abandoned) {
+        DWORD number; // without one it is a file of the user's, or the draft of another model
+        if (FileUtil::Split(draft).name.mid(prefix.getLength()).toULong(&number, /*base=*/16))
+            DeleteFileW(draft);
+    }
 
     const FileUtil::GenerateNameForNewTempFile draft(folder, prefix);
     if (draft) m_draftPath = static_cast<const TCHAR*>(draft);

@@ -75,6 +75,7 @@ TEST(TentativeFileCreation, TheOldFileStaysWholeUntilTheNewOneIsCommitted) {
     const CString folder = inTestFolder(u"model"), path = folder + u"\\contents.dat";
     FileUtil::createDirectory(folder);
     writeContent(path, "old");
+    writeContent(path + u".newest.tmp", "not a draft");
     const pid_t child = fork();
     if (child == 0) {
         TentativeFileCreation file(path);
@@ -84,10 +85,10 @@ TEST(TentativeFileCreation, TheOldFileStaysWholeUntilTheNewOneIsCommitted) {
     }
     waitpid(child, nullptr, 0);
     EXPECT_EQ(contentOf(path), "old");
-    EXPECT_EQ(countFiles(folder), 2);
+    EXPECT_EQ(countFiles(folder), 3);
     {
         TentativeFileCreation file(path);
-        EXPECT_EQ(countFiles(folder), 2) << "the draft of the killed process is gone";
+        EXPECT_EQ(countFiles(folder), 3) << "the draft of the killed process is gone";
         EXPECT_FALSE(TentativeFileCreation(path).ok());
         file.getFile()->Write("new", 3);
         file.commitContents();
@@ -96,7 +97,7 @@ TEST(TentativeFileCreation, TheOldFileStaysWholeUntilTheNewOneIsCommitted) {
         EXPECT_TRUE(TentativeFileCreation(path).ok());
     }
     EXPECT_EQ(contentOf(path), "new");
-    EXPECT_EQ(countFiles(folder), 1);
+    EXPECT_EQ(countFiles(folder), 2);
 }
 
 TEST(TentativeFileCreation, KeepsANameThatIsNotUtf8) {
