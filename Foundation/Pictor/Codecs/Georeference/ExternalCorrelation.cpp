@@ -4,6 +4,7 @@
 #include "Pictor/Codecs/Streams/CodecPaths.h"
 #include "Pictor/Codecs/Streams/WriteTarget.h"
 #include "Pictor/Session/Exceptions.h"
+#include "Platform/Files/FileReplacement.h"
 
 #include <atomic>
 #include <cstdio>
@@ -117,7 +118,9 @@ void WritableExternalCorrelation::replaceFile(std::size_t count, const void* byt
     target->write(count, bytes);
     target->finish();
     const std::string written = nativePathOf(temporary);
-    if (std::rename(written.c_str(), nativePathOf(m_path.file).c_str()) == 0) return;
+    if (platform::flushToDisk(written) &&
+        std::rename(written.c_str(), nativePathOf(m_path.file).c_str()) == 0)
+        return;
     unlink(written.c_str());
     reportNotCreated();
 }
