@@ -2,6 +2,7 @@
 
 #include "Bedrock/Archive/Dictionary/ADDEntry.h"
 #include "Bedrock/Archive/Fields/ContainerManager.h"
+#include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
 
 #include <algorithm>
@@ -51,9 +52,17 @@ StructureVisitingOptions breadthFirst() {
 } // namespace
 
 bool RemovedEntries::take(const ADDEntry& entry, void* container, std::span<const void* const> pointers) {
+    if (!Archive::isKeyedByPointers(entry, container)) return false;
     const auto holdsPointer = [&](const void* key, std::size_t size) {
         const auto next = std::ranges::lower_bound(pointers, key, std::less<>());
-        return next != pointers.end() && std::less<>()(*next, static_cast<const std::byte*>(key) + size);
+        bool isFound =
+            next != pointers.end() && std::less<>()(*next, static_cast<const std::byte*>(key) + size);
+        if (isFound) return true;
+        // A key may also have them in a container.
+        Archive::visitPointersInKey(entry, container, const_cast<void*>(key), [&](void* const* pointer) {
+            isFound |= std::ranges::binary_search(pointers, pointer, std::less<const void*>());
+        });
+        return isFound;
     };
     std::shared_ptr<void> taken = entry.getContainerManager()->takeOut(container, holdsPointer);
     if (!taken) return false;

@@ -72,6 +72,15 @@ bool isKeyedByPointers(const ADDEntry& entry, void* field) {
     return !mapKey || holdsPointers(*mapKey);
 }
 
+void visitPointersInKey(const ADDEntry& entry, void* field, void* key,
+                        const std::function<void(void* const* pointer)>& visit) {
+    const auto visitPlace = [&](const ADDEntry&, void* const& pointer) { visit(&pointer); };
+    if (const ADDEntry* const mapKey = mapKeyOf(entry, field))
+        visitPointers(*mapKey, key, visitPlace);
+    else
+        visitPointersIn(entry, key, visitPlace);
+}
+
 // A hash that is equal for what compares the same. It takes the labels of the objects that pointers lead to, and adds
 // its own value to theirs.
 class ElementMatcher::Digest {

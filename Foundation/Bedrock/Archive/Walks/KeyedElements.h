@@ -16,6 +16,9 @@ namespace Archive {
 
 // Whether the field is a set or map whose keys hold pointers, be it in pairs or embedded objects.
 bool isKeyedByPointers(const ADDEntry& entry, void* field);
+// Visits the places of the pointers in a key of such a set or map, also of those in containers that are part of it.
+void visitPointersInKey(const ADDEntry& entry, void* field, void* key,
+                        const std::function<void(void* const* pointer)>& visit);
 
 // Left, then right.
 using ElementPairs = std::vector<std::array<void*, 2>>;

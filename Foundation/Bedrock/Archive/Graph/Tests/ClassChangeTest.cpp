@@ -152,11 +152,22 @@ struct Lamp : Fitting {
 };
 BEDROCK_DEFINE_PERSISTENT(Lamp) {}
 
+// A key with its pointers in a container.
+struct Circuit {
+    BEDROCK_PERSISTENT_VALUE(Circuit)
+    Arr<Fitting*> m_fittings;
+    friend bool operator<(const Circuit& a, const Circuit& b) {
+        return std::ranges::lexicographical_compare(a.m_fittings, b.m_fittings, std::less<Fitting*>());
+    }
+};
+BEDROCK_DEFINE_PERSISTENT(Circuit) { DD_ENTRY(m_fittings); }
+
 struct Room : AObject {
     BEDROCK_PERSISTENT(Room, AObject)
     Arr<Owner<Fitting>> m_fittings;
     vmk::Set<Fitting*> m_selection;
     vmk::Map<std::pair<int, Fitting*>, int> m_counts;
+    vmk::Set<Circuit> m_circuits;
     vmk::Map<Fitting*, Owner<Fitting>> m_spares;
     vmk::Set<Fitting*> m_orderedSpares;
     Fitting* m_lastSpare = nullptr;
@@ -165,6 +176,7 @@ BEDROCK_DEFINE_PERSISTENT(Room) {
     DD_ENTRY(m_fittings);
     DD_ENTRY(m_selection);
     DD_ENTRY(m_counts);
+    DD_ENTRY(m_circuits);
     DD_ENTRY(m_spares);
     DD_ENTRY(m_orderedSpares);
     DD_ENTRY(m_lastSpare);
@@ -178,6 +190,7 @@ TEST_F(ClassChange, EntriesKeyedByObjectsWhoseClassIsGoneLeaveTheirContainers) {
         room.m_fittings.appendOne(Owner<Fitting>(fitting));
         room.m_selection.insert(fitting);
         room.m_counts[{1, fitting}] = 5;
+        room.m_circuits.insert({.m_fittings = {fitting}});
         room.m_spares[fitting] = makeOwner<Fitting>();
         room.m_lastSpare = room.m_spares[fitting].get();
         room.m_orderedSpares.insert(room.m_lastSpare);
@@ -190,6 +203,8 @@ TEST_F(ClassChange, EntriesKeyedByObjectsWhoseClassIsGoneLeaveTheirContainers) {
     EXPECT_TRUE(loaded->m_selection == vmk::Set<Fitting*>({nullptr, rest}));
     ASSERT_EQ(loaded->m_counts.size(), 1u);
     EXPECT_EQ(loaded->m_counts.begin()->first.second, rest);
+    ASSERT_EQ(loaded->m_circuits.size(), 1u);
+    EXPECT_EQ(loaded->m_circuits.begin()->m_fittings, Arr<Fitting*>({rest}));
     ASSERT_EQ(loaded->m_spares.size(), 1u);
     EXPECT_TRUE(loaded->m_orderedSpares == vmk::Set<Fitting*>({loaded->m_spares[rest].get()}));
     EXPECT_EQ(loaded->m_lastSpare, nullptr);
