@@ -66,10 +66,11 @@ bool ESSchemaManager::isSuperseded(const ESSchema& schema) const {
 
 bool ESSchemaManager::canBeLoadedAgain(const ESSchema& schema, std::optional<ADocument*> document) const {
     const GUIDvalue guid = schema.getGUID();
-    if (!isInConflict(guid)) return !isSuperseded(schema);
-    if (!document) return true;
-    const ESSchema* const loaded =
-        *document ? ESSchema::lookupConflictingSchema(guid, *document) : lookupForLoad(guid, {});
+    const bool isConflicting = isInConflict(guid);
+    if (!document) return isConflicting || !isSuperseded(schema);
+    const ESSchema* const loaded = isConflicting && *document
+                                       ? ESSchema::lookupConflictingSchema(guid, *document)
+                                       : lookupForLoad(guid, {});
     return loaded && loaded->hasSameFields(schema);
 }
 

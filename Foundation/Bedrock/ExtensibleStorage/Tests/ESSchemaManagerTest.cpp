@@ -183,6 +183,11 @@ TEST(ESSchemaManager, AnEntityOfAnErasedSchemaIsUsableOnlyIfTheNewOneHasItsField
     ESEntity old(buildSchema(1, oneCount));
     old.set("Count", 7);
     ESEntity parent(parentSchema(2, 1));
+    const ReportRecorder reports;
+
+    ESSchema::eraseSchemaAndAllEntities(ESSchema::lookup(guid), /*skipWriteCheck=*/false);
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] { storedEntities({old}); }), Archive::SoftwareProblem);
+    buildSchema(1, oneCount);
 
     redefine([](ESSchemaBuilder& builder) {
         builder.addSimpleField("Count", esClassOf<int>()).setDocumentation("New");
@@ -194,7 +199,6 @@ TEST(ESSchemaManager, AnEntityOfAnErasedSchemaIsUsableOnlyIfTheNewOneHasItsField
     EXPECT_EQ(refusalOf([&] { parent.set("Child", old); }).summary,
               "ArgumentException(value): The Entity's Schema has been replaced by a different Schema with "
               "the same identity.");
-    const ReportRecorder reports;
     EXPECT_EQ(thrownCause<Archive::Exception>([&] { storedEntities({old}); }), Archive::SoftwareProblem);
 }
 
