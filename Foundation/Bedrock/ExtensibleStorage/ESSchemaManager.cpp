@@ -21,6 +21,7 @@ struct ESSchemaManager::Registry {
     }
 
     tbb::concurrent_unordered_map<GUIDvalue, std::atomic<ESSchema*>, GuidHash> schemas;
+    std::set<ESSchema*> list; // the same without the null entries; needs the manager's lock
 };
 
 ESSchemaManager::ESSchemaManager() : m_registry(makeOwner<Registry>()) {}
@@ -34,13 +35,15 @@ ESSchema* ESSchemaManager::findRegistered(const GUIDvalue& guid) const {
 
 ESSchema* ESSchemaManager::putIntoRegistry(Owner<ESSchema>& schema) {
     std::atomic<ESSchema*>& registered = m_registry->schemas[schema->getGUID()];
-    if (!registered) registered = schema.relinquish();
+    if (!registered) m_registry->list.insert(registered = schema.relinquish());
     return registered;
 }
 
 Owner<ESSchema> ESSchemaManager::takeFromRegistry(const GUIDvalue& guid) {
     const auto found = m_registry->schemas.find(guid);
-    return Owner<ESSchema>(found == m_registry->schemas.end() ? nullptr : found->second.exchange(nullptr));
+    Owner<ESSchema> schema(found == m_registry->schemas.end() ? nullptr : found->second.exchange(nullptr));
+    m_registry->list.erase(schema.get());
+    return schema;
 }
 
 ESSchema* ESSchemaManager::lookup(const GUIDvalue& guid) const {
@@ -75,9 +78,9 @@ bool ESSchemaManager::canBeLoadedAgain(const ESSchema& schema, std::optional<ADo
 }
 
 Arr<ESSchema*> ESSchemaManager::listRegistered() const {
+    const std::lock_guard lock(m_mutex);
     Arr<ESSchema*> schemas;
-    for (const auto& [guid, entry] : m_registry->schemas)
-        if (ESSchema* const schema = entry) schemas.appendOne(schema);
+    for (ESSchema* const schema : m_registry->list) schemas.appendOne(schema);
     return schemas;
 }
 
@@ -189,8 +192,8 @@ bool ESSchemaManager::allDefinitionsGrant(const GUIDvalue& guid, Grants grants) 
 
 // Fields name their sub-schemas by GUID, so the links are followed by GUID, each once.
 Arr<ESSchema*> ESSchemaManager::superSchemasOf(const ESSchema& schema, ADocument* document) const {
-    const std::lock_guard lock(m_mutex);
     Arr<ESSchema*> candidates = listRegistered();
+    const std::lock_guard lock(m_mutex);
     for (const auto& [guid, conflict] : m_conflicts) collect(conflict, document, candidates);
 
     std::map<GUIDvalue, std::set<ESSchema*>> parentsOf;
