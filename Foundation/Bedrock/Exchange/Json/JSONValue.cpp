@@ -9,6 +9,9 @@ namespace JSON {
 namespace {
 
 constexpr std::size_t chunkBytes = 65536;
+constexpr std::size_t smallBytes = 4096; // of content that may share a pool
+
+bool isFull(const RapidPool& shared) { return shared.Size() > chunkBytes / 2; }
 
 // Looks at no more of the value than that.
 bool isSmallerThan(std::size_t bytes, const RapidValue& value) {
@@ -46,24 +49,33 @@ RapidValue copyInto(RapidPool& pool, const RapidValue& source) {
 // of what was made beside it.
 Value::Tree::Pool Value::Tree::sharedPool() {
     static NeverDestroyed<Pool> current;
-    if (!*current || (*current)->Size() > chunkBytes / 2) *current = newPool();
+    if (!*current || isFull(**current)) *current = newPool();
     return *current;
 }
 
-Value::Tree::Pool Value::Tree::newPool() { return std::make_shared<RapidPool>(chunkBytes); }
+Value::Tree::Pool Value::Tree::newPool() {
+    auto pool = std::make_shared<RapidPool>(chunkBytes);
+    pool->Malloc(1); // a pool without a chunk cannot take over an array of another one that grows
+    return pool;
+}
 
 Value::Value(std::shared_ptr<Tree> tree) : m_tree(std::move(tree)), m_target(&m_tree->root) {}
 
 RapidValue& Value::rjValue() const {
     if (!m_tree) {
-        m_tree = std::make_shared<Tree>(Tree::sharedPool());
+        m_tree = std::make_shared<Tree>(Tree::sharedPool(), /*isPoolShared=*/true);
         m_target = &m_tree->root;
     }
     return *m_target;
 }
 
+// A tree that grows beyond its share of a shared pool gets one of its own, or its neighbours would keep all of it.
 RapidPool& Value::rjPool() const {
     rjValue();
+    if (m_tree->isPoolShared && isFull(*m_tree->pool)) {
+        m_tree->foreignPools.insert(std::exchange(m_tree->pool, Tree::newPool()));
+        m_tree->isPoolShared = false;
+    }
     return *m_tree->pool;
 }
 
@@ -72,7 +84,6 @@ bool Value::isWholeTree() const { return !m_tree || (m_target == &m_tree->root &
 // Leaves null in the other's target. A small part is copied, so that it does not keep the memory of the whole
 // tree that it comes from.
 RapidValue Value::takeContent(const Value& other) const {
-    constexpr std::size_t smallBytes = 4096;
     constexpr std::size_t smallFraction = 16;
     RapidValue content(std::move(other.rjValue()));
     Tree& from = *other.m_tree;
@@ -110,7 +121,9 @@ Value::Value(const AString& text) { *this = AString(text.astr()); }
 
 Value& Value::operator=(const Value& other) {
     ++accessDeepCopyOps();
-    auto tree = std::make_shared<Tree>(Tree::sharedPool());
+    const bool isSmall = isSmallerThan(smallBytes, other.rjValue());
+    auto tree =
+        std::make_shared<Tree>(isSmall ? Tree::sharedPool() : Tree::newPool(), /*isPoolShared=*/isSmall);
     tree->root = copyInto(*tree->pool, other.rjValue());
     m_tree = std::move(tree);
     m_target = &m_tree->root;

@@ -18,12 +18,13 @@ namespace JSON {
 struct Value::Tree {
     using Pool = std::shared_ptr<RapidPool>;
 
-    explicit Tree(Pool own) : pool(std::move(own)) {}
+    explicit Tree(Pool own, bool isPoolShared = false) : pool(std::move(own)), isPoolShared(isPoolShared) {}
     // Small trees that are made one after another share a pool.
     static Pool sharedPool();
     static Pool newPool();
 
-    Pool pool;                   // allocates new content
+    Pool pool; // allocates new content
+    bool isPoolShared;
     std::set<Pool> foreignPools; // of content that was moved here
     std::size_t parsedBytes = 0; // about the size of the pool, for a parsed tree
     RapidValue root;

@@ -80,6 +80,18 @@ TEST(JSONDocument, GivesItsMemoryBackWhileOtherValuesLive) {
     EXPECT_LT(peakMemoryKB() - before, 400'000) << "600 MB were parsed";
 }
 
+TEST(JSONValue, ASmallTextDoesNotKeepTheLargeArrayMadeAfterIt) {
+    const std::int64_t before = peakMemoryKB();
+    std::vector<JSON::Value> kept;
+    for (int i = 0; i < 160; ++i) {
+        kept.push_back(JSON::Value("a text that is too long to be stored in place"));
+        JSON::Value large;
+        large.SetArray();
+        for (int element = 0; element < 100'000; ++element) large.PushBack(JSON::Value(element));
+    }
+    EXPECT_LT(peakMemoryKB() - before, 400'000) << "600 MB were allocated";
+}
+
 TEST(JSONDocument, ANumberHasEveryIntegerFormThatItFits) {
     const std::pair<const char*, const char*> cases[] = {{"2147483647", "iuIU"},
                                                          {"2147483648", "uIU"},
