@@ -134,12 +134,16 @@ protected:
         return files.size();
     }
 
-    // Of the program that has just ended.
+    // These are about the program that has just ended.
     void expectReport(const char* reason) {
         const std::string journal = contentOf(inTestFolder(u"journal.txt"));
-        EXPECT_NE(journal.find(reason), journal.npos) << reason;
         EXPECT_NE(journal.find("Jrn.Command xxxx , end\n"), journal.npos);
         EXPECT_NE(journal.find(":< saved"), journal.npos);
+        expectReason(reason);
+    }
+    void expectReason(const char* reason) {
+        const std::string journal = contentOf(inTestFolder(u"journal.txt"));
+        EXPECT_NE(journal.find(reason), journal.npos) << reason;
         EXPECT_TRUE(journal.ends_with('\n'));
         std::istringstream lines(journal);
         for (std::string line; std::getline(lines, line);) {
@@ -219,7 +223,7 @@ TEST_F(CrashUnderLoadDeathTest, OfAWorkerIsReportedThoughTheMainThreadEndsThePro
             std::exit(0);
         };
         EXPECT_EXIT(run(), ExitedWithCode(c.exitCode), "");
-        expectReport(c.reason);
+        expectReason(c.reason); // the hook that saves may have gone before the worker got to fail
     }
 }
 

@@ -54,7 +54,7 @@ TEST_F(PrivateProfiles, TheConfigurationFolderWinsInAnyCaseAndLength) {
 }
 
 TEST_F(PrivateProfiles, ABrokenFileWarnsAndLeavesTheDefaults) {
-    writeContent(installation + u"\\debug.ini", std::string("[Settings]\nCount=\0 12\n", 22));
+    writeContent(installation + u"\\debug.ini", std::string("Count=\0 12\n", 11));
     load();
     ASSERT_EQ(reports.warnings.size(), 1u);
     EXPECT_GE(reports.warnings[0].find(u"debug.ini cannot be read"), 0);
