@@ -131,6 +131,7 @@ TEST_F(CrashesDeathTest, AreReportedWhateverElseIsWrong) {
         void (*prepare)();
         bool isRoomOnDisk;
     } cases[] = {
+#ifndef __SANITIZE_ADDRESS__ // it ends the process at the first call of a damaged object
         {"damaged managers",
          [] {
              std::memset(static_cast<void*>(&logging()), 'x', sizeof(ManageLogging));
@@ -138,6 +139,7 @@ TEST_F(CrashesDeathTest, AreReportedWhateverElseIsWrong) {
              std::memset(static_cast<void*>(&getManageUI()), 'x', sizeof(ManageUI));
          },
          true},
+#endif
         {"no file descriptor",
          [] {
              const rlimit few = {200, 200};
