@@ -81,6 +81,9 @@ TEST(JSONDocument, GivesItsMemoryBackWhileOtherValuesLive) {
 }
 
 TEST(JSONValue, ASmallTextDoesNotKeepTheLargeArrayMadeAfterIt) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer keeps freed memory";
+#endif
     const std::int64_t before = peakMemoryKB();
     std::vector<JSON::Value> kept;
     for (int i = 0; i < 160; ++i) {
