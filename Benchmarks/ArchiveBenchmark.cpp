@@ -1,6 +1,6 @@
-// Storing and loading many small objects in memory, beside a serializer written by hand for just these objects.
-// Copying them should take no longer than that, and comparing them no longer than copying.
-// The arguments are the number of objects, and whether each points to a random other one or to the next.
+// Storing and loading many small objects in memory, beside a serializer written by hand for just these
+// objects. Copying them should take no longer than that, and comparing them no longer than copying. The
+// arguments are the number of objects, and whether each points to a random other one or to the next.
 // StreamBenchmark.cpp measures what compression adds.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"

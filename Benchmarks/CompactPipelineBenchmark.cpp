@@ -1,5 +1,5 @@
-// Expanding elements of 4 KB from eight files through the compaction pipeline, with one and two stages, on one to
-// eight threads. The measure is the ratio to the run on one thread.
+// Expanding elements of 4 KB from eight files through the compaction pipeline, with one and two stages, on
+// one to eight threads. The measure is the ratio to the run on one thread.
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 #include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Mux/Marshalling/CompactPipelineController.h"

@@ -1,5 +1,5 @@
-// Storing blocks of 4 KB in the compact store and fetching them again, beside copying them into a fresh mapped file
-// and running zlib's Adler-32 over them. Both make their file in the current folder.
+// Storing blocks of 4 KB in the compact store and fetching them again, beside copying them into a fresh
+// mapped file and running zlib's Adler-32 over them. Both make their file in the current folder.
 #include "Bedrock/Mux/Compact/CompactMemoryModel.h"
 #include "Bedrock/Mux/Compact/ManageCompactMemory.h"
 #include "Platform/Files/FileMapping.h"

@@ -1,6 +1,6 @@
-// Reading and setting a number through a field that has been looked up should each take at most 3 times a lookup in a
-// hash map of strings.
-// Storing and loading 100,000 entities in memory stands beside as many objects of a class with the same fields.
+// Reading and setting a number through a field that has been looked up should each take at most 3 times a
+// lookup in a hash map of strings. Storing and loading 100,000 entities in memory stands beside as many
+// objects of a class with the same fields.
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 #include "Bedrock/Archive/Graph/AArchive.h"

@@ -1,5 +1,6 @@
-// A million points through a Trf, beside a plain loop over doubles; a search in an interval tree, beside a binary
-// search, for growing sizes; the LU decomposition of a Matrix, beside the same steps over one flat array.
+// A million points through a Trf, beside a plain loop over doubles; a search in an interval tree, beside a
+// binary search, for growing sizes; the LU decomposition of a Matrix, beside the same steps over one flat
+// array.
 #include "Bedrock/Geometry/Intervals/IntervalTree.h"
 #include "Bedrock/Geometry/Transforms/Trf.h"
 #include "Bedrock/Numerics/Matrices/LinearSolvers.h"

@@ -1,6 +1,6 @@
-// Reading an image file into a tiled image, beside the same picture in plain memory: for PNG, JPEG, JPEG 2000, TIFF and
-// OpenEXR by the format's library, for BMP, NITF and band-interleaved rasters by a loop that reads a row and puts its
-// samples into pixels of 4 bytes.
+// Reading an image file into a tiled image, beside the same picture in plain memory: for PNG, JPEG, JPEG
+// 2000, TIFF and OpenEXR by the format's library, for BMP, NITF and band-interleaved rasters by a loop that
+// reads a row and puts its samples into pixels of 4 bytes.
 #include "Pictor/Codecs/CodecTable.h"
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"
 #include "Pictor/Codecs/Jpeg2000/Jpeg2000Properties.h"

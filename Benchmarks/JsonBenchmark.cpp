@@ -1,5 +1,5 @@
-// Parsing and writing 10 MB of JSON, beside RapidJSON alone. Ours also converts the text from and to UTF-16 when it
-// parses; the known thing pays for the same conversion.
+// Parsing and writing 10 MB of JSON, beside RapidJSON alone. Ours also converts the text from and to UTF-16
+// when it parses; the known thing pays for the same conversion.
 #include "Bedrock/Exchange/Json/JSONUtil.h"
 #include "Bedrock/Exchange/Json/RapidJson.h"
 #include "Platform/Base/Utf8.h"

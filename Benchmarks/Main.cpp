@@ -1,6 +1,6 @@
-// Fresh pages have another price on each machine, up to a hundredfold, and two sides of a comparison seldom take equally
-// many. So all benchmarks work on memory that was in use before: the heap gives none back, and each starts with rounds
-// that do not count.
+// Fresh pages have another price on each machine, up to a hundredfold, and two sides of a comparison seldom
+// take equally many. So all benchmarks work on memory that was in use before: the heap gives none back, and
+// each starts with rounds that do not count.
 #include <benchmark/benchmark.h>
 #include <climits>
 #include <cstdlib>

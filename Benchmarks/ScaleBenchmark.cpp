@@ -1,5 +1,5 @@
-// A picture halved with the Mitchell kernel, as for a level of detail. Beside it Pillow with a kernel of the same width,
-// and the same sums as plain loops; the counter "checksum" is equal for those.
+// A picture halved with the Mitchell kernel, as for a level of detail. Beside it Pillow with a kernel of the
+// same width, and the same sums as plain loops; the counter "checksum" is equal for those.
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
 #include "Pictor/Pipeline/FilterFactory.h"

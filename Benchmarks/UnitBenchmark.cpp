@@ -1,4 +1,5 @@
-// Checked conversions of units, beside a plain multiplication. The last units of the catalog take as long as the first.
+// Checked conversions of units, beside a plain multiplication. The last units of the catalog take as long as
+// the first.
 #include "Bedrock/Units/UnitUtils.h"
 
 #include <benchmark/benchmark.h>

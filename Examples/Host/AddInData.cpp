@@ -1,4 +1,5 @@
-// An add-in keeps data of its own in a model. Another process reads it, with the schemas from the model and without.
+// An add-in keeps data of its own in a model. Another process reads it, with the schemas from the model and
+// without.
 #include "Host.h"
 #include "ModelStorage.h"
 

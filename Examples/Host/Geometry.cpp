@@ -1,4 +1,5 @@
-// Points in a frame: a window opening is given in the coordinates of its wall, placed in the model and bounded.
+// Points in a frame: a window opening is given in the coordinates of its wall, placed in the model and
+// bounded.
 #include "Host.h"
 
 #include "Bedrock/Geometry/Bounds/Outline.h"

@@ -1,4 +1,5 @@
-// Builds a material with a texture, edits it in an edit scope through widget definitions, and saves and loads it.
+// Builds a material with a texture, edits it in an edit scope through widget definitions, and saves and loads
+// it.
 #include "Host.h"
 #include "ModelStorage.h"
 

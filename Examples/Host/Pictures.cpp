@@ -102,7 +102,8 @@ bool hasExtensionOf(const ImageFormatCodec& codec, const fs::path& path) {
     return codec.matchesExtension(extension.c_str());
 }
 
-// Goes further than `testFile`, for which some codecs look only at a header: opens the file and asks for rows.
+// Goes further than `testFile`, for which some codecs look only at a header: opens the file and asks for
+// rows.
 FileTest testPicture(const fs::path& path, ImageFormatCodec*& codec) {
     const FileTest test = FileReadDescriptor::testFile(specifier(path), &codec);
     if (test == FileOfOtherFormat) return test;

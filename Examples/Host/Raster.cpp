@@ -1,5 +1,5 @@
-// A picture is opened as the application's raster image and drawn reduced, enlarged and turned into one bitmap, which
-// is saved as a PNG. Set HOST_PICTURE to a file to see that one.
+// A picture is opened as the application's raster image and drawn reduced, enlarged and turned into one
+// bitmap, which is saved as a PNG. Set HOST_PICTURE to a file to see that one.
 #include "Host.h"
 
 #include "Bedrock/Raster/ARasterImage.h"

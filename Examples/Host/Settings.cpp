@@ -1,5 +1,5 @@
-// An installed product gives a new user a copy of its settings file. An option that is changed in one run is still
-// changed in the next.
+// An installed product gives a new user a copy of its settings file. An option that is changed in one run is
+// still changed in the next.
 #include "Host.h"
 
 #include "Bedrock/Core/Text/StringUtil.h"
@@ -18,7 +18,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// What an installer does. The library learns from the files beside it that it is installed, and as which edition.
+// What an installer does. The library learns from the files beside it that it is installed, and as which
+// edition.
 void installProduct(const fs::path& program, const fs::path& home) {
     fs::create_directories(program);
     const fs::path library = platform::toNative(AutoName::installedDirectory() + u"\\Bedrock.so");

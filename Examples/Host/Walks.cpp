@@ -1,4 +1,5 @@
-// Copies a model, compares it with its changed copy, renumbers it and measures it, all through the data dictionary.
+// Copies a model, compares it with its changed copy, renumbers it and measures it, all through the data
+// dictionary.
 #include "Host.h"
 #include "SampleModel.h"
 

@@ -1,6 +1,6 @@
-// A program that uses the installed libraries. It loads a module by its name, saves a model with the module's parts,
-// draws the model's picture and records a journal. Then a second process loads it all. It ends with code 0 if all of
-// that worked.
+// A program that uses the installed libraries. It loads a module by its name, saves a model with the module's
+// parts, draws the model's picture and records a journal. Then a second process loads it all. It ends with
+// code 0 if all of that worked.
 #include "../Host/ModelStorage.h"
 #include "Bedrock/Core/Life/DllStatics.h"
 #include "Bedrock/Core/Text/StringUtil.h"

@@ -1,5 +1,5 @@
-// The last initialiser of the library, which makes the managers and is notified of threads, and its counterpart,
-// which runs before all destructors.
+// The last initialiser of the library, which makes the managers and is notified of threads, and its
+// counterpart, which runs before all destructors.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Dictionary/TouchEvents.h"
 #include "Bedrock/Archive/Reflection/VerifyFieldProperties.h"
@@ -94,8 +94,8 @@ void makeEventClasses() {
     makeEventClass<VerifyFieldProperties>();
 }
 
-// In this order they are notified of the life cycle, and in reverse they die. Making them here, on the loading
-// thread, spares the first user the wait.
+// In this order they are notified of the life cycle, and in reverse they die. Making them here, on the
+// loading thread, spares the first user the wait.
 void makeManagers() {
     ManageManagers::singleton();
     ManageLogging::singleton();
@@ -172,7 +172,8 @@ bool areOtherThreadsAlive() {
     return countThreads() > ownThreads;
 }
 
-// A worker that ends later no longer frees its thread-local data, which the leak checker reports on a busy machine.
+// A worker that ends later no longer frees its thread-local data, which the leak checker reports on a busy
+// machine.
 #ifdef __SANITIZE_ADDRESS__
 constexpr DWORD millisecondsForWorkersAtExit = 5000;
 #else

@@ -1,6 +1,6 @@
-// The destructors of the library's static objects. The C library would run them when the process ends, although
-// other threads may still use the objects. So the library keeps the list itself: it first detaches itself, and
-// leaves the objects alone if threads go on.
+// The destructors of the library's static objects. The C library would run them when the process ends,
+// although other threads may still use the objects. So the library keeps the list itself: it first detaches
+// itself, and leaves the objects alone if threads go on.
 #include "Bedrock/Ending.h"
 
 #include "Bedrock/Core/Life/Singleton.h"
@@ -30,8 +30,8 @@ void endLibrary(void*) {
 
 } // namespace
 
-// The linker puts the second function in the place of the C library's, for this library alone. The compiler calls
-// it for each static object that has been made.
+// The linker puts the second function in the place of the C library's, for this library alone. The compiler
+// calls it for each static object that has been made.
 extern "C" {
 int __real___cxa_atexit(void (*destroy)(void*), void* object, void* library);
 int __wrap___cxa_atexit(void (*destroy)(void*), void* object, void* library);

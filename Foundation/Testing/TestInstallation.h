@@ -1,5 +1,5 @@
-// An installation in the folder "Program" of the test's folder, and an application object that uses its ini file.
-// To move only the installation folder, see InstalledProgram.h.
+// An installation in the folder "Program" of the test's folder, and an application object that uses its ini
+// file. To move only the installation folder, see InstalledProgram.h.
 #pragma once
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"

@@ -1,5 +1,5 @@
-// Starts the cloud rooms when the library loads. When the managers exit, it releases the objects that other modules
-// have registered with them, while the code of those modules is still there.
+// Starts the cloud rooms when the library loads. When the managers exit, it releases the objects that other
+// modules have registered with them, while the code of those modules is still there.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"

@@ -1,5 +1,5 @@
-// What the public classes declare about their layout. One observer of VerifyFieldProperties reports each row, in the
-// order of the table.
+// What the public classes declare about their layout. One observer of VerifyFieldProperties reports each row,
+// in the order of the table.
 #include "Bedrock/Archive/Analysis/DDGraph.h"
 #include "Bedrock/Archive/Reflection/VerifyFieldProperties.h"
 #include "Bedrock/Archive/Values/LongPair.h"

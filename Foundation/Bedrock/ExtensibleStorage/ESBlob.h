@@ -1,5 +1,6 @@
-// The storage of one entity: this header and, behind it in the same allocation, the values of all fields at the offsets
-// that the schema's class gives them. Copies of an entity share a block until one of them is written.
+// The storage of one entity: this header and, behind it in the same allocation, the values of all fields at
+// the offsets that the schema's class gives them. Copies of an entity share a block until one of them is
+// written.
 #pragma once
 
 #include "Bedrock/Core/Life/AObject.h"
@@ -20,15 +21,15 @@ public:
     ESBlob(const ESBlob&) = delete;
     ESBlob& operator=(const ESBlob&) = delete;
     ~ESBlob() override;
-    // The dictionary knows an entity as the sole owner of its block, and its users delete what they replace. So
-    // deleting a block gives up one reference, and destroys it only with the last.
+    // The dictionary knows an entity as the sole owner of its block, and its users delete what they replace.
+    // So deleting a block gives up one reference, and destroys it only with the last.
     static void operator delete(ESBlob* block, std::destroying_delete_t);
 
     // Both make a block of default values, and throw InvalidOperationException for a schema without a class.
     static COWPtr<ESBlob> create(ESSchema* schema);
     static void* createForDD(ESSchema* schema); // the caller owns its one reference
-    // Returns null without a schema. Throws ArgumentException for a value that could not be set, such as a NaN from
-    // a file.
+    // Returns null without a schema. Throws ArgumentException for a value that could not be set, such as a
+    // NaN from a file.
     RefPtr<ESBlob> clone() const;
 
     // The class of the schema, if there is one.

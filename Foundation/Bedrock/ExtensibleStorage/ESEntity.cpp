@@ -64,7 +64,8 @@ ESField* ESEntity::lookupField(const FunctionId& caller, const AString& fieldNam
     throw ArgumentException(caller, "fieldName", "The name matches no field in this Entity's Schema.");
 }
 
-// What `lookupField` returns, or null in place of its exceptions: making a FunctionId takes longer than the search.
+// What `lookupField` returns, or null in place of its exceptions: making a FunctionId takes longer than the
+// search.
 ESField* ESEntity::findReadableField(const AString& fieldName) const {
     return isValid() && readAccessGranted() ? getSchema()->getField_(fieldName) : nullptr;
 }

@@ -1,13 +1,13 @@
-// An entity holds one value for each field of a schema. The application attaches entities to the elements of a model,
-// and an entity may be the value of a field of another one:
+// An entity holds one value for each field of a schema. The application attaches entities to the elements of
+// a model, and an entity may be the value of a field of another one:
 //
 //     ESEntity entity(schema);
 //     entity.set("Span", 2400.0, DisplayUnitType::DUT_MILLIMETERS);
 //     entity.set("Tags", Arr<AString>{"steel", "checked"});
 //     const double span = entity.get<double>("Span", DisplayUnitType::DUT_METERS);
 //
-// It is a value of one pointer: copies share their storage until one of them is written. Different entities may be
-// used on different threads, even if they share; one entity is not locked.
+// It is a value of one pointer: copies share their storage until one of them is written. Different entities
+// may be used on different threads, even if they share; one entity is not locked.
 #pragma once
 
 #include "Bedrock/Core/Containers/VisitingContinuation.h"
@@ -25,8 +25,8 @@ public:
 
     // An invalid entity: it has no schema and no fields.
     ESEntity() = default;
-    // All fields have their defaults: zero, empty, or invalid. Both throw InvalidOperationException without write
-    // access, and the second ArgumentException if `ESSchema::lookup` finds nothing.
+    // All fields have their defaults: zero, empty, or invalid. Both throw InvalidOperationException without
+    // write access, and the second ArgumentException if `ESSchema::lookup` finds nothing.
     explicit ESEntity(ESSchema* schema);
     explicit ESEntity(const GUIDvalue& schemaGUID);
     Owner<ESEntity> copy() const { return makeOwner<ESEntity>(*this); }
@@ -36,19 +36,21 @@ public:
     GUIDvalue getSchemaGUID() const; // the null GUID for an invalid entity
     const ESBlob* getBlob() const { return m_blob.get(); }
     bool recognizedField(const ESField* field) const;
-    // Returns the field of that name. An unknown name and missing read access are thrown under the caller's id.
+    // Returns the field of that name. An unknown name and missing read access are thrown under the caller's
+    // id.
     ESField* lookupField(const FunctionId& caller, const AString& fieldName) const;
 
     // Both throw InvalidOperationException for an invalid entity.
     bool readAccessGranted() const;
     bool writeAccessGranted() const;
 
-    // T is exactly the field's type (ESFieldShape.h): `int`, `AString`, `Arr<XYZ>`, `vmk::Map<int, ESEntity>`. A field
-    // with a unit type needs `displayUnits`. Finding a field by its name needs read access, and takes longer.
+    // T is exactly the field's type (ESFieldShape.h): `int`, `AString`, `Arr<XYZ>`, `vmk::Map<int,
+    // ESEntity>`. A field with a unit type needs `displayUnits`. Finding a field by its name needs read
+    // access, and takes longer.
     //
-    // Throws InvalidOperationException without access to the schema; ArgumentException for a field of another schema
-    // or type, unsuitable units, no access to the sub-schema, and a value that ESValueCheck.h refuses. A failure
-    // leaves the entity unchanged.
+    // Throws InvalidOperationException without access to the schema; ArgumentException for a field of another
+    // schema or type, unsuitable units, no access to the sub-schema, and a value that ESValueCheck.h refuses.
+    // A failure leaves the entity unchanged.
     template <class T>
     T get(const ESField* field, DisplayUnitType::Enum displayUnits = DisplayUnitType::DUT_UNDEFINED) const;
     template <class T>
@@ -65,8 +67,8 @@ public:
         set<T>(fieldToWrite(fieldName), value, displayUnits);
     }
 
-    // Resets a field to its default. It needs write access to the field's sub-schema; access to the entity's own
-    // schema is checked by the host, when it takes the entity into a model.
+    // Resets a field to its default. It needs write access to the field's sub-schema; access to the entity's
+    // own schema is checked by the host, when it takes the entity into a model.
     void clear(ESField* field);
     void clear(const AString& fieldName);
 
@@ -77,7 +79,8 @@ public:
 
     // For the host. These check no access.
 
-    // Visit the fields in the order of their names, until the visitor returns StopVisiting. Return its last result.
+    // Visit the fields in the order of their names, until the visitor returns StopVisiting. Return its last
+    // result.
     VisitingContinuation visitFields(const std::function<VisitingContinuation(ESField*)>& visitor);
     VisitingContinuation
     visitFieldsConst(const std::function<VisitingContinuation(const ESField*)>& visitor) const;
@@ -91,7 +94,8 @@ public:
     // Makes the ids of deleted elements invalid, and erases the map entries that have one as their key.
     void updateForDeletion(const vmk::Closure1<ElementId, bool>& isDeleted) { updateForDeletion_(isDeleted); }
     void updateForDeletion_(const vmk::Closure1<ElementId, bool>& isDeleted);
-    // Clears the fields that hold entities of `subSchema`. `superSchemas` is from `ESSchema::computeSuperSchemas`.
+    // Clears the fields that hold entities of `subSchema`. `superSchemas` is from
+    // `ESSchema::computeSuperSchemas`.
     void eraseSubEntities(ESSchema* subSchema, Arr<ESSchema*>& superSchemas);
     // Afterwards no block is shared with another entity.
     void removeSharingOfCOWPtrs() { removeSharingOfCOWPtrs_(); }

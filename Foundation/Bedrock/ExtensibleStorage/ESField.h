@@ -39,10 +39,11 @@ public:
 
     // Numbers are kept in the metric default unit of the unit type.
     UnitType::Enum getUnitType() const { return m_unitType; }
-    // A field takes every unit of its dimension; UT_Custom takes only DUT_CUSTOM, UT_Undefined only DUT_UNDEFINED.
+    // A field takes every unit of its dimension; UT_Custom takes only DUT_CUSTOM, UT_Undefined only
+    // DUT_UNDEFINED.
     bool compatibleDisplayUnitType(DisplayUnitType::Enum type) const;
-    // Gives the conversion for a value that is read or written in `displayUnits`. Throws ArgumentException if they
-    // are not compatible, and InternalException for the direction Copy.
+    // Gives the conversion for a value that is read or written in `displayUnits`. Throws ArgumentException if
+    // they are not compatible, and InternalException for the direction Copy.
     void checkAndComputeUnitTypes(DisplayUnitType::Enum displayUnits, ESCopyDirection::Enum direction,
                                   DisplayUnitType::Enum* from, DisplayUnitType::Enum* to) const;
 
@@ -83,8 +84,8 @@ private:
 
     // Once the unit type is final, as it is for every field of an entity.
     void rememberStorageUnits();
-    // Returns true, and the units in which values are kept, if `displayUnits` plainly suit the field. Otherwise the
-    // slower `checkAndComputeUnitTypes` decides.
+    // Returns true, and the units in which values are kept, if `displayUnits` plainly suit the field.
+    // Otherwise the slower `checkAndComputeUnitTypes` decides.
     bool findStorageUnits(DisplayUnitType::Enum displayUnits, DisplayUnitType::Enum* storageUnits) const;
 
     AString m_documentation;

@@ -1,5 +1,5 @@
-// Completes a field that has just been added to an `ESSchemaBuilder`. It stays usable while further fields are added.
-// Once the schema builder has finished or is gone, its queries return false and its setters throw
+// Completes a field that has just been added to an `ESSchemaBuilder`. It stays usable while further fields
+// are added. Once the schema builder has finished or is gone, its queries return false and its setters throw
 // InvalidOperationException.
 #pragma once
 
@@ -18,7 +18,8 @@ public:
     bool needsSubSchemaGUID() const; // the values are entities
 
     ESFieldBuilder& setDocumentation(const AString& documentation);
-    // Each of these is required for a field that needs it, and throws InvalidOperationException for any other.
+    // Each of these is required for a field that needs it, and throws InvalidOperationException for any
+    // other.
     ESFieldBuilder& setUnitType(UnitType::Enum units); // UT_Custom: the numbers are never converted
     ESFieldBuilder& setSubSchemaGUID(GUIDvalue subSchemaGUID);
 

@@ -1,5 +1,5 @@
-// The C++ types that a field may have, and what each is called at run time. A field is one of the twelve value types,
-// an `Arr` of one, or a `vmk::Map` from one of the seven key types to one:
+// The C++ types that a field may have, and what each is called at run time. A field is one of the twelve
+// value types, an `Arr` of one, or a `vmk::Map` from one of the seven key types to one:
 //
 //     using Shape = ESFieldShape<vmk::Map<AString, double>>;
 //     field.typeCompatible(Shape::fieldType(), Shape::s_containerType);

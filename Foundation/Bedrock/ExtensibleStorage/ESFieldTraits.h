@@ -1,6 +1,6 @@
-// What depends on the type of a field: how its value is made, copied and destroyed inside an entity's block, which
-// dictionary entry describes it, and the walks over the element ids and sub-entities that it holds. There is one
-// traits object for each supported type (ESFieldTypes.cpp), and a registry in which it is found.
+// What depends on the type of a field: how its value is made, copied and destroyed inside an entity's block,
+// which dictionary entry describes it, and the walks over the element ids and sub-entities that it holds.
+// There is one traits object for each supported type (ESFieldTypes.cpp), and a registry in which it is found.
 //
 // All traits register while the library loads. Afterwards the registry is only read, on any thread.
 #pragma once
@@ -31,11 +31,12 @@ public:
     ESFieldTraitsBase& operator=(const ESFieldTraitsBase&) = delete;
     virtual ~ESFieldTraitsBase() = default;
 
-    // Returns null for an unsupported class, and for a number that is no container type. A simple string field is
-    // found by the class of `AString` and by the string pseudo class, an array of strings only by the former.
+    // Returns null for an unsupported class, and for a number that is no container type. A simple string
+    // field is found by the class of `AString` and by the string pseudo class, an array of strings only by
+    // the former.
     static const ESFieldTraitsBase* find(ESContainerType::Enum containerType, const ARuntimeClass* fieldType);
-    // Returns the pair class, which is the field type of such a map; null if the map is not supported. A string
-    // may be named by either of its classes.
+    // Returns the pair class, which is the field type of such a map; null if the map is not supported. A
+    // string may be named by either of its classes.
     static const ARuntimeClass* findMapFieldType(const ARuntimeClass* keyClass,
                                                  const ARuntimeClass* valueClass);
     // A string must be named by its pseudo class.
@@ -56,7 +57,8 @@ public:
 
     // Takes zero-filled storage. Null if the default value is all zero bytes.
     const DefaultConstructFn defaultConstruct;
-    // Takes a zero-filled target. Throws as `esCheckAndTranslateValue` does, and then leaves nothing to destroy.
+    // Takes a zero-filled target. Throws as `esCheckAndTranslateValue` does, and then leaves nothing to
+    // destroy.
     const CopyConstructFn copyConstruct;
     // Null if nothing needs doing.
     const DestroyFn destroy;

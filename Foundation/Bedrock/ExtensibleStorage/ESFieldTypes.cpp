@@ -1,7 +1,8 @@
-// The traits of all 108 field types: 12 value types, each alone, in an array, and in a map from each of 7 key types.
+// The traits of all 108 field types: 12 value types, each alone, in an array, and in a map from each of 7 key
+// types.
 //
-// Stored form of a field, little-endian. An array or a map is a 32-bit count followed by its elements; those of a
-// map come in key order, each as its key and then its value.
+// Stored form of a field, little-endian. An array or a map is a 32-bit count followed by its elements; those
+// of a map come in key order, each as its key and then its value.
 //
 //     bool, char 1 byte    short 2    int, float, ElementId 4    double 8    GUIDvalue, UV 16    XYZ 24
 //     AString    a 32-bit count, then UTF-16 code units

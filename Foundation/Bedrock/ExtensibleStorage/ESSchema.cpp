@@ -116,7 +116,8 @@ ESField* ESSchema::getField(const AString& name) {
 }
 
 ESField* ESSchema::getField_(const AString& name) {
-    // Until the class is built the fields may be in any order. Names that differ only in case are neighbors after that.
+    // Until the class is built the fields may be in any order. Names that differ only in case are neighbors
+    // after that.
     ESField* const first =
         m_class ? std::ranges::lower_bound(m_fields, name, std::less<AString>(), &ESField::m_fieldName)
                 : m_fields.begin();
@@ -234,7 +235,8 @@ void ESSchema::eraseSchemaAndAllEntities(ESSchema* schema, bool skipWriteCheck) 
 
 void ESSchema::eraseSchemaAndAllEntities_(ESSchema* schema, bool skipWriteCheck) {
     warnUnlessMaster("Must be in master process to erase schemas");
-    // The erasure goes by GUID, so a permissive definition must not open the way to the entities of another one.
+    // The erasure goes by GUID, so a permissive definition must not open the way to the entities of another
+    // one.
     const GUIDvalue guid = schema->getGUID();
     const bool mayErase =
         skipWriteCheck || (schema->writeAccessGranted() &&

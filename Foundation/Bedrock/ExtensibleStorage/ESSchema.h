@@ -1,6 +1,6 @@
-// A schema describes one kind of data that add-ins keep in a model: its identity, who owns it, who may read and write
-// its entities (ESEntity.h), and its fields. A new one is defined with `ESSchemaBuilder`. One that the host loads
-// from a document must be set up and handed over before entities of it are loaded:
+// A schema describes one kind of data that add-ins keep in a model: its identity, who owns it, who may read
+// and write its entities (ESEntity.h), and its fields. A new one is defined with `ESSchemaBuilder`. One that
+// the host loads from a document must be set up and handed over before entities of it are loaded:
 //
 //     schema->setupDataDictionary();                            // an Owner<ESSchema>
 //     const ESSchema* known = ESSchema::lookup(schema->getGUID());
@@ -9,8 +9,8 @@
 //     ...
 //     ESSchema::releaseConflictingSchemas(document);            // after the document's entities are gone
 //
-// A schema that has been handed over does not change, and may be queried, looked up and stored on any thread. Depositing,
-// releasing and erasing must not run while another thread works with the GUIDs concerned.
+// A schema that has been handed over does not change, and may be queried, looked up and stored on any thread.
+// Depositing, releasing and erasing must not run while another thread works with the GUIDs concerned.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -36,8 +36,8 @@ public:
     // Returns whether the current add-in holds the level; it is asked for Public too. Null grants everything.
     static bool (*s_checkAccess)(ESAccessLevel::Enum level, const AString& vendorId,
                                  const GUIDvalue& applicationGUID);
-    // Removes the schema's entities from all documents, and calls `ESEntity::eraseSubEntities` on the entities of
-    // `superSchemas`. Without it no schema can be erased.
+    // Removes the schema's entities from all documents, and calls `ESEntity::eraseSubEntities` on the
+    // entities of `superSchemas`. Without it no schema can be erased.
     static void (*s_eraseSchema)(ESSchema* schema, Arr<ESSchema*>& superSchemas);
     // Returns the document of the element that is being loaded. Null: no document is known.
     static ADocument* (*s_lookupDocument)(const DataAccessTokenBase& token);
@@ -70,35 +70,36 @@ public:
     bool hasSameFields(const ESSchema& other) const;
     bool operator<(const ESSchema& other) const { return m_guid < other.m_guid; }
 
-    // Returns the registered schema, else the first that a lookup source supplies, else null. A GUID that is in
-    // conflict is not registered.
+    // Returns the registered schema, else the first that a lookup source supplies, else null. A GUID that is
+    // in conflict is not registered.
     static ESSchema* lookup(GUIDvalue guid);
     static Arr<ESSchema*> listSchemas(); // the registered ones, in no particular order
 
-    // Returns the schemas whose entities can contain entities of `schema` at any depth, sorted by GUID. Of a GUID in
-    // conflict, the definition that applies to `aDoc` counts; all of them if that is null.
+    // Returns the schemas whose entities can contain entities of `schema` at any depth, sorted by GUID. Of a
+    // GUID in conflict, the definition that applies to `aDoc` counts; all of them if that is null.
     static Arr<ESSchema*> computeSuperSchemas(ESSchema* schema, ADocument* aDoc);
-    // Has the host erase the entities, then unregisters the GUID; the object stays valid. Throws ArgumentException
-    // unless every definition of the GUID grants write access or `skipWriteCheck` is set.
+    // Has the host erase the entities, then unregisters the GUID; the object stays valid. Throws
+    // ArgumentException unless every definition of the GUID grants write access or `skipWriteCheck` is set.
     static void eraseSchemaAndAllEntities(ESSchema* schema, bool skipWriteCheck);
 
     // For the host.
 
-    // Builds the class that lays out the entities. If the definition is damaged or has a field type that this program
-    // does not know, it warns and builds none: no entity of such a schema can be made or loaded.
+    // Builds the class that lays out the entities. If the definition is damaged or has a field type that this
+    // program does not know, it warns and builds none: no entity of such a schema can be made or loaded.
     void setupDataDictionary();
-    // Takes the schema and returns the registered one of its GUID; if there was one already, the given schema is
-    // destroyed without a comparison. While the GUID is in conflict, returns null and leaves the owner alone.
+    // Takes the schema and returns the registered one of its GUID; if there was one already, the given schema
+    // is destroyed without a comparison. While the GUID is in conflict, returns null and leaves the owner
+    // alone.
     static ESSchema* store(Owner<ESSchema>* schema);
-    // Takes a schema that differs from the registered one of its GUID, as the definition for this document. The GUID
-    // is in conflict from then on; the schema that was registered applies to all other documents.
+    // Takes a schema that differs from the registered one of its GUID, as the definition for this document.
+    // The GUID is in conflict from then on; the schema that was registered applies to all other documents.
     static void depositConflictingSchema(Owner<ESSchema>* schema, ADocument* aDoc);
     // Returns the definition that applies to the document; null unless the GUID is in conflict.
     static ESSchema* lookupConflictingSchema(GUIDvalue guid, ADocument* aDoc);
     static ESSchema* lookupConflictingSchema(GUIDvalue guid, const DataAccessTokenBase& token);
     static Arr<ESSchema*> lookupConflictingSchemas(ADocument* aDoc); // its own, sorted by GUID
-    // Destroys the document's own definitions, whose entities must be gone. Where that ends a conflict, the former
-    // schema is registered again.
+    // Destroys the document's own definitions, whose entities must be gone. Where that ends a conflict, the
+    // former schema is registered again.
     static void releaseConflictingSchemas(ADocument* aDoc);
 
     // The class of the entities' blocks; all are null until it is built.
@@ -146,13 +147,16 @@ private:
     ESAccessLevel::Enum m_writeAccessLevel = ESAccessLevel::Public;
 };
 
-// Lets the host supply schemas on demand. It is asked for as long as it lives, on any thread that looks a GUID up.
+// Lets the host supply schemas on demand. It is asked for as long as it lives, on any thread that looks a
+// GUID up.
 class LookupSource : public ReferenceableClass {
 public:
-    // Returns the schema of a GUID that is not registered, or null. It registers a schema that it makes itself.
+    // Returns the schema of a GUID that is not registered, or null. It registers a schema that it makes
+    // itself.
     std::function<ESSchema*(GUIDvalue guid)> lookup;
 };
 
-// Sources are asked in the order of installation. `storeFunction` receives a function that calls `ESSchema::store`.
+// Sources are asked in the order of installation. `storeFunction` receives a function that calls
+// `ESSchema::store`.
 void installESSchemaLookupSource(const WeakPointer<LookupSource>& source,
                                  std::function<ESSchema*(Owner<ESSchema>&)>* storeFunction);

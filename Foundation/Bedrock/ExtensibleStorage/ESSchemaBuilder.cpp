@@ -212,8 +212,9 @@ void ESSchemaBuilder::assignEntryIndices(Arr<ESField>& fields) {
     for (int i = 0; i < order.size(); ++i) fields[order[i].index].setEntryIndex(i);
 }
 
-// Gives the schema its final fields, and hands it to the manager unless the GUID has a schema already. Returns the
-// schema of the GUID. Without one, the fields are back in the order in which their builders know them.
+// Gives the schema its final fields, and hands it to the manager unless the GUID has a schema already.
+// Returns the schema of the GUID. Without one, the fields are back in the order in which their builders know
+// them.
 ESSchema* ESSchemaBuilder::registerWith(Arr<ESField> fields) {
     ESSchema& schema = *m_schema;
     ESSchema* registered = ESSchema::lookup(schema.getGUID());

@@ -7,8 +7,9 @@
 //     builder.addMapField("Notes", esClassOf<int>(), esClassOf<ESEntity>()).setSubSchemaGUID(noteGuid);
 //     ESSchema* const schema = builder.finish();
 //
-// ESFieldShape.h lists the types of values and keys. A wrong argument throws ArgumentException and changes nothing. Once
-// the builder has finished, everything that would change it throws InvalidOperationException. It belongs to one thread.
+// ESFieldShape.h lists the types of values and keys. A wrong argument throws ArgumentException and changes
+// nothing. Once the builder has finished, everything that would change it throws InvalidOperationException.
+// It belongs to one thread.
 #pragma once
 
 #include "Bedrock/ExtensibleStorage/ESFieldBuilder.h"
@@ -48,8 +49,9 @@ public:
                                const ARuntimeClass* valueType);
 
     // Returns the registered schema: the new one, or an equal one that was there before. Throws
-    // InvalidOperationException for an incomplete definition, too many or repeated fields, or a GUID in conflict; the
-    // builder is then as it was. It also throws, and is finished, if a different schema is registered for the GUID.
+    // InvalidOperationException for an incomplete definition, too many or repeated fields, or a GUID in
+    // conflict; the builder is then as it was. It also throws, and is finished, if a different schema is
+    // registered for the GUID.
     ESSchema* finish();
 
 private:

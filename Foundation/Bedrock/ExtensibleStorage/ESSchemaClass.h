@@ -1,5 +1,5 @@
-// The dictionary class that a schema makes for the blocks of its entities. With it the archive and the walks treat a
-// block like any other object, except that files name the class by the schema's GUID.
+// The dictionary class that a schema makes for the blocks of its entities. With it the archive and the walks
+// treat a block like any other object, except that files name the class by the schema's GUID.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ADDTable.h"

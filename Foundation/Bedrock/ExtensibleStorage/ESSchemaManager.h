@@ -1,8 +1,8 @@
 // Owns the schemas of the process. Callers use it through the static functions of `ESSchema`.
 //
 // A GUID is either registered, with one schema for all documents, or in conflict: then some documents have
-// definitions of their own, and the one that was registered before, if any, applies to the others. All operations are
-// thread-safe, and finding a registered schema takes no lock.
+// definitions of their own, and the one that was registered before, if any, applies to the others. All
+// operations are thread-safe, and finding a registered schema takes no lock.
 #pragma once
 
 #include "Bedrock/Core/Life/Singleton.h"
@@ -26,17 +26,17 @@ public:
     ESSchema* lookupForLoad(const GUIDvalue& guid, const DataAccessTokenBase& token) const;
     // Whether the GUID is registered with other fields, as when the schema was erased and defined anew.
     bool isSuperseded(const ESSchema& schema) const;
-    // Whether a load for the document (null: for none) would find the schema's fields. Without a document, any
-    // definition in conflict will do.
+    // Whether a load for the document (null: for none) would find the schema's fields. Without a document,
+    // any definition in conflict will do.
     bool canBeLoadedAgain(const ESSchema& schema, std::optional<ADocument*> document) const;
     Arr<ESSchema*> listRegistered() const;
     void install(const WeakPointer<LookupSource>& source);
 
-    // Returns the schema that is registered for the GUID afterwards; null if it is in conflict. The owner keeps its
-    // schema unless that is the result.
+    // Returns the schema that is registered for the GUID afterwards; null if it is in conflict. The owner
+    // keeps its schema unless that is the result.
     ESSchema* add(Owner<ESSchema>& schema);
-    // Also takes back the schema that was registered before a conflict. It stays alive, since blocks may still point
-    // to it.
+    // Also takes back the schema that was registered before a conflict. It stays alive, since blocks may
+    // still point to it.
     void unregister(const GUIDvalue& guid);
 
     void deposit(Owner<ESSchema> schema, ADocument* document);

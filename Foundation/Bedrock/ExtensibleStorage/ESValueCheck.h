@@ -1,17 +1,18 @@
-// Every value that enters or leaves a field, or is copied with its block, passes `esCheckAndTranslateValue`. It returns
-// a copy of the value, converted between display units if it has any, and throws ArgumentException for a number that
-// is not finite (before or after the conversion), a string that is too long, or a sub-entity of the wrong schema.
+// Every value that enters or leaves a field, or is copied with its block, passes `esCheckAndTranslateValue`.
+// It returns a copy of the value, converted between display units if it has any, and throws ArgumentException
+// for a number that is not finite (before or after the conversion), a string that is too long, or a
+// sub-entity of the wrong schema.
 //
-// `unshare` is for a value that enters a field. No sub-entity of the result then shares a block with the given value, at
-// any depth, and an entity that would keep the model from being saved is refused: one whose schema has been erased and
-// defined differently since, and one that is 1000 deep already. Thread-safe.
+// `unshare` is for a value that enters a field. No sub-entity of the result then shares a block with the
+// given value, at any depth, and an entity that would keep the model from being saved is refused: one whose
+// schema has been erased and defined differently since, and one that is 1000 deep already. Thread-safe.
 #pragma once
 
 #include "Bedrock/ExtensibleStorage/ESFieldShape.h"
 #include "Bedrock/Units/UnitEnums.h"
 
-// T is a value type; a container takes the parameters of its values. The defaults convert nothing, and accept an entity
-// of any schema.
+// T is a value type; a container takes the parameters of its values. The defaults convert nothing, and accept
+// an entity of any schema.
 template <class T> struct ESCopierParameters {};
 
 template <ESValueWithUnits T> struct ESCopierParameters<T> {
@@ -30,7 +31,8 @@ double esCheckAndTranslateValue(const double& value, const ESCopierParameters<do
 UV esCheckAndTranslateValue(const UV& value, const ESCopierParameters<UV>& parameters, bool unshare);
 XYZ esCheckAndTranslateValue(const XYZ& value, const ESCopierParameters<XYZ>& parameters, bool unshare);
 
-// The limit is 16,777,216 characters. With the debug mode "DontAbortLoadForTooManyExceptions", a longer string only warns.
+// The limit is 16,777,216 characters. With the debug mode "DontAbortLoadForTooManyExceptions", a longer
+// string only warns.
 AString esCheckAndTranslateValue(const AString& value, const ESCopierParameters<AString>& parameters,
                                  bool unshare);
 ESEntity esCheckAndTranslateValue(const ESEntity& value, const ESCopierParameters<ESEntity>& parameters,

@@ -1,5 +1,6 @@
-// A schema that is compiled into code instead of being defined by an add-in at run time. Generated code derives from
-// `GeneratedSchema` and appends its members in the constructor; the schema is registered on first demand.
+// A schema that is compiled into code instead of being defined by an add-in at run time. Generated code
+// derives from `GeneratedSchema` and appends its members in the constructor; the schema is registered on
+// first demand.
 #pragma once
 
 #include "Bedrock/Core/Containers/OwnerArr.h"
@@ -22,7 +23,8 @@ public:
     Member(const Member&) = default;
     virtual ~Member() = default;
 
-    // Reads this member's field of the entity, in the given units, into the object of the value class at `address`.
+    // Reads this member's field of the entity, in the given units, into the object of the value class at
+    // `address`.
     virtual void assignVoidPointer(void* address, ESEntity entity, DisplayUnitType::Enum units) = 0;
     // Writes this member's default value into its field of the entity.
     virtual void setEntityDefaultValue(ESEntity* entity) = 0;
@@ -37,16 +39,16 @@ protected:
 
 } // namespace GeneratedSchemaMembers
 
-// A member index beyond the last member is a fatal diagnostic; the operation then does nothing, or returns null or an
-// empty string.
+// A member index beyond the last member is a fatal diagnostic; the operation then does nothing, or returns
+// null or an empty string.
 class GeneratedSchema {
 public:
     // `name` is that of the definition, `schemaName` that of the registered schema.
     GeneratedSchema(GeneratedSchemaStatus status, const AString& name, const AString& schemaName,
                     GUIDvalue guid);
 
-    // Returns the registered schema of the GUID, whatever its fields. If there is none, registers one that only vendor
-    // "CRVN" may read and write. Throws and returns as `ESSchemaBuilder::finish` does.
+    // Returns the registered schema of the GUID, whatever its fields. If there is none, registers one that
+    // only vendor "CRVN" may read and write. Throws and returns as `ESSchemaBuilder::finish` does.
     ESSchema* getOrCreateSchema();
     ESSchema* getSchemaIfPresent() const;
 

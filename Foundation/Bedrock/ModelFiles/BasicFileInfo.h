@@ -1,5 +1,5 @@
-// What a model file says about itself, to be read without opening the model: its role in worksharing, who saved
-// it, where and with which release. BasicFileInfoStream.h reads and writes it.
+// What a model file says about itself, to be read without opening the model: its role in worksharing, who
+// saved it, where and with which release. BasicFileInfoStream.h reads and writes it.
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"
@@ -17,7 +17,8 @@ public:
     Owner<BasicFileInfo> copy() const { return makeOwner<BasicFileInfo>(*this); }
     friend bool operator==(const BasicFileInfo&, const BasicFileInfo&) = default;
 
-    // Throws FileArgumentNotFoundException, or InvalidOperationException for a file without a readable record.
+    // Throws FileArgumentNotFoundException, or InvalidOperationException for a file without a readable
+    // record.
     static Owner<BasicFileInfo> extract(const AString& file);
 
     BasicFileInfo& username(const AString& name) { return set(m_username, name); }

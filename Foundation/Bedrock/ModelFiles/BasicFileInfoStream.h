@@ -1,7 +1,8 @@
-// The stream "BasicFileInfo" in the root of a model's compound file; in the flat form, a file with the same bytes.
+// The stream "BasicFileInfo" in the root of a model's compound file; in the flat form, a file with the same
+// bytes.
 //
-// Numbers are little-endian. A flag is one byte. A string is its length in 32 bits, at most 260, and that many
-// UTF-16 units. A GUID is a string of its 36 characters.
+// Numbers are little-endian. A flag is one byte. A string is its length in 32 bits, at most 260, and that
+// many UTF-16 units. A GUID is a string of its 36 characters.
 //
 //   since  field
 //       0  version, 32 bits
@@ -31,8 +32,8 @@ class MyArchive;
 
 // Always writes the current version. A text that is too long for readers is stored empty, with a warning.
 void writeBasicFileInfo(MyArchive* archive, const BasicFileInfo& info);
-// Members that the stream's version lacks keep their values. Returns false, with a warning and the record partly
-// read, for a stream that is newer or damaged. Throws CArchiveException* when it ends inside a number.
+// Members that the stream's version lacks keep their values. Returns false, with a warning and the record
+// partly read, for a stream that is newer or damaged. Throws CArchiveException* when it ends inside a number.
 bool readBasicFileInfo(MyArchive* archive, BasicFileInfo& info);
 
 // Also false when there is no such stream. Passes on what the reading throws.

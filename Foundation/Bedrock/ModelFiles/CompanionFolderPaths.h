@@ -7,8 +7,8 @@
 
 class CompanionFolderPaths {
 public:
-    // Takes the path of a model, or of a numbered file in its data folder. With `migrate`, an existing _backup
-    // folder is renamed to what the debug mode calls it, which may throw CFileException*.
+    // Takes the path of a model, or of a numbered file in its data folder. With `migrate`, an existing
+    // _backup folder is renamed to what the debug mode calls it, which may throw CFileException*.
     CompanionFolderPaths(const AString& path, bool migrate);
 
     const AString& dataDirectory() const {

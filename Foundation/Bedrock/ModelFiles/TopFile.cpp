@@ -33,8 +33,8 @@ void TopFile::setRevisions(const NonelementStreamRevisions& revisions) {
 
 void TopFile::write(CFile* file) const {
     if (!file) return dbgAssertionFailed();
-    // The old record is overwritten and the rest cut off afterwards: emptying the file first would give up its
-    // space, and on a full disk leave the model without any record.
+    // The old record is overwritten and the rest cut off afterwards: emptying the file first would give up
+    // its space, and on a full disk leave the model without any record.
     file->SeekToBegin();
     const Record record = {magic, m_isWorkshared ? worksharedFlag : 0, m_contentsRevision,
                            m_previewStreamRevision};

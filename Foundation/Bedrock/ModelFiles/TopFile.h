@@ -1,5 +1,5 @@
-// The record at the top of a model in its flat form: it says which revisions of the preview and of the contents
-// in the companion folder are current.
+// The record at the top of a model in its flat form: it says which revisions of the preview and of the
+// contents in the companion folder are current.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

@@ -46,9 +46,9 @@ public:
     ARasterImage();
     // Only a bitmap: that of a resource, unscaled.
     explicit ARasterImage(const unsigned& resourceId);
-    // These two decode a picture and store it in `format`. They store a GIF picture as PNG, and the given bytes if
-    // the picture cannot be written in that format. For a file the format need not be its own; a file that
-    // cannot be read without its companions is stored as TIFF rather than as it came.
+    // These two decode a picture and store it in `format`. They store a GIF picture as PNG, and the given
+    // bytes if the picture cannot be written in that format. For a file the format need not be its own; a
+    // file that cannot be read without its companions is stored as TIFF rather than as it came.
     ARasterImage(const AString& path, ImageFileFormat format);
     ARasterImage(const unsigned char* data, unsigned size, ImageFileFormat format);
     // A bitmap with all bits clear, or with `compress` the PNG bytes and the image of such a bitmap.
@@ -72,7 +72,8 @@ public:
     // Whether there is a decoded image or a bitmap. An object from an archive has neither before it is used.
     bool getValid() const;
     Arr<char>& getCompressedRawData() { return m_compressedImage; }
-    // A new object with what a model stores of this one: the bytes, the size and the resolution. Decodes nothing.
+    // A new object with what a model stores of this one: the bytes, the size and the resolution. Decodes
+    // nothing.
     Owner<ARasterImage> copyStoredForm() const;
     Pictor::Image* getImage() const { return m_image.get(); }
     CBitmap* getCBitmap() const { return m_bitmap.get(); }
@@ -83,9 +84,10 @@ public:
     void releaseBitmap() {}
     static int convertImageBitsPerPixelToInt(ImageBitsPerPixel bits);
 
-    // --- opening. The first three replace the decoded image and drop its levels of detail; they leave the size, the
-    // resolution and the stored bytes alone. The picture's resolution, or 72, goes to `dpiX` and `dpiY` if both
-    // are given. The other two replace the bitmap and take its size. A failure changes nothing.
+    // --- opening. The first three replace the decoded image and drop its levels of detail; they leave the
+    // size, the resolution and the stored bytes alone. The picture's resolution, or 72, goes to `dpiX` and
+    // `dpiY` if both are given. The other two replace the bitmap and take its size. A failure changes
+    // nothing.
 
     void internalOpen(); // from the stored bytes; if they are damaged, it keeps what can be read
     bool openImage(const AString& path, double* dpiX, double* dpiY);
@@ -96,8 +98,8 @@ public:
 
     // --- saving. A failure keeps an existing file, and the stored bytes.
 
-    // Wide RGB is saved with 8 bits a channel. An object that has only a bitmap saves that, without alpha, and only
-    // while the managers run; unless `format` is Jpeg, the extension then decides on the format.
+    // Wide RGB is saved with 8 bits a channel. An object that has only a bitmap saves that, without alpha,
+    // and only while the managers run; unless `format` is Jpeg, the extension then decides on the format.
     bool save(const AString& path, ImageFileFormat format, ImageFileQuality quality);
     void internalSave(ImageFileFormat format); // into the stored bytes; warns if that fails
     void copyFileToStorage(const AString& path);
@@ -106,20 +108,21 @@ public:
 
     // --- drawing
 
-    // Draws `source`, in pixels of the full image, into `destination`, in logical units; a source whose top lies below
-    // its bottom is drawn upside down. It takes memory for the source at the best level of detail. In an image of
-    // 32 bits or more, pixels whose alpha is 0 are left out. All others are opaque, transparent palette entries
-    // too; with `opaqueRuns` their alpha does not reach the device.
+    // Draws `source`, in pixels of the full image, into `destination`, in logical units; a source whose top
+    // lies below its bottom is drawn upside down. It takes memory for the source at the best level of detail.
+    // In an image of 32 bits or more, pixels whose alpha is 0 are left out. All others are opaque,
+    // transparent palette entries too; with `opaqueRuns` their alpha does not reach the device.
     bool draw(CDC* dc, const CRect& destination, const CRect& source, bool opaqueRuns);
-    // The whole image, scaled into a new DIB section of the rectangle's size, which the caller owns: 1 bit for a
-    // bitonal image, else 32 with an alpha of 0 or 255. With `transparency` a transparent pixel is the word 0. As in
-    // `draw`, only images of 32 bits or more have such pixels.
+    // The whole image, scaled into a new DIB section of the rectangle's size, which the caller owns: 1 bit
+    // for a bitonal image, else 32 with an alpha of 0 or 255. With `transparency` a transparent pixel is the
+    // word 0. As in `draw`, only images of 32 bits or more have such pixels.
     HBITMAP getHBITMAP(const CRect& rectangle, bool transparency);
     HBITMAP getHBITMAP(bool transparency); // of the decoded image's size, whatever the stored one says
 
-    // The two steps of rendering, for an object that has its decoded image. The first makes a DIB section, which
-    // the caller owns, and an image over its bits; that stays null if there is no memory. The second renders
-    // `source` of `image`, which is the full image or a level of detail, and shows failures in a message box.
+    // The two steps of rendering, for an object that has its decoded image. The first makes a DIB section,
+    // which the caller owns, and an image over its bits; that stays null if there is no memory. The second
+    // renders `source` of `image`, which is the full image or a level of detail, and shows failures in a
+    // message box.
     void setupDib(HDC dc, const CRect& rectangle, HBITMAP& bitmap, Owner<Pictor::Image>& dibImage,
                   int& stride, void** bits, Owner<BITMAPINFO>& info);
     void updateDib(Pictor::Image* image, const CRect& dibRectangle, const CRect& source, bool transparency,
@@ -135,37 +138,41 @@ public:
     ARasterImage* selectToDC(CDC* dc);
     bool restoreBitmapInDC(CDC* dc);
 
-    // Draws the marked pixels, whose alpha is 0, of the 32-bit bitmap as few large primitives, on a device whose y
-    // axis points up. Except for WholeBitmap, each pixel that is drawn becomes 0xFF000000.
+    // Draws the marked pixels, whose alpha is 0, of the 32-bit bitmap as few large primitives, on a device
+    // whose y axis points up. Except for WholeBitmap, each pixel that is drawn becomes 0xFF000000.
     bool vectorize(CDC* dc, const CRect& source, const CRect& destination, VectorizationType type);
 
     // Set while the device cannot take bitmaps with holes: transparent images are drawn as filled rectangles.
     static bool bXPS;
 
-    // --- levels of detail: level i is the image reduced by 2^(i + 1), down to a shorter side of 64 to 127 pixels
+    // --- levels of detail: level i is the image reduced by 2^(i + 1), down to a shorter side of 64 to 127
+    // pixels
 
-    // The first call makes the levels. If `parallel` is set and allowed, it makes them of the nearest pixels, and a
-    // worker replaces them by smooth ones and raises a ViewRedrawEvent for `view`. A later call without `parallel`
-    // waits for that worker.
+    // The first call makes the levels. If `parallel` is set and allowed, it makes them of the nearest pixels,
+    // and a worker replaces them by smooth ones and raises a ViewRedrawEvent for `view`. A later call without
+    // `parallel` waits for that worker.
     void initLODLoader(MFCView* view, bool parallel);
     void createLod(); // makes the levels again, after `initLODLoader`
     int getNumOfLods();
     int getCurrentLod(const CRect& destination, const CRect& source); // -1: the full image
-    // The full image if there is no such level. A worker may delete a level: wait for it before using the result.
+    // The full image if there is no such level. A worker may delete a level: wait for it before using the
+    // result.
     Pictor::Image* getCurrentLodImage(int level);
 
-    // --- pixel operations. Unless they say otherwise they need a bitmap of 32 bits, and rectangles inside it.
+    // --- pixel operations. Unless they say otherwise they need a bitmap of 32 bits, and rectangles inside
+    // it.
 
     bool clean(const CRect& area, bool setAlpha, COLORREF color);
     bool combine(const ARasterImage* source, const CRect& area, GRasterOperation operation); // of equal size
-    // For two bitmaps of equal size and depth, 24 or 32 bits. Returns whether no byte differs by more than `tolerance`.
+    // For two bitmaps of equal size and depth, 24 or 32 bits. Returns whether no byte differs by more than
+    // `tolerance`.
     bool compare(ARasterImage* other, ImageCompareMode mode, int tolerance);
     // For two bitmaps of equal depth, 24 or 32 bits, and rectangles of equal size.
     bool copy(const ARasterImage* source, const CRect& destination, const CRect& sourceRect);
     // Fills all of this 24-bit bitmap from the bottom left corner of `area` on.
     bool copy32To24(const ARasterImage* source, const CRect& area);
-    // `data` has a word for each pixel of the area, the bottom row first. Reading complements the alpha, or with
-    // the operation Xor makes it 255.
+    // `data` has a word for each pixel of the area, the bottom row first. Reading complements the alpha, or
+    // with the operation Xor makes it 255.
     bool copyFromRawData(const CRect& area, const unsigned* data);
     bool copyToRawData(const CRect& area, unsigned* data, GRasterOperation operation);
     bool invertTransparency(const CRect& area);
@@ -182,7 +189,8 @@ public:
     Owner<ARasterImage> resize(int width, int height, bool keepAspect);
     // 32 bits: teal, RGB(0, 128, 128), becomes `replaceColor`; other pixels are combined with `orMask`.
     Owner<ARasterImage> createTransparentImage(COLORREF replaceColor, COLORREF orMask);
-    // Alpha is lowered by `bias`, then complemented if `invert` is set. With `clearTransparent` a marked pixel becomes 0.
+    // Alpha is lowered by `bias`, then complemented if `invert` is set. With `clearTransparent` a marked
+    // pixel becomes 0.
     Owner<ARasterImage> createTransparentImage2(bool invert, bool clearTransparent, unsigned bias);
     // 0xFFFFFFFF for a marked pixel, else 0.
     Owner<ARasterImage> createMaskImage() const;

@@ -16,15 +16,16 @@ enum class CodecKind : int;
 
 namespace Raster {
 
-// Returns the result of `work`, or false if it throws an exception of the imaging library, of a file, or of the
-// standard library.
+// Returns the result of `work`, or false if it throws an exception of the imaging library, of a file, or of
+// the standard library.
 bool succeeds(const std::function<bool()>& work);
 
 Pictor::FileSpecifier specifierOf(const AString& path);
 ImageFileFormat formatFromFileName(const AString& path); // see ImageFileFormat::None
 std::optional<Pictor::CodecKind> codecKindOf(ImageFileFormat format);
 
-// Whether `bytes`, the content of the file at `path`, are still recognised without that file's name and neighbors.
+// Whether `bytes`, the content of the file at `path`, are still recognised without that file's name and
+// neighbors.
 bool opensAlone(const Arr<char>& bytes, const AString& path);
 
 // Returns rows of any RGB model as 8-bit pixels whose first byte is red, and other rows as they are. Throws

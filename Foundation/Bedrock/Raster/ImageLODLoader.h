@@ -14,7 +14,8 @@ class Image;
 
 using ImageLevels = ThreadSafe<OwnerArr<Pictor::Image>>;
 
-// Decides whether a worker may refine the levels: the key "ParallelImageLODCreation" of the performance settings.
+// Decides whether a worker may refine the levels: the key "ParallelImageLODCreation" of the performance
+// settings.
 class ImageLODMonitor final : public ThreadMonitor {
 public:
     ImageLODMonitor() : ThreadMonitor(u"ImageLODMonitor") {}
@@ -25,12 +26,12 @@ protected:
 
 ImageLODMonitor& getImageLODMonitor();
 
-// Fills every entry of the levels; each is replaced under their lock once it is complete. If one cannot be made,
-// the array ends at the first entry that is missing.
+// Fills every entry of the levels; each is replaced under their lock once it is complete. If one cannot be
+// made, the array ends at the first entry that is missing.
 class TaskCreateImageLOD final : public Task {
 public:
-    // A `parallel` task runs twice: on the calling thread it picks the nearest pixels, and on a worker it resamples
-    // and then raises a ViewRedrawEvent. Any other resamples at once.
+    // A `parallel` task runs twice: on the calling thread it picks the nearest pixels, and on a worker it
+    // resamples and then raises a ViewRedrawEvent. Any other resamples at once.
     TaskCreateImageLOD(const Pictor::Image& image, ImageLevels& levels, MFCView* view, bool parallel)
         : m_image(image), m_levels(levels), m_view(view), m_parallel(parallel) {}
     ~TaskCreateImageLOD() override { awaitResults(); }

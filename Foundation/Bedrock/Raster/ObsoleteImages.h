@@ -1,6 +1,6 @@
-// Old models hold pictures as objects of an outside component that no longer exists. Each loads as a placeholder
-// that owns the picture as an `ARasterImage`. A placeholder is never stored again, so an upgrade has to take its
-// image while the model loads; the imaging library must be running then.
+// Old models hold pictures as objects of an outside component that no longer exists. Each loads as a
+// placeholder that owns the picture as an `ARasterImage`. A placeholder is never stored again, so an upgrade
+// has to take its image while the model loads; the imaging library must be running then.
 //
 // The data of such an object, little-endian.  offset size
 //                                                  0    2   0xFFFF
@@ -63,8 +63,8 @@ public:
 
     // Warns and writes nothing.
     void storeObject(const void* object, MyArchive& stream) override;
-    // Throws Archive::CorruptData for a damaged header or a class that is no placeholder, and CFileException* if the
-    // temporary file cannot be written.
+    // Throws Archive::CorruptData for a damaged header or a class that is no placeholder, and CFileException*
+    // if the temporary file cannot be written.
     void* loadObject(const ARuntimeClass* cls, MyArchive& stream) override;
 };
 

@@ -25,8 +25,8 @@ void forEachRun(const Surface& surface, const CRect& area, RunKind kind, IsWante
     }
 }
 
-// Returns where a run of `source` lies when that is stretched to the size of `destination`, from the corner of
-// that. The right and bottom sides are moved outwards by `overlap`.
+// Returns where a run of `source` lies when that is stretched to the size of `destination`, from the corner
+// of that. The right and bottom sides are moved outwards by `overlap`.
 CRect stretchedRun(const CRect& run, const CRect& source, const CRect& destination, int overlap = 0);
 
 // Stretches an area of a surface onto a cell of the device, without its alpha.

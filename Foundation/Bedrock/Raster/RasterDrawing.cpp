@@ -1,5 +1,5 @@
-// How an ARasterImage reaches a device: the best level of detail is rendered into a DIB section of the size that
-// is needed, and the device stretches that.
+// How an ARasterImage reaches a device: the best level of detail is rendered into a DIB section of the size
+// that is needed, and the device stretches that.
 #include "Bedrock/Raster/DisplayPipe.h"
 #include "Bedrock/Raster/ImageFiles.h"
 #include "Bedrock/Raster/PixelRuns.h"

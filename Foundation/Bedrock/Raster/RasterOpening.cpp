@@ -72,8 +72,8 @@ AString textOf(const CFileException& failure) {
     return text;
 }
 
-// Turns an exception into a warning and null. The warning has the reason if that is not the picture's fault: both
-// the imaging library and the copy of a stored picture need room in the folder for temporary files.
+// Turns an exception into a warning and null. The warning has the reason if that is not the picture's fault:
+// both the imaging library and the copy of a stored picture need room in the folder for temporary files.
 template <class Open> Owner<Pictor::Image> openedBy(Open open) {
     Owner<Pictor::Image> image;
     AString reason;

@@ -1,14 +1,15 @@
-// The units of one document: a format for each unit type, the style in which numbers are written, and the system of its
-// universal units, those in which it stores values. Universal units are the coherent metric units, except that the
-// imperial system counts every power of length in feet.
+// The units of one document: a format for each unit type, the style in which numbers are written, and the
+// system of its universal units, those in which it stores values. Universal units are the coherent metric
+// units, except that the imperial system counts every power of length in feet.
 //
 //     AUnits units(UnitSystem::Metric);
 //     units.setFormatOptions(UnitType::UT_Length, FormatOptions(DisplayUnitType::DUT_METERS, 0.001));
 //     const double meters = units.getDisplayUnits(storedLength, units.getDisplayUnitType());
 //
-// An enumeration value without a name throws ArgumentOutOfRangeException, and one that needs a catalog row and has none
-// ArgumentException. An operation that needs a format that the document lacks throws InvalidOperationException. An object
-// is used by one thread at a time; the static operations are thread-safe.
+// An enumeration value without a name throws ArgumentOutOfRangeException, and one that needs a catalog row
+// and has none ArgumentException. An operation that needs a format that the document lacks throws
+// InvalidOperationException. An object is used by one thread at a time; the static operations are
+// thread-safe.
 #pragma once
 
 #include "Bedrock/Core/Containers/OwnerArr.h"
@@ -41,9 +42,10 @@ public:
     const FormatOptions* getFormatOptions(UnitType::Enum unitType) const;
     const FormatOptions* getFormatOptionsInternal(UnitType::Enum unitType) const;
     FormatOptions getFormatOptionsForAPI(UnitType::Enum unitType) const;
-    // Sets a format as a user does: the formats of sheet lengths, force scales and temperature differences follow those of
-    // lengths, forces and temperatures. Throws ArgumentException unless the unit type is modifiable, and `options` is no
-    // default format, has a display unit that the unit type allows, and rounds to the nearest.
+    // Sets a format as a user does: the formats of sheet lengths, force scales and temperature differences
+    // follow those of lengths, forces and temperatures. Throws ArgumentException unless the unit type is
+    // modifiable, and `options` is no default format, has a display unit that the unit type allows, and
+    // rounds to the nearest.
     void setFormatOptions(UnitType::Enum unitType, const FormatOptions& options);
     // Replaces one format by any other. Warns and changes nothing if the document has none for the unit type.
     void setFormatOptionsInternal(UnitType::Enum unitType, const FormatOptions& options);
@@ -66,7 +68,8 @@ public:
     // Conversions between a display unit and this document's universal units.
     double getDisplayUnits(double universalValue, DisplayUnitType::Enum newDisplayType) const;
     double getUniversalUnits(DisplayUnitType::Enum knownDisplayType, double value) const;
-    // These convert one of two values: the one whose system the document uses for lengths, or for the unit type.
+    // These convert one of two values: the one whose system the document uses for lengths, or for the unit
+    // type.
     double getUniversalUnits(double feet, double meters) const;
     double getUniversalUnits(UnitType::Enum unitType, DisplayUnitType::Enum displayImperialType,
                              double imperialValue, DisplayUnitType::Enum displayMetricType,
@@ -87,7 +90,8 @@ public:
     static UnitDimension getUnitDimension(UnitType::Enum unitType);
     // Returns false, leaving `unitType` alone, if no unit type has the dimension. `unitType` may be null.
     static bool getDefaultUnitTypeForUnitDimension(const UnitDimension& dimension, UnitType::Enum* unitType);
-    // Imperial only for an American user of a language that prefers it. The result holds until the language changes.
+    // Imperial only for an American user of a language that prefers it. The result holds until the language
+    // changes.
     static UnitSystem::Enum getUnitSystemForLocale();
 
     // Class upgrades: each repairs what some earlier release stored. The archive runs them.
@@ -112,7 +116,8 @@ private:
     void initializeFormatOptions(UnitSystem::Enum unitSystem);
     void initializeFormatOptions(UnitSystem::Enum unitSystem, UnitType::Enum unitType);
     void resetFormatOptions(UnitSystem::Enum unitSystem, UnitType::Enum unitType);
-    // Gives the temperature difference that belongs to a temperature the matching format. Ignores other unit types.
+    // Gives the temperature difference that belongs to a temperature the matching format. Ignores other unit
+    // types.
     void updateTemperatureDifference(UnitType::Enum temperature, const FormatOptions& options);
 
     // Indexed by unit type; a slot may be null. To be read through `formats`.
@@ -121,8 +126,8 @@ private:
     DecimalSymbol::Enum m_decimalSymbol = DecimalSymbol::Dot;
     DigitGroupingSymbol::Enum m_digitGroupingSymbol = DigitGroupingSymbol::Comma;
     DigitGroupingAmount::Enum m_digitGroupingAmount = DigitGroupingAmount::Three;
-    // The default formats are many, and are made when they are first needed: a few bytes of a model can stand for
-    // thousands of units.
+    // The default formats are many, and are made when they are first needed: a few bytes of a model can stand
+    // for thousands of units.
     UnitSystem::Enum m_awaitedSystem = UnitSystem::Metric;
     mutable std::atomic<bool> m_awaitsFormats = false;
 };

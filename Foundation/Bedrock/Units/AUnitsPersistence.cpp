@@ -1,8 +1,8 @@
 // How a document's units are stored, and how those of older files are brought up to date.
 //
-// The archive starts from the metric defaults, and has upgraded the formats themselves before any of this runs. An
-// exception here would end the load of the whole model, and a stored format may be missing, a default format, or hold
-// values without a name. So the upgrades use no getter that checks.
+// The archive starts from the metric defaults, and has upgraded the formats themselves before any of this
+// runs. An exception here would end the load of the whole model, and a stored format may be missing, a
+// default format, or hold values without a name. So the upgrades use no getter that checks.
 #include "Bedrock/Units/AUnits.h"
 
 #include "Bedrock/Archive/Analysis/DD.h"
@@ -153,7 +153,8 @@ struct AUnits::Upgrades {
             setRiseOverRun(units);
     }
 
-    // Steps from one version to the next. Where no format was stored, the awaited ones are those of this version.
+    // Steps from one version to the next. Where no format was stored, the awaited ones are those of this
+    // version.
 
     // Most versions only brought new unit types, here given by their values.
     template <int first, int last = first> static void initialize(AUnits& units, Context) {

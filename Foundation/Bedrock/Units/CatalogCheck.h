@@ -5,6 +5,7 @@
 #include "Bedrock/Units/UnitSymbolTypeInfo.h"
 #include "Bedrock/Units/UnitTypeInfo.h"
 
-// Reports a warning for every duplicate, missing name, ambiguous symbol text and disagreement between the tables.
+// Reports a warning for every duplicate, missing name, ambiguous symbol text and disagreement between the
+// tables.
 void checkUnitInfoTables(const Arr<UnitTypeInfo>& types, const Arr<DisplayUnitTypeInfo>& units,
                          const Arr<UnitSymbolTypeInfo>& symbols);

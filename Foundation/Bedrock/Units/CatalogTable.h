@@ -1,7 +1,8 @@
 // How the unit catalogs are filled and searched. For this room's sources only.
 //
-// Each catalog is filled on first use under a guard of its own, never changes, and is never destroyed. Filling the unit
-// types uses the display units and the symbols; no other fill uses a catalog, so the guards cannot wait for each other.
+// Each catalog is filled on first use under a guard of its own, never changes, and is never destroyed.
+// Filling the unit types uses the display units and the symbols; no other fill uses a catalog, so the guards
+// cannot wait for each other.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -62,8 +63,8 @@ private:
     std::vector<const Record*> m_byKey;
 };
 
-// Calls `fill`. If no other fill is under way on this thread, the consistency check follows: it reads three catalogs, so
-// it must not start inside the guard of one.
+// Calls `fill`. If no other fill is under way on this thread, the consistency check follows: it reads three
+// catalogs, so it must not start inside the guard of one.
 void fillAndCheck(void (*fill)());
 
 // Returns the table of the records that `makeRecords` returns. Thread-safe.

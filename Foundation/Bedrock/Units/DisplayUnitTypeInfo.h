@@ -1,5 +1,5 @@
-// The catalog of display units, and the record that describes one. The catalog is filled on first use, may be read from
-// any thread, and lasts as long as the process. Operations that take an enumeration value throw
+// The catalog of display units, and the record that describes one. The catalog is filled on first use, may be
+// read from any thread, and lasts as long as the process. Operations that take an enumeration value throw
 // ArgumentOutOfRangeException if it has no name, except for the lookup.
 #pragma once
 

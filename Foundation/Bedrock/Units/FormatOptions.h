@@ -3,11 +3,12 @@
 //     FormatOptions format(DisplayUnitType::DUT_METERS, UnitSymbolType::UST_M, 0.01);
 //     format.setSuppressTrailingZeros(true).setUseDigitGrouping(true);
 //
-// A default format has no settings of its own and stands for the document's format. It refuses to read, test or change a
-// setting with InvalidOperationException.
+// A default format has no settings of its own and stands for the document's format. It refuses to read, test
+// or change a setting with InvalidOperationException.
 //
-// An enumeration value without a name throws ArgumentOutOfRangeException; a display unit or unit type without a catalog
-// row, and an accuracy or symbol that does not suit the unit, throw ArgumentException. A refused call changes nothing.
+// An enumeration value without a name throws ArgumentOutOfRangeException; a display unit or unit type without
+// a catalog row, and an accuracy or symbol that does not suit the unit, throw ArgumentException. A refused
+// call changes nothing.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -52,8 +53,8 @@ public:
     bool getUseDigitGrouping() const;
     bool isRoundingMethodNearest() const;
 
-    // The accuracy is the rounding increment, in the display unit. It is stored as a multiple of a fine step, so what is
-    // read back may differ in the last digits.
+    // The accuracy is the rounding increment, in the display unit. It is stored as a multiple of a fine step,
+    // so what is read back may differ in the last digits.
     FormatOptions& setAccuracy(double accuracy);
     // Another unit resets the accuracy and the symbol, and clears the switches that it does not support.
     FormatOptions& setDisplayUnits(DisplayUnitType::Enum displayUnit);
@@ -101,10 +102,12 @@ public:
 
     // The one-line text in which a journal records a format.
     AString toJournalString() const;
-    // Returns false, with this format unchanged, for a malformed text or settings that do not suit each other.
+    // Returns false, with this format unchanged, for a malformed text or settings that do not suit each
+    // other.
     bool fromJournalString(const AString& text);
 
-    // Raw access, also to a default format. The setters refuse only a value without a name, and change only their field.
+    // Raw access, also to a default format. The setters refuse only a value without a name, and change only
+    // their field.
     double getAccuracyInternal() const { return m_accuracy; }
     DisplayUnitType::Enum getDisplayUnitsInternal() const { return m_displayUnits; }
     RoundingMethod::Enum getRoundingMethodInternal() const { return m_roundingMethod; }

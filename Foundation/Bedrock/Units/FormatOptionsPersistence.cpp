@@ -1,5 +1,5 @@
-// How formats are stored, and how those of older files are brought up to date. A stored value may be anything, so the
-// upgrades use no getter that checks.
+// How formats are stored, and how those of older files are brought up to date. A stored value may be
+// anything, so the upgrades use no getter that checks.
 #include "Bedrock/Units/FormatOptions.h"
 
 #include "Bedrock/Archive/Analysis/DD.h"
@@ -14,8 +14,8 @@ using enum DisplayUnitType::Enum;
 using enum UnitSymbolType::Enum;
 using Context = const ClassUpgradeContext&;
 
-// Older files kept the units of lengths, angles and plain numbers in three fields. The two that were not in use held their
-// defaults: these, or decimal feet.
+// Older files kept the units of lengths, angles and plain numbers in three fields. The two that were not in
+// use held their defaults: these, or decimal feet.
 enum class AngleDisplayUnitType : int { Default = 0, DegreesAndMinutes = 1 };
 enum class DoubleDisplayUnitType : int { Default = 0, Fixed = 1, Percentage = 2 };
 // Up to version 11, a symbol was stored as its number among those of its display unit.

@@ -1,5 +1,5 @@
-// The arithmetic behind the conversions of AUnits and UnitUtils, which check the arguments. The order of the operations
-// is part of the result: documents hold values that were computed this way.
+// The arithmetic behind the conversions of AUnits and UnitUtils, which check the arguments. The order of the
+// operations is part of the result: documents hold values that were computed this way.
 #pragma once
 
 #include "Bedrock/Units/DisplayUnitTypeInfo.h"

@@ -1,5 +1,5 @@
-// The physical dimension of a quantity: an exponent for each base quantity. Only units of equal dimensions convert
-// into each other.
+// The physical dimension of a quantity: an exponent for each base quantity. Only units of equal dimensions
+// convert into each other.
 //
 //     const auto pressure =
 //         UnitDimension(BaseUnit::Length, -1).setExponent(BaseUnit::Mass, 1).setExponent(BaseUnit::Time, -2);

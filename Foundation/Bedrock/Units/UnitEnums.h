@@ -1,5 +1,5 @@
-// The public enumerations of the unit catalogs. Documents store their values. The enumerators are the rows of the
-// files in Data/, and five more that have a name but no catalog row.
+// The public enumerations of the unit catalogs. Documents store their values. The enumerators are the rows of
+// the files in Data/, and five more that have a name but no catalog row.
 #pragma once
 
 #include "Bedrock/Interface/FormatEnums.h"

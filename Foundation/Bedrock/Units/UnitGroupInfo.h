@@ -1,6 +1,6 @@
-// The catalog of unit groups, the disciplines under which unit types are listed. It is filled on first use, may be read
-// from any thread, and lasts as long as the process. Operations that take a group throw ArgumentOutOfRangeException if it
-// has no name.
+// The catalog of unit groups, the disciplines under which unit types are listed. It is filled on first use,
+// may be read from any thread, and lasts as long as the process. Operations that take a group throw
+// ArgumentOutOfRangeException if it has no name.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

@@ -1,6 +1,6 @@
-// The catalog of unit symbols, and the record that describes one: its text and how it is written. The catalog is filled
-// on first use, which loads the texts; it may be read from any thread, and lasts as long as the process. Operations that
-// take an enumeration value throw ArgumentOutOfRangeException if it has no name.
+// The catalog of unit symbols, and the record that describes one: its text and how it is written. The catalog
+// is filled on first use, which loads the texts; it may be read from any thread, and lasts as long as the
+// process. Operations that take an enumeration value throw ArgumentOutOfRangeException if it has no name.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -27,8 +27,8 @@ public:
 
     AString getSymbolName() const { return m_symbolName; }
     ResourceId getNameResId() const { return m_name; }
-    // Both set the symbol's text, and derive a database string if there is none yet: "{IDS_UST_M-10166}" from a
-    // resource, "X_Y" from the text "x y". A resource without a text is reported as a warning.
+    // Both set the symbol's text, and derive a database string if there is none yet: "{IDS_UST_M-10166}" from
+    // a resource, "X_Y" from the text "x y". A resource without a text is reported as a warning.
     UnitSymbolTypeInfo& setResId(const ResourceId& name);
     UnitSymbolTypeInfo& setResId(const AString& text);
     AString getDatabaseString() const { return m_databaseString; }

@@ -1,6 +1,7 @@
-// The catalog of unit types, and the record that describes one kind of quantity: its dimension, the display units that
-// may show it, and its default formats. The catalog is filled on first use, may be read from any thread, and lasts as
-// long as the process. Operations that take an enumeration value throw ArgumentOutOfRangeException if it has no name.
+// The catalog of unit types, and the record that describes one kind of quantity: its dimension, the display
+// units that may show it, and its default formats. The catalog is filled on first use, may be read from any
+// thread, and lasts as long as the process. Operations that take an enumeration value throw
+// ArgumentOutOfRangeException if it has no name.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"

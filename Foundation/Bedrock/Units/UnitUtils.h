@@ -1,11 +1,11 @@
-// What add-ins ask about units, and conversions to and from internal units. Internal units are those in which models keep
-// their values: feet for every power of length, and otherwise radians, kilograms, seconds, amperes, kelvins, candelas and
-// steradians. A slope is rise over run.
+// What add-ins ask about units, and conversions to and from internal units. Internal units are those in which
+// models keep their values: feet for every power of length, and otherwise radians, kilograms, seconds,
+// amperes, kelvins, candelas and steradians. A slope is rise over run.
 //
 //     const double feet = UnitUtils::convertToInternalUnits(2400, DisplayUnitType::DUT_MILLIMETERS);
 //
-// An enumeration value without a name throws ArgumentOutOfRangeException. A value is valid if it also has a catalog row;
-// an invalid one throws ArgumentException, unless its validity is the question. Thread-safe.
+// An enumeration value without a name throws ArgumentOutOfRangeException. A value is valid if it also has a
+// catalog row; an invalid one throws ArgumentException, unless its validity is the question. Thread-safe.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

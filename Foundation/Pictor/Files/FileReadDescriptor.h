@@ -83,8 +83,8 @@ public:
     // Rows as stored, before the orientation. They stay readable when the descriptor is closed or destroyed.
     // Null when the frame cannot be read.
     RowProviderPtr createRowProvider() const;
-    // The upright frame at `scale` times its size, one pixel at least. Null when the frame cannot be read, and
-    // where `createScaleFilter` returns null.
+    // The upright frame at `scale` times its size, one pixel at least. Null when the frame cannot be read,
+    // and where `createScaleFilter` returns null.
     RowProviderPtr createScaledRowProvider(double scale, ResampleKernel kernel) const;
     // The frame must support FrameAccess::Regions. Of 1-bit pixels the region may begin up to 7 pixels
     // earlier, at a whole byte: the provider's size tells.
@@ -97,7 +97,8 @@ public:
     RowProviderPtr subSampledRowProvider(const Size2i& regionSize, const Size2i& origin,
                                          const Size2i& outputSize) const;
 
-    // Whether a row read so far, through this descriptor or a copy of it, lacked pixels that a fill value replaced.
+    // Whether a row read so far, through this descriptor or a copy of it, lacked pixels that a fill value
+    // replaced.
     bool hasMetDamage() const { return *m_metDamage; }
     // For whoever finds that the tile reader fails.
     void noteDamage() const { *m_metDamage = true; }

@@ -32,8 +32,8 @@ public:
     // The file must not exist yet: write under a new name, then rename. False when the codec refuses the
     // target.
     bool setFileSpecifier(const FileSpecifier& file);
-    // The name that the file will be renamed to. Side-cars are written under that name at once. Call it before
-    // `createImageFrame`.
+    // The name that the file will be renamed to. Side-cars are written under that name at once. Call it
+    // before `createImageFrame`.
     void setFinalFileSpecifier(const FileSpecifier& file);
     // The stream stays the caller's. Throws FileDescriptorException* (NoCodec) when the codec does not write
     // streams.
@@ -46,7 +46,8 @@ public:
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const;
     std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const;
     std::unique_ptr<FormatCodecPropertyInterface> property(int id) const;
-    // Returns false when the format cannot store it. A placement that the file cannot hold goes to a side-car.
+    // Returns false when the format cannot store it. A placement that the file cannot hold goes to a
+    // side-car.
     bool setProperty(const FormatCodecPropertyInterface& property);
     // All or none: false when the frame refuses one of them.
     bool copyProperties(const FileReadDescriptor& source);

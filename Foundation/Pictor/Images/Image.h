@@ -46,16 +46,17 @@ public:
     // tiled image while one writes it, each with providers and contexts of its own.
     ImageRep* rep() const;
     // Opens a region for pixel access; `size` and `origin` are in pixels. Keeps up to `cacheTiles` tiles in
-    // memory. Throws ImageException* if the region leaves the image; returns null for an image not constructed.
+    // memory. Throws ImageException* if the region leaves the image; returns null for an image not
+    // constructed.
     std::unique_ptr<ImageContext> createContext(ContextAccess access, const Size2i& size,
                                                 const Size2i& origin, unsigned cacheTiles) const;
-    // Converts the rows to the image's model and puts their top-left pixel at `position`; what lies outside is
-    // dropped. With `transparent`, pixels that the rows' model marks as transparent leave the image as it is.
-    // Throws ImageException* when there is no conversion. On an image never constructed it throws too, and
-    // leaves the provider with the caller.
+    // Converts the rows to the image's model and puts their top-left pixel at `position`; what lies outside
+    // is dropped. With `transparent`, pixels that the rows' model marks as transparent leave the image as it
+    // is. Throws ImageException* when there is no conversion. On an image never constructed it throws too,
+    // and leaves the provider with the caller.
     void paste(RowProviderPtr&& rows, const Size2i& position, bool transparent);
-    // Pastes into an image over a bottom-up bitmap: `position` counts from the top of the picture, which is the
-    // last row of the buffer. Does nothing for any other image, or for rows that are null or not valid.
+    // Pastes into an image over a bottom-up bitmap: `position` counts from the top of the picture, which is
+    // the last row of the buffer. Does nothing for any other image, or for rows that are null or not valid.
     void drawFrom(RowProviderPtr rows, const Size2i& position, bool transparent);
 
 private:

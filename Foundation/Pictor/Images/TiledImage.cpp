@@ -47,7 +47,8 @@ TilingPolicy policyOfStoredTiles(const FileReadDescriptor& file) {
     return Choose;
 }
 
-// Memory and paging file are taken in tiles of full width, so a tiny file of a very narrow image could take gigabytes.
+// Memory and paging file are taken in tiles of full width, so a tiny file of a very narrow image could take
+// gigabytes.
 bool wastesItsTiles(const Size2i& size, const DataModel& model, TilingPolicy policy) {
     constexpr std::int64_t harmlessBytes = 256 << 20;
     constexpr std::int64_t worstRatio = 16;

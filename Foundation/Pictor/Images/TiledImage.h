@@ -52,8 +52,8 @@ public:
 
     void leaveSession() noexcept override;
 
-    // A descriptor of the caller's own on the image's file, if that delivers reduced sizes and still holds the
-    // image's pixels; null otherwise.
+    // A descriptor of the caller's own on the image's file, if that delivers reduced sizes and still holds
+    // the image's pixels; null otherwise.
     std::unique_ptr<FileReadDescriptor> openSubSamplingSource() const;
 
     // A read-only context over the whole image. Its callers take turns.

@@ -11,8 +11,8 @@ class Image;
 
 // The image's corner lands on `origin`, its full width on `xAxis` and its full height on `yAxis`; all are in
 // target pixels. The rest of the target gets the clear color. The result owns its pixels and has the image's
-// model, except that packed and wide RGB is scaled linearly to 8-bit RGBA. With `keepDataModel`, half and float
-// RGB keeps its model too.
+// model, except that packed and wide RGB is scaled linearly to 8-bit RGBA. With `keepDataModel`, half and
+// float RGB keeps its model too.
 //
 // Returns null without a constructed image, for an empty target, and for axes that span no area.
 RowProviderPtr renderAffineView(const Image* image, const Size2i& targetSize, const Point2d& origin,

@@ -1,6 +1,6 @@
-// Chooses the filters that scale or shear the rows of a data model. Each function owns its input from the call
-// on, also when it returns null or throws; ask `canScale` or `canShear` first to keep an input that it would
-// refuse.
+// Chooses the filters that scale or shear the rows of a data model. Each function owns its input from the
+// call on, also when it returns null or throws; ask `canScale` or `canShear` first to keep an input that it
+// would refuse.
 //
 //     RowProviderPtr half = createScaleFilter(image.rep()->read({800, 600}, {0, 0}), {400, 300},
 //                                             ResampleKernel::Mitchell);
@@ -19,7 +19,8 @@ struct ScaleOptions {
     bool useIntermediateScale = false;
     // Gray with transparent levels becomes RGBA, so that its opacity is resampled too.
     bool keepAlpha = false;
-    // The value of missing samples, for plain float data only. Without one, float samples of 0 count as missing.
+    // The value of missing samples, for plain float data only. Without one, float samples of 0 count as
+    // missing.
     const float* noDataValue = nullptr;
 };
 
@@ -37,9 +38,9 @@ RowProviderPtr createScaleFilter(RowProviderPtr input, const Size2i& target, Res
 // The same with the nearest pixels.
 RowProviderPtr scaleToSize(RowProviderPtr input, const Size2i& target);
 
-// Returns an `XShear`, or null for a model that `canShear` refuses. Palette and 5-bit rows become RGBA, bitonal
-// rows gray; with `keepAlpha`, gray with transparent levels becomes RGBA. `rounded` moves rows by whole pixels,
-// except those of half-float gray and of wide RGB. `keepDataModel` does not change the choice.
+// Returns an `XShear`, or null for a model that `canShear` refuses. Palette and 5-bit rows become RGBA,
+// bitonal rows gray; with `keepAlpha`, gray with transparent levels becomes RGBA. `rounded` moves rows by
+// whole pixels, except those of half-float gray and of wide RGB. `keepDataModel` does not change the choice.
 std::unique_ptr<ImageFilter> createShearFilter(RowProviderPtr input, double shear,
                                                const ImagePixel& background, bool rounded = false,
                                                bool keepAlpha = false, bool keepDataModel = false);
@@ -47,7 +48,8 @@ std::unique_ptr<ImageFilter> createShearFilter(RowProviderPtr input, double shea
 // What `createShearFilter` chooses.
 std::optional<ShearMethod> shearMethodFor(const DataModel& model, bool rounded, bool keepAlpha);
 
-// Returns a `YShear` over the input converted to 8-bit RGBA or gray. Throws ImageFilterException* for plain data.
+// Returns a `YShear` over the input converted to 8-bit RGBA or gray. Throws ImageFilterException* for plain
+// data.
 std::unique_ptr<ImageFilter> createYShearFilter(RowProviderPtr input, double shear,
                                                 const ImagePixel& background, bool rounded = false,
                                                 bool keepAlpha = false);

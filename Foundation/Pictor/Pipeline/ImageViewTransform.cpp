@@ -66,8 +66,8 @@ RowProviderPtr readReduced(const FileReadDescriptor& file, const Rectangle2i& re
     return convertRows(std::move(rows), imageModel, {PixelType::Gray}, unchanged<std::uint8_t>());
 }
 
-// Rounding may place the scaled region so that a target pixel on the image gets none of its pixels. `corner` and
-// `extent` are those of a Layout.
+// Rounding may place the scaled region so that a target pixel on the image gets none of its pixels. `corner`
+// and `extent` are those of a Layout.
 void coverTarget(int& offset, int& scaledLength, double corner, double extent, int targetLength) {
     const bool beginsInside = corner >= 0;
     const bool endsInside = corner + targetLength - 1 < extent;
@@ -160,7 +160,8 @@ bool ImageViewTransform::needsSampler(bool readsReducedSizes) const {
 }
 
 RowProviderPtr ImageViewTransform::sample() const {
-    // The filters leave tone mapping to the caller. So must the sampler, or the brightness would jump with the zoom.
+    // The filters leave tone mapping to the caller. So must the sampler, or the brightness would jump with
+    // the zoom.
     const bool keepDataModel = m_keepDataModel || isHighDynamicRange(m_image->rep()->dataModel()->kind());
     return renderAffineView(m_image, m_targetSize, m_origin, m_xAxis, m_yAxis, keepDataModel);
 }
@@ -222,8 +223,8 @@ Size2i ImageViewTransform::offsetOf(const Layout& layout) const {
             along(layout.corner.y, layout.region.minY * layout.scale.y)};
 }
 
-// The corners of a turned target touch the borders of the region. Where rounding leaves them without pixels, more of
-// the image is read.
+// The corners of a turned target touch the borders of the region. Where rounding leaves them without pixels,
+// more of the image is read.
 void ImageViewTransform::coverTurnedTarget(Layout& layout, bool roundedShears) const {
     constexpr int mostMargins = 4;
     const Rectangle2i whole({0, 0}, orientedSize(m_imageSize, layout.orientation));

@@ -28,7 +28,8 @@ public:
     // The image's corner (0, 0) lands on `origin`, its full width on `xAxis` and its full height on `yAxis`;
     // all are in target pixels.
     void setView(const Point2d& origin, const Vector2d& xAxis, const Vector2d& yAxis);
-    // Matches an RGBA clear color to the image's palette, and carries it through the conversions of the chain.
+    // Matches an RGBA clear color to the image's palette, and carries it through the conversions of the
+    // chain.
     void setAdaptClearColor(bool adapt) { m_adaptClearColor = adapt; }
     // Gray with transparent levels is scaled and turned as RGBA.
     void setKeepAlpha(bool keep) { m_keepAlpha = keep; }

@@ -1,6 +1,6 @@
-// Filters that mirror rows or turn them by quarters. The first output row may need the last input row, so each
-// stores its whole input in an image while it is constructed, unless the orientation is TopLeft. They throw
-// what images throw.
+// Filters that mirror rows or turn them by quarters. The first output row may need the last input row, so
+// each stores its whole input in an image while it is constructed, unless the orientation is TopLeft. They
+// throw what images throw.
 #pragma once
 
 #include "Pictor/Pipeline/RowSources.h"

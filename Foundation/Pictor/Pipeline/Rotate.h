@@ -11,12 +11,12 @@ namespace Pictor {
 
 class Rotate final : public ImageFilter {
 public:
-    // `angle` is in radians. `background`, a pixel of the chain's source or of the input, fills the corners. The
-    // flags are those of `createShearFilter`, which also decides the output model.
+    // `angle` is in radians. `background`, a pixel of the chain's source or of the input, fills the corners.
+    // The flags are those of `createShearFilter`, which also decides the output model.
     //
-    // The output is the bounding box of the turned input. If the vertical shear has to go through a tiled image
-    // (wide pixels, plain data, a window above 30 MB), the input is read here and the output has wider margins.
-    // Throws ImageFilterException* unless `canShear` holds for the input's model.
+    // The output is the bounding box of the turned input. If the vertical shear has to go through a tiled
+    // image (wide pixels, plain data, a window above 30 MB), the input is read here and the output has wider
+    // margins. Throws ImageFilterException* unless `canShear` holds for the input's model.
     Rotate(RowProviderPtr input, double angle, const ImagePixel& background, bool rounded = false,
            bool keepAlpha = false, bool keepDataModel = false);
 
@@ -29,8 +29,8 @@ public:
     // Replaces a position in the input, which may lie outside of it, by the position in the output.
     void mapPoint(Size2i& point) const;
 
-    // Whether such an input alone makes up every pixel of a box in the output. `corner` is the box's first pixel as
-    // a position in the input.
+    // Whether such an input alone makes up every pixel of a box in the output. `corner` is the box's first
+    // pixel as a position in the input.
     static bool fills(const Size2i& boxSize, const Size2i& corner, const Size2i& inputSize, double angle,
                       const DataModel& model, bool rounded, bool keepAlpha);
 

@@ -9,8 +9,8 @@ namespace Pictor {
 
 class TiledYShear final : public BufferedFilter {
 public:
-    // Reads the whole input. `background` is a pixel of the chain's source or of the input. Throws what images
-    // throw, and PICTORException* if the output is too large.
+    // Reads the whole input. `background` is a pixel of the chain's source or of the input. Throws what
+    // images throw, and PICTORException* if the output is too large.
     TiledYShear(RowProviderPtr input, double shear, const ImagePixel& background);
 
     // Whether columns of such pixels are blended. Others move by whole pixels.

@@ -64,7 +64,8 @@ void checkBackground(ShearedPixel pixel, ShearKind kind, PixelType type) {
     }
 }
 
-// A row to blend. Its last pixel is followed by one of the background, so that no dark seam runs along its end.
+// A row to blend. Its last pixel is followed by one of the background, so that no dark seam runs along its
+// end.
 struct Blending {
     const std::byte* source;
     std::byte* target;

@@ -15,11 +15,12 @@ class RowShearer;
 // What a pixel of an X shear holds.
 enum class ShearedPixel {
     Any, // the input's own, never blended
-    // Converted to 8-bit gray (8-bit plain data stays) and to 8-bit RGBA. A row whose shift was rounded down is not
-    // blended.
+    // Converted to 8-bit gray (8-bit plain data stays) and to 8-bit RGBA. A row whose shift was rounded down
+    // is not blended.
     Gray,
     Rgb,
-    // Single numbers in the input's own model. Except for halves, a pixel that equals the background stays it.
+    // Single numbers in the input's own model. Except for halves, a pixel that equals the background stays
+    // it.
     Data16u,
     Data16s,
     Data32u,
@@ -39,8 +40,9 @@ struct ShearMethod {
 
 class XShear : public ImageFilter, public ShearInterface {
 public:
-    // `background` is a pixel of the chain's source or of the input. Throws ImageFilterException* if the input or
-    // the background cannot be converted to `pixel`, and PICTORException* if the output is too large.
+    // `background` is a pixel of the chain's source or of the input. Throws ImageFilterException* if the
+    // input or the background cannot be converted to `pixel`, and PICTORException* if the output is too
+    // large.
     XShear(ShearedPixel pixel, ShearKind kind, RowProviderPtr input, double shear,
            const ImagePixel& background);
     ~XShear() override;

@@ -27,7 +27,8 @@ private:
 
 class YShear : public ImageFilter, public ShearInterface {
 public:
-    // `pixel` is Gray or Rgb. Without `keepAlpha` the opacity of a pixel is not blended. Throws as XShear does.
+    // `pixel` is Gray or Rgb. Without `keepAlpha` the opacity of a pixel is not blended. Throws as XShear
+    // does.
     YShear(ShearedPixel pixel, ShearKind kind, RowProviderPtr input, double shear,
            const ImagePixel& background, bool keepAlpha);
     ~YShear() override;

@@ -11,8 +11,8 @@ namespace Pictor {
 namespace {
 
 constexpr unsigned unitKB = 16;
-// Disk space is given back in pieces of this size. The first piece of a file is kept, for the small pictures that
-// come and go there.
+// Disk space is given back in pieces of this size. The first piece of a file is kept, for the small pictures
+// that come and go there.
 constexpr std::int64_t discardedPiece = 4 << 20;
 
 } // namespace

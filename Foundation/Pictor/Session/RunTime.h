@@ -67,8 +67,8 @@ public:
     // The file has no name any more when this returns, so it cannot outlive the process.
     virtual FileId createTemporaryFile(const FileSpecifier&) = 0;
     virtual std::int64_t setFileSize(FileId, std::int64_t size) = 0;
-    // The bytes are not needed any more: they give their disk space back, if the file system can do that, and read
-    // as zeros then. The size of the file stays.
+    // The bytes are not needed any more: they give their disk space back, if the file system can do that, and
+    // read as zeros then. The size of the file stays.
     virtual void discardBytes(FileId, std::int64_t offset, std::int64_t bytes) = 0;
     virtual void closeFile(FileId) = 0;
     virtual FileIOTicket* readAsync(void* buffer, std::size_t bytes, std::int64_t offset, FileId) = 0;

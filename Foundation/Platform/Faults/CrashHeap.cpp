@@ -145,8 +145,8 @@ platform::CrashHeapScope::~CrashHeapScope() { --g_scopes; }
 
 const void* platform::crashHeap() { return g_memory; }
 
-// In place of the allocator's own, for programs linked with this library. The family is whole, so that no block
-// is made by one allocator and freed by another.
+// In place of the allocator's own, for programs linked with this library. The family is whole, so that no
+// block is made by one allocator and freed by another.
 
 void* malloc(std::size_t size) noexcept { return isInUse() ? take(size) : g_malloc(size); }
 

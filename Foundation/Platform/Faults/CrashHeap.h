@@ -1,7 +1,7 @@
-// Memory for the time in which a crash is handled. The fault may have hit inside malloc, whose lock the thread
-// then holds, and damaged lists are often what the crash is about. While a scope lives, all threads allocate
-// from elsewhere and leave alone what came from malloc: the handling needs their locks, and may go on on the
-// main thread.
+// Memory for the time in which a crash is handled. The fault may have hit inside malloc, whose lock the
+// thread then holds, and damaged lists are often what the crash is about. While a scope lives, all threads
+// allocate from elsewhere and leave alone what came from malloc: the handling needs their locks, and may go
+// on on the main thread.
 #pragma once
 
 namespace platform {

@@ -12,8 +12,8 @@
 
 namespace {
 
-// Once taken, it is never closed, only directed elsewhere: a crashing thread uses it without a lock, and the number must
-// not become another file's.
+// Once taken, it is never closed, only directed elsewhere: a crashing thread uses it without a lock, and the
+// number must not become another file's.
 constinit std::atomic<int> g_descriptor = -1;
 constinit std::atomic<const char*> g_prefix = "";
 

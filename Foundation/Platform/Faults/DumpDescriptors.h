@@ -1,4 +1,5 @@
-// File descriptors that are kept for writing a dump: that a process has used up all others may be what the crash is about.
+// File descriptors that are kept for writing a dump: that a process has used up all others may be what the
+// crash is about.
 #pragma once
 
 namespace platform {

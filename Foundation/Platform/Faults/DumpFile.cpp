@@ -165,8 +165,8 @@ Region usedStack(UInt64 pointer, const std::vector<Region>& writable) {
     return {start, std::min<UInt64>(end - start, 256 * 1024)};
 }
 
-// The system keeps the vector registers in the frame of a signal, and copying a key has left it in them. They are blanked,
-// in every such frame: no debugger needs them.
+// The system keeps the vector registers in the frame of a signal, and copying a key has left it in them. They
+// are blanked, in every such frame: no debugger needs them.
 void blankVectorRegisters(std::string& stack, UInt64 address) {
     constexpr std::size_t Alignment = 64;
     for (std::size_t at = -address % Alignment; at + sizeof(_fpstate) <= stack.size(); at += Alignment) {

@@ -1,6 +1,6 @@
 // Writes what is known of the process into a file at the moment of a crash: the exception, the stacks of the
-// calling thread and of those that wait, the loaded modules, and the same as text for a person. Debuggers that
-// read minidumps open it: lldb -c crash.dmp
+// calling thread and of those that wait, the loaded modules, and the same as text for a person. Debuggers
+// that read minidumps open it: lldb -c crash.dmp
 #pragma once
 
 #include "Platform/Faults/Faults.h"

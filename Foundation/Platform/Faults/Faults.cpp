@@ -113,8 +113,8 @@ void restoreFloatingPoint(const ucontext_t& thread) {
     asm volatile("fnclex\n fldcw %0" ::"m"(control));
 }
 
-// The thread may have stopped anywhere, holding any lock. Later faults leave the time limit alone: the handling of
-// the first one may have lifted it for the user to save the work.
+// The thread may have stopped anywhere, holding any lock. Later faults leave the time limit alone: the
+// handling of the first one may have lifted it for the user to save the work.
 class FatalFault {
 public:
     FatalFault() {
@@ -386,8 +386,8 @@ int maskAllButFaults(NextFunction<MaskFunction>& mask, int how, const sigset_t* 
 
 } // namespace
 
-// In place of the C library's own, for programs linked with this library. A fault whose signal is blocked ends the
-// process at once, and many a library blocks all signals on its threads.
+// In place of the C library's own, for programs linked with this library. A fault whose signal is blocked
+// ends the process at once, and many a library blocks all signals on its threads.
 int pthread_sigmask(int how, const sigset_t* set, sigset_t* before) noexcept {
     return maskAllButFaults(g_maskThread, how, set, before);
 }

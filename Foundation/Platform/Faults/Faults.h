@@ -42,10 +42,10 @@ using FaultFilter = LONG (*)(EXCEPTION_POINTERS*);
 void* AddVectoredExceptionHandler(ULONG first, FaultFilter handler);
 ULONG RemoveVectoredExceptionHandler(void* registration);
 
-// The filter runs on the faulting thread, before its stack is unwound and after the fault was described in the crash log
-// (CrashLog.h). If it returns EXCEPTION_EXECUTE_HANDLER, the process ends if this is the main thread; any other thread is
-// parked for good, so that the main thread can finish what the filter passed to it. Otherwise the process dies as it would
-// without a filter. Returns the previous filter.
+// The filter runs on the faulting thread, before its stack is unwound and after the fault was described in
+// the crash log (CrashLog.h). If it returns EXCEPTION_EXECUTE_HANDLER, the process ends if this is the main
+// thread; any other thread is parked for good, so that the main thread can finish what the filter passed to
+// it. Otherwise the process dies as it would without a filter. Returns the previous filter.
 FaultFilter SetUnhandledExceptionFilter(FaultFilter filter);
 
 // Called when a pure virtual function is, and when a checked function is given what it cannot work with.
@@ -100,26 +100,26 @@ public:
 // For switching stacks: replaces the calling thread's fault scopes and returns the previous ones.
 FaultScope* exchangeFaultScopes(FaultScope* innermost);
 
-// Gives the calling thread a stack to handle the overflow of its own on, and unblocks the signals of faults. Called at
-// the start of every thread; in the sanitizer builds only for threads that use Threads.h.
+// Gives the calling thread a stack to handle the overflow of its own on, and unblocks the signals of faults.
+// Called at the start of every thread; in the sanitizer builds only for threads that use Threads.h.
 void prepareThreadForFaults();
 
 // Starts a watchdog that ends the process after `seconds`, since a crash may have hit while a lock was held.
-// `exitCode` is called at that moment. A limit that runs already is not extended, but it moves to the calling thread,
-// which must live on. 0 seconds cancels it.
+// `exitCode` is called at that moment. A limit that runs already is not extended, but it moves to the calling
+// thread, which must live on. 0 seconds cancels it.
 void endProcessWithin(UINT seconds, int (*exitCode)());
 
 // A fault that no translator takes is handled on the crash heap and under a time limit. The function switches
-// that limit on when the first such fault begins, and off should the program survive it. It must not allocate.
-// Null stands for a watchdog of 20 seconds.
+// that limit on when the first such fault begins, and off should the program survive it. It must not
+// allocate. Null stands for a watchdog of 20 seconds.
 using FaultTimeLimit = void (*)(bool on);
 void setFaultTimeLimit(FaultTimeLimit limit);
 
 // Whether the calling thread is handling such a fault, or an exception that nobody catches.
 bool isHandlingFatalFault();
 
-// For a thread that ends the process: waits while another one handles such a fault, which ends the process with an
-// exit code of its own, or goes on.
+// For a thread that ends the process: waits while another one handles such a fault, which ends the process
+// with an exit code of its own, or goes on.
 void awaitFatalFaults();
 
 // Called by DebugBreak(); a test may put its own in place.

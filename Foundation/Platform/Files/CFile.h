@@ -65,10 +65,10 @@ class CFile : public CObject {
     virtual void Flush();
     virtual void Close();
     // Gives a reader or writer direct access to the file's own memory. `bufferCheck` returns the file's
-    // BufferFlags; the other commands are only for a file with `bufferDirect`. `bufferRead` sets [*start, *max)
-    // to the next `count` bytes or fewer, and moves the position past them. `bufferWrite` sets it to room for
-    // `count` bytes at the position, and `bufferCommit` makes the first `count` of those part of the file.
-    // Returns the size of the window.
+    // BufferFlags; the other commands are only for a file with `bufferDirect`. `bufferRead` sets [*start,
+    // *max) to the next `count` bytes or fewer, and moves the position past them. `bufferWrite` sets it to
+    // room for `count` bytes at the position, and `bufferCommit` makes the first `count` of those part of the
+    // file. Returns the size of the window.
     virtual UINT GetBufferPtr(UINT command, UINT count = 0, void** start = nullptr, void** max = nullptr);
 
     UInt64 SeekToEnd() { return Seek(0, end); }

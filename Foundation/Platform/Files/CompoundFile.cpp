@@ -137,9 +137,9 @@ private:
 // libgsf follows the entries of the directory by recursion, so a very long one would overflow the stack. This
 // measures it first, and leaves every other check to libgsf.
 //
-// Sector n lies at (n + 1) times the sector size. The allocation table gives the successor of each sector. The
-// sectors of that table are listed in the header, and beyond 109 of them in list sectors, which each end in the
-// number of the next. Numbers are little-endian, of 32 bits.
+// Sector n lies at (n + 1) times the sector size. The allocation table gives the successor of each sector.
+// The sectors of that table are listed in the header, and beyond 109 of them in list sectors, which each end
+// in the number of the next. Numbers are little-endian, of 32 bits.
 bool hasBearableDirectory(int file) {
     constexpr UInt64 sectorShiftField = 0x1E, directoryField = 0x30, firstListField = 0x44,
                      tableSectorsField = 0x4C;

@@ -1,6 +1,6 @@
-// OLE compound files: many named streams in one file. Only the streams in the root can be read, and a file can
-// only be written whole. libgsf does the work and is loaded at the first call. A storage and its streams belong
-// to one thread at a time.
+// OLE compound files: many named streams in one file. Only the streams in the root can be read, and a file
+// can only be written whole. libgsf does the work and is loaded at the first call. A storage and its streams
+// belong to one thread at a time.
 #pragma once
 
 #include "Platform/Files/CFile.h"
@@ -43,8 +43,8 @@ protected:
     ~IStorage() = default;
 };
 
-// Opens a file for reading; with STGM_PRIORITY also one that another program holds. On success the caller owns
-// one reference, otherwise `storage` is null. A file with 4096 streams and storages or more is refused.
+// Opens a file for reading; with STGM_PRIORITY also one that another program holds. On success the caller
+// owns one reference, otherwise `storage` is null. A file with 4096 streams and storages or more is refused.
 HRESULT StgOpenStorage(const TCHAR* path, DWORD mode, IStorage** storage);
 
 // A stream of a storage as a file to read. `Read` throws CFileException* where the compound file is damaged.

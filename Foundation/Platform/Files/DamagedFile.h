@@ -1,5 +1,5 @@
-// A file of the user that cannot be read at all. It is never overwritten: it keeps its content under another name, and a
-// new file can take its place.
+// A file of the user that cannot be read at all. It is never overwritten: it keeps its content under another
+// name, and a new file can take its place.
 //
 //     platform::DamagedFile damaged(path); // before any lock: its destructor reports
 //     const IniFileLock lock(path);
@@ -22,7 +22,8 @@ public:
     DamagedFile(const DamagedFile&) = delete;
     DamagedFile& operator=(const DamagedFile&) = delete;
 
-    // Renames the file to "name.damaged", or "name.damaged2" and so on. False, with errno set, when that fails.
+    // Renames the file to "name.damaged", or "name.damaged2" and so on. False, with errno set, when that
+    // fails.
     bool setAside();
     const std::string& keptAs() const { return m_keptAs; } // empty if it was not set aside
 

@@ -1,6 +1,6 @@
-// Keeps openers away from a file while it is deleted, moved, replaced, emptied or copied, and is refused when the file is
-// open with a sharing mode that forbids this (see Files.h). Whoever has such a file open would otherwise write
-// on into a file that no longer has a name.
+// Keeps openers away from a file while it is deleted, moved, replaced, emptied or copied, and is refused when
+// the file is open with a sharing mode that forbids this (see Files.h). Whoever has such a file open would
+// otherwise write on into a file that no longer has a name.
 #pragma once
 
 #include "Platform/Files/Descriptor.h"

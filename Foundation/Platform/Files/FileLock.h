@@ -1,15 +1,16 @@
-// Locks of whole open files, as flock(2) has them. A lock belongs to the open file, which a process that another
-// thread is just starting shares until it runs its own program. So closing the file may leave the lock for a moment,
-// or for good: end it first.
+// Locks of whole open files, as flock(2) has them. A lock belongs to the open file, which a process that
+// another thread is just starting shares until it runs its own program. So closing the file may leave the
+// lock for a moment, or for good: end it first.
 #pragma once
 
 #include <sys/file.h>
 
 namespace platform {
 
-// Takes LOCK_SH or LOCK_EX, with LOCK_NB without waiting. On failure it returns false with errno set, EWOULDBLOCK when
-// another one has the lock; for a descriptor of -1 errno stays as it is. Where a file system refuses an exclusive lock
-// to who only reads, as NFS does, it takes a shared one, and where there are no locks it returns true.
+// Takes LOCK_SH or LOCK_EX, with LOCK_NB without waiting. On failure it returns false with errno set,
+// EWOULDBLOCK when another one has the lock; for a descriptor of -1 errno stays as it is. Where a file system
+// refuses an exclusive lock to who only reads, as NFS does, it takes a shared one, and where there are no
+// locks it returns true.
 bool lockFile(int descriptor, int operation);
 inline void unlockFile(int descriptor) { flock(descriptor, LOCK_UN); }
 

@@ -10,7 +10,8 @@
 void* MapViewOfFileEx(HANDLE file, FileMapAccess access, UInt64 offset, std::size_t size, void* place) {
     const int descriptor = platform::descriptorOf(file);
     if (descriptor < 0) return nullptr;
-    // Without MAP_NORESERVE a private window takes memory for all its pages, though only changed ones need it.
+    // Without MAP_NORESERVE a private window takes memory for all its pages, though only changed ones need
+    // it.
     const int sharing = access == FileMapAccess::Write ? MAP_SHARED : MAP_PRIVATE | MAP_NORESERVE;
     // The place is only passed as a hint, which can never replace another mapping.
     void* const window = mmap(place, size, PROT_READ | PROT_WRITE, sharing, descriptor, off_t(offset));

@@ -21,9 +21,9 @@ namespace {
 // Some file systems have nothing to flush, and say so.
 bool flush(int descriptor) { return fdatasync(descriptor) == 0 || errno == EINVAL || errno == EROFS; }
 
-// Has the content on disk before a rename that follows. The logs of ext4 and XFS record the size of a file when its data
-// is written, and whatever comes later, such as the rename, behind that. So the data is enough there, and the log can
-// wait.
+// Has the content on disk before a rename that follows. The logs of ext4 and XFS record the size of a file
+// when its data is written, and whatever comes later, such as the rename, behind that. So the data is enough
+// there, and the log can wait.
 bool writeBeforeRename(int descriptor) {
     constexpr unsigned writeAndWait =
         SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;

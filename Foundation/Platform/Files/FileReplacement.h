@@ -1,5 +1,6 @@
-// Writes a file anew beside the old one and puts it in its place when it is complete and on disk: a full disk, a crash
-// or a power cut leaves the old file as it was. A link is followed, and the access rights are kept.
+// Writes a file anew beside the old one and puts it in its place when it is complete and on disk: a full
+// disk, a crash or a power cut leaves the old file as it was. A link is followed, and the access rights are
+// kept.
 #pragma once
 
 #include <string>
@@ -7,11 +8,12 @@
 
 namespace platform {
 
-// Within one volume. False, with errno set, when it fails; a target that is open with a sharing mode is not replaced.
+// Within one volume. False, with errno set, when it fails; a target that is open with a sharing mode is not
+// replaced.
 bool renameFile(const std::string& from, const std::string& to, bool mayReplace);
 
-// Bring the content of a file, or the names in its folder, to disk. False, with errno set, when that fails. What is no
-// file or folder, or may not be read, is passed over.
+// Bring the content of a file, or the names in its folder, to disk. False, with errno set, when that fails.
+// What is no file or folder, or may not be read, is passed over.
 bool flushToDisk(const std::string& path);
 bool flushFolderOf(const std::string& path);
 
@@ -27,8 +29,8 @@ public:
     bool write(std::string_view content);
     // The new content is on disk, and after a power cut there is either the old or the new one.
     bool commit(bool mayReplace = true);
-    // For a file that changes often: takes a fraction of the time, but a power cut within the next seconds may bring the
-    // whole old content back.
+    // For a file that changes often: takes a fraction of the time, but a power cut within the next seconds
+    // may bring the whole old content back.
     bool commitQuickly();
 
 private:

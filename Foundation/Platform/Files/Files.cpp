@@ -18,8 +18,8 @@
 
 namespace {
 
-// A lock of the open file, not of the process: those would vanish when any other handle to the file closes. A count
-// of 0 reaches to the end.
+// A lock of the open file, not of the process: those would vanish when any other handle to the file closes. A
+// count of 0 reaches to the end.
 bool setRangeLock(int descriptor, short type, UInt64 offset, UInt64 count) {
     struct flock lock = {};
     lock.l_type = type;
@@ -75,8 +75,8 @@ int lockFor(DWORD access, DWORD sharing) {
     return (access & GENERIC_WRITE) || !(sharing & FILE_SHARE_READ) ? LOCK_EX : LOCK_SH;
 }
 
-// A writer that denies nothing keeps no lock, so it meets those of others only while it opens the file. Unless it
-// empties the file it asks for a shared one: several such writers may be opening at once.
+// A writer that denies nothing keeps no lock, so it meets those of others only while it opens the file.
+// Unless it empties the file it asks for a shared one: several such writers may be opening at once.
 platform::FileHold holdForSharingWriter(const std::string& path, bool truncates) {
     using enum platform::FileHold::Purpose;
     return {path, truncates ? Empty : Read};

@@ -2,7 +2,8 @@
 // modes, requests at an offset, and files that vanish when they are closed.
 //
 // Files without the owner's write bit cannot be opened for writing, not even by the superuser. A sharing mode
-// holds against other openers in this and other processes, with two exceptions for openers that deny nothing, as
+// holds against other openers in this and other processes, with two exceptions for openers that deny nothing,
+// as
 // `_wfopen` does: they can always read, and they can write to, but not empty, a file that only readers hold.
 // A file that is open with reading or writing denied cannot be deleted, moved or replaced, and can be copied
 // only if it is open for reading and shared with readers: the attempt fails with ERROR_SHARING_VIOLATION.
@@ -88,11 +89,12 @@ namespace platform {
 
 int descriptorOf(HANDLE file); // -1 for a handle that is no file's
 
-// Returns a second handle with the same position and sharing mode, which ends with the last of them. On failure it
-// returns INVALID_HANDLE_VALUE, with the last error set.
+// Returns a second handle with the same position and sharing mode, which ends with the last of them. On
+// failure it returns INVALID_HANDLE_VALUE, with the last error set.
 HANDLE duplicateFile(HANDLE file);
 
-// A path by which the user's processes can open the file as long as this handle is open, even if it has no name.
+// A path by which the user's processes can open the file as long as this handle is open, even if it has no
+// name.
 CString pathWhileOpen(HANDLE file);
 
 } // namespace platform

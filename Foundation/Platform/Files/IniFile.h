@@ -27,12 +27,12 @@ public:
         std::vector<Entry> entries;
     };
 
-    // Reads UTF-16 and 8-bit text of any length, past places where it is damaged. False, with the last error set, when
-    // the file cannot be read or is no text (ERROR_INVALID_DATA); the object is then empty.
+    // Reads UTF-16 and 8-bit text of any length, past places where it is damaged. False, with the last error
+    // set, when the file cannot be read or is no text (ERROR_INVALID_DATA); the object is then empty.
     BOOL read(const TCHAR* path);
 
-    // Returns the file as it is now, but parses it only if it has changed since the last call. Null where `read`
-    // fails. Thread-safe.
+    // Returns the file as it is now, but parses it only if it has changed since the last call. Null where
+    // `read` fails. Thread-safe.
     static std::shared_ptr<const IniFile> readCached(const TCHAR* path);
 
     const std::vector<Section>& sections() const { return m_sections; } // in the order of the file
@@ -71,8 +71,8 @@ private:
     std::map<CString, std::size_t, LessWithoutCase> m_places; // in m_sections
 };
 
-// Keeps every other thread and process from changing an ini file in the folder of `path`. The writing functions below
-// take this lock themselves: do not call them while holding it.
+// Keeps every other thread and process from changing an ini file in the folder of `path`. The writing
+// functions below take this lock themselves: do not call them while holding it.
 class IniFileLock {
 public:
     explicit IniFileLock(const TCHAR* path);

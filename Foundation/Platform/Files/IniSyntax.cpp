@@ -18,7 +18,8 @@ Beginning beginningOf(std::string_view content) {
                                    {Encoding::Utf16Swapped, "\xFE\xFF"},
                                    {Encoding::Bytes, "\xEF\xBB\xBF"}})
         if (content.starts_with(marked.mark)) return marked;
-    // Without a mark, a zero in the first character shows UTF-16, unless it is damage: then the line feeds have none.
+    // Without a mark, a zero in the first character shows UTF-16, unless it is damage: then the line feeds
+    // have none.
     if (content.size() < 2 || (content[0] && content[1])) return {Encoding::Bytes, {}};
     std::size_t feeds = 0, wide = 0, swapped = 0;
     for (std::size_t at = content.find('\n'); at != content.npos; at = content.find('\n', at + 1)) {

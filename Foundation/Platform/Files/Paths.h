@@ -31,8 +31,8 @@ CString GetFullPathNameW(const TCHAR* path);
 CString GetCurrentDirectoryW();
 BOOL SetCurrentDirectoryW(const TCHAR* folder);
 
-// The folder for temporary files, with a trailing '\': that of TMP, TEMP or TMPDIR, else one that only this user
-// can enter.
+// The folder for temporary files, with a trailing '\': that of TMP, TEMP or TMPDIR, else one that only this
+// user can enter.
 CString GetTempPathW();
 
 // A file name in the folder that begins with the whole prefix. With the number 0 a free one is picked and the
@@ -40,6 +40,7 @@ CString GetTempPathW();
 // folder takes no file.
 CString GetTempFileNameW(const TCHAR* folder, const TCHAR* prefix, UINT number);
 
-// A path in the folder whose name begins with the whole prefix, that no file has and that this process has not
-// returned before. Nothing is created. Freed with free(); null, with the last error set, without such a folder.
+// A path in the folder whose name begins with the whole prefix, that no file has and that this process has
+// not returned before. Nothing is created. Freed with free(); null, with the last error set, without such a
+// folder.
 TCHAR* _wtempnam(const TCHAR* folder, const TCHAR* prefix);

@@ -95,7 +95,8 @@ int openStore(const std::string& path, sqlite3*& connection) {
     return result;
 }
 
-// Copies the rows of a table that can still be read. A query ends at the first damaged page, so each row has its own.
+// Copies the rows of a table that can still be read. A query ends at the first damaged page, so each row has
+// its own.
 void salvage(sqlite3* damaged, sqlite3* connection, const char* select, const char* insert) {
     constexpr int mostMissingIds = 10'000;
     sqlite3_stmt *next = nullptr, *copy = nullptr;

@@ -32,7 +32,8 @@ enum : DWORD {
 DWORD RegOpenKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key);
 DWORD RegCreateKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key, DWORD* disposition = nullptr);
 DWORD RegCloseKey(HKEY key);
-// Makes a root stand for `replacement` in this process, which may be closed afterwards. Null restores the root.
+// Makes a root stand for `replacement` in this process, which may be closed afterwards. Null restores the
+// root.
 DWORD RegOverridePredefKey(HKEY root, HKEY replacement);
 DWORD RegDeleteKeyW(HKEY parent, const TCHAR* path); // refuses a key that has keys of its own
 

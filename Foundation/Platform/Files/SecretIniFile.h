@@ -1,5 +1,5 @@
-// An ini file (see IniFile.h) that holds keys or passwords. It is only read, and leaves no copy of its text in
-// freed memory.
+// An ini file (see IniFile.h) that holds keys or passwords. It is only read, and leaves no copy of its text
+// in freed memory.
 #pragma once
 
 #include "Platform/Base/Types.h"

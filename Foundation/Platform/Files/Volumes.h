@@ -8,5 +8,6 @@
 extern bool (*WNetGetUniversalNameW)(const TCHAR* path, CString& universal);
 // Gives what stands behind a drive such as "C:": a device, or \??\ and the folder of a substituted drive.
 extern bool (*QueryDosDeviceW)(const TCHAR* drive, CString& device);
-// Gives the unit of writes that bypass the cache. False, with the last error set, for a root that is not there.
+// Gives the unit of writes that bypass the cache. False, with the last error set, for a root that is not
+// there.
 extern bool (*GetDiskFreeSpaceW)(const TCHAR* root, DWORD& bytesPerSector);

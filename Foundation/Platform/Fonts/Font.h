@@ -1,6 +1,6 @@
-// Fonts: which are installed, and how their text measures. Nothing is drawn, and nothing is hinted. A family that
-// is not installed is replaced by a similar one, whose name GetTextFaceW returns. A context in which no font was
-// selected has the stock SYSTEM_FONT. Measurements fail when the system has no font with outlines.
+// Fonts: which are installed, and how their text measures. Nothing is drawn, and nothing is hinted. A family
+// that is not installed is replaced by a similar one, whose name GetTextFaceW returns. A context in which no
+// font was selected has the stock SYSTEM_FONT. Measurements fail when the system has no font with outlines.
 #pragma once
 
 #include "Platform/Base/Text.h"

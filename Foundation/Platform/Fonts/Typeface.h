@@ -1,5 +1,5 @@
-// The font files of the system, as fontconfig finds and FreeType reads them; both are loaded at the first call.
-// Lengths are in the font's own units. Thread-safe. Callers use Font.h.
+// The font files of the system, as fontconfig finds and FreeType reads them; both are loaded at the first
+// call. Lengths are in the font's own units. Thread-safe. Callers use Font.h.
 #pragma once
 
 #include "Platform/Base/Text.h"

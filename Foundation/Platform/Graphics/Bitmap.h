@@ -78,7 +78,8 @@ std::shared_ptr<Bitmap> findBitmap(const GdiObject* handle);
 // The description of a bottom-up bitmap without a palette.
 BITMAPINFO bitmapInfo(int width, int height, int bitCount);
 
-// The caller's bits as a surface, which borrows the palette of `info`; nothing for a format that is not supported.
+// The caller's bits as a surface, which borrows the palette of `info`; nothing for a format that is not
+// supported.
 std::optional<Surface> surfaceOver(const void* bits, const BITMAPINFO& info);
 
 } // namespace platform
@@ -94,8 +95,8 @@ HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bitCount);
 // Returns the size of the record, or 0 for a handle that is no bitmap.
 int GetObjectW(HGDIOBJ bitmap, int size, BITMAP* record);
 
-// A bitmap resource is a whole BMP file, plain or run-length encoded. These return null when the module has no such
-// resource or it cannot be read. LoadBitmapW makes a device bitmap of 32 bits.
+// A bitmap resource is a whole BMP file, plain or run-length encoded. These return null when the module has
+// no such resource or it cannot be read. LoadBitmapW makes a device bitmap of 32 bits.
 HBITMAP LoadBitmapW(HINSTANCE module, UINT id);
 inline constexpr UINT IMAGE_BITMAP = 0;
 inline constexpr UINT LR_CREATEDIBSECTION = 0x2000; // a DIB section of the resource's own depth

@@ -7,7 +7,8 @@
 //                                 54   12   with BI_BITFIELDS: the masks of red, green and blue
 //                 14 + header's size        the palette, 4 bytes an entry
 //
-// With BI_RLE8 and BI_RLE4 the pixels are codes of two bytes, from the bottom row upwards. Skipped pixels are 0.
+// With BI_RLE8 and BI_RLE4 the pixels are codes of two bytes, from the bottom row upwards. Skipped pixels are
+// 0.
 //     n > 0, value   n pixels of the value; at 4 bits, its halves in turn
 //     0, 0           end of the row
 //     0, 1           end of the picture
@@ -43,7 +44,8 @@ bool readAt(const Resource& file, std::size_t offset, void* target, std::size_t 
 
 enum Escape : BYTE { EndOfRow, EndOfPicture, Skip };
 
-// Expands the codes into a zeroed surface; pixels beyond its edges are dropped. Returns false if they are cut off.
+// Expands the codes into a zeroed surface; pixels beyond its edges are dropped. Returns false if they are cut
+// off.
 bool expandRuns(std::span<const BYTE> codes, const Surface& target) {
     const int perByte = 8 / target.bitCount;
     std::int64_t x = 0;

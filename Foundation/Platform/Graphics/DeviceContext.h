@@ -45,7 +45,8 @@ namespace platform {
 struct Area;
 struct Transfer;
 
-// A device that is no bitmap, such as a printer, overrides the operations. They get pixels, not logical units.
+// A device that is no bitmap, such as a printer, overrides the operations. They get pixels, not logical
+// units.
 class DeviceContext {
 public:
     struct State {
@@ -85,8 +86,8 @@ int ReleaseDC(HWND window, HDC dc);
 // All that follow fail for a null context.
 int SaveDC(HDC dc);
 BOOL RestoreDC(HDC dc, int state);
-// Selects a bitmap, or any other object as the font. Returns the object that it replaces; null on failure, and
-// for the first font.
+// Selects a bitmap, or any other object as the font. Returns the object that it replaces; null on failure,
+// and for the first font.
 HGDIOBJ SelectObject(HDC dc, HGDIOBJ object);
 int SetStretchBltMode(HDC dc, int mode); // returns the previous mode
 BOOL SetWorldTransform(HDC dc, const XFORM* transform);
@@ -97,8 +98,8 @@ inline BOOL GdiFlush() { return true; } // drawing is never deferred
 COLORREF GetPixel(HDC dc, int x, int y);
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color);
 
-// Positions and sizes are in logical units. A size that is negative in pixels runs backwards from the pixel at
-// the position, and so mirrors the picture.
+// Positions and sizes are in logical units. A size that is negative in pixels runs backwards from the pixel
+// at the position, and so mirrors the picture.
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
             DWORD operation);
 BOOL StretchBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,

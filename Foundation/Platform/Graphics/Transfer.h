@@ -1,4 +1,5 @@
-// Copies an area of one surface onto an area of another: stretched, mirrored, and combined with what is there.
+// Copies an area of one surface onto an area of another: stretched, mirrored, and combined with what is
+// there.
 #pragma once
 
 #include "Platform/Graphics/Surface.h"
@@ -27,8 +28,8 @@ struct Transfer {
     std::function<std::uint32_t(std::uint32_t source, std::uint32_t target)> combine = {};
 };
 
-// Target pixels that lie outside of the target, or whose source lies outside of the source, are left out. Both
-// surfaces may be the same.
+// Target pixels that lie outside of the target, or whose source lies outside of the source, are left out.
+// Both surfaces may be the same.
 void transferPixels(const Surface& target, const Area& to, const Transfer& transfer);
 
 } // namespace platform

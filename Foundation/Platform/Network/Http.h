@@ -1,5 +1,5 @@
-// Asks a web server for an address. Only http and https are spoken, also after a redirection, and certificates
-// are checked. libcurl is loaded at the first call. Thread-safe.
+// Asks a web server for an address. Only http and https are spoken, also after a redirection, and
+// certificates are checked. libcurl is loaded at the first call. Thread-safe.
 #pragma once
 
 #include "Platform/Base/Text.h"

@@ -6,9 +6,9 @@
 #include <optional>
 #include <vector>
 
-// Splits a command line at blanks outside quotation marks. Backslashes are ordinary characters except before a
-// quotation mark, where two stand for one, and an odd one makes the mark an ordinary character. In the first
-// word, which names the program, they are always ordinary.
+// Splits a command line at blanks outside quotation marks. Backslashes are ordinary characters except before
+// a quotation mark, where two stand for one, and an odd one makes the mark an ordinary character. In the
+// first word, which names the program, they are always ordinary.
 std::vector<CString> CommandLineToArgvW(const TCHAR* commandLine);
 
 namespace platform {
@@ -23,7 +23,8 @@ public:
     ChildProcess& operator=(const ChildProcess&) = delete;
 
     bool isStarted() const { return m_id > 0; }
-    // Waits for the end and returns the exit code: 128 and its number after a signal, none if it cannot be read.
+    // Waits for the end and returns the exit code: 128 and its number after a signal, none if it cannot be
+    // read.
     std::optional<int> wait();
 
 private:

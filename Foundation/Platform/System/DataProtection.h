@@ -1,5 +1,5 @@
-// Protects a secret so that it can be stored in a settings file and only this user can read it again. The key is
-// random, made on first use, and kept in the user's state folder in a file that nobody else may read.
+// Protects a secret so that it can be stored in a settings file and only this user can read it again. The key
+// is random, made on first use, and kept in the user's state folder in a file that nobody else may read.
 //
 // The protected form is "protected:1:" and, in Base64: a nonce of 12 bytes, the UTF-16LE text encrypted with
 // AES-256-GCM, and the tag of 16 bytes.

@@ -12,8 +12,8 @@ namespace {
 
 struct Watches {
     std::mutex mutex;
-    // Counts the watches of each module that exit() has passed, the newest first. The C library itself posts them,
-    // and they are never freed: this library may have been unloaded by then.
+    // Counts the watches of each module that exit() has passed, the newest first. The C library itself posts
+    // them, and they are never freed: this library may have been unloaded by then.
     std::map<HMODULE, sem_t*> passed;
 };
 

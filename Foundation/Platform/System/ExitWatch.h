@@ -1,5 +1,6 @@
-// For static objects whose data other threads may use until the process is gone. Their destructors run when their
-// module is unloaded, and must clean up; they also run when the process ends, and must then leave the data alone.
+// For static objects whose data other threads may use until the process is gone. Their destructors run when
+// their module is unloaded, and must clean up; they also run when the process ends, and must then leave the
+// data alone.
 //
 //     Registry g_registry;
 //     const platform::ExitWatch g_watch(&g_registry); // in the same source file, after the object
@@ -14,8 +15,8 @@ public:
     explicit ExitWatch(const void* object);
 };
 
-// For the destructor: returns true if the process ends. The module of the object then stays loaded, whoever frees
-// it.
+// For the destructor: returns true if the process ends. The module of the object then stays loaded, whoever
+// frees it.
 bool isKeptAtExit(const void* object);
 
 } // namespace platform

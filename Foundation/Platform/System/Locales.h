@@ -1,4 +1,5 @@
-// Languages as they are spoken in a country, with the ids and abbreviations that settings and files use for them.
+// Languages as they are spoken in a country, with the ids and abbreviations that settings and files use for
+// them.
 #pragma once
 
 #include "Platform/Base/Text.h"

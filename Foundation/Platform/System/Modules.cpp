@@ -41,8 +41,8 @@ const CString& programPath() {
 }
 [[gnu::constructor]] void findProgramPath() { programPath(); }
 
-// The linker maps what the headers promise, and the process would die of a page beyond the end of the file. What
-// is no library at all is left to the linker, which refuses it.
+// The linker maps what the headers promise, and the process would die of a page beyond the end of the file.
+// What is no library at all is left to the linker, which refuses it.
 bool isCutShort(const std::string& path) {
     std::ifstream file(path, std::ios::binary | std::ios::ate);
     const std::streamoff size = file.tellg();
@@ -118,8 +118,8 @@ bool isLinkedToProgram() { return platform::symbolOf(nullptr, "_Z12LoadLibraryWP
     [[maybe_unused]] static thread_local const EndWatch watch;
 }
 
-// The newest module of those that were loaded before any initialiser ran. Null when this library was itself loaded
-// at run time.
+// The newest module of those that were loaded before any initialiser ran. Null when this library was itself
+// loaded at run time.
 const link_map* const g_lastOfProgram = [] {
     const link_map* last = nullptr;
     if (isLinkedToProgram())

@@ -57,8 +57,8 @@ struct AFX_EXTENSION_MODULE {
 };
 
 // A library that extends the program and takes part in the search for resources. The object belongs to the
-// list of them: make it with `new`, and AfxTermExtensionModule deletes it. So does FreeLibrary when it unloads the
-// library.
+// list of them: make it with `new`, and AfxTermExtensionModule deletes it. So does FreeLibrary when it
+// unloads the library.
 class CDynLinkLibrary : public CObject {
     DECLARE_DYNAMIC(CDynLinkLibrary)
     explicit CDynLinkLibrary(const AFX_EXTENSION_MODULE& state);

@@ -1,6 +1,6 @@
-// Stands in for the service provider and the runtime-extension framework, through which optional features of the
-// application are found by name. No extension is loaded here: a service is there once somebody registers it.
-// Use these on the main thread.
+// Stands in for the service provider and the runtime-extension framework, through which optional features of
+// the application are found by name. No extension is loaded here: a service is there once somebody registers
+// it. Use these on the main thread.
 #pragma once
 
 #include "Platform/Base/Text.h"

@@ -1,5 +1,5 @@
-// Reads the small text files in which the system reports its figures; most are generated when they are read. Uses plain
-// system calls, since a crash may have damaged the C library's list of open files.
+// Reads the small text files in which the system reports its figures; most are generated when they are read.
+// Uses plain system calls, since a crash may have damaged the C library's list of open files.
 #pragma once
 
 #include "Platform/Files/Descriptor.h"

@@ -1,6 +1,6 @@
-// The interface to the maker's web-services library, which keeps the user's login and signs requests. That library
-// is not part of this one: the base class here stands in for it, and reports that nobody is signed in. An
-// application, or a test, derives from it and installs its own before the first use:
+// The interface to the maker's web-services library, which keeps the user's login and signs requests. That
+// library is not part of this one: the base class here stands in for it, and reports that nobody is signed
+// in. An application, or a test, derives from it and installs its own before the first use:
 //
 //     WebServicesManager::setLibrary([]() -> WebServicesManager* { return &g_ourManager; });
 //
@@ -36,8 +36,8 @@ struct RequestParam {
     const char* value;
 };
 
-// Signs `data` with the client's private key. Returns the length of the signature, or -1. The library may call it
-// on any thread.
+// Signs `data` with the client's private key. Returns the length of the signature, or -1. The library may
+// call it on any thread.
 using SigningCallback = int (*)(const BYTE* data, int size, BYTE* signature, int capacity, void* context);
 
 // The library may notify it on any thread.

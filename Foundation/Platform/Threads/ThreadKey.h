@@ -1,7 +1,7 @@
-// A pointer for each thread, and a function that is called with it when the thread ends, after the destructors of
-// thread_local objects. Unlike these it can be used while a module loads: a thread_local object with a destructor waits
-// for the linker when a thread first uses it, and whoever loads the module may be waiting for that thread. The main
-// thread keeps its pointer until the process is gone.
+// A pointer for each thread, and a function that is called with it when the thread ends, after the
+// destructors of thread_local objects. Unlike these it can be used while a module loads: a thread_local
+// object with a destructor waits for the linker when a thread first uses it, and whoever loads the module may
+// be waiting for that thread. The main thread keeps its pointer until the process is gone.
 #pragma once
 
 #include <pthread.h>

@@ -79,8 +79,8 @@ void reportEnd(void*) {
     if (!isMainThread()) notify(&Notices::end);
 }
 
-// The system clears a thread's values in the order of their keys. This one comes before all others of the library,
-// so that the notices of the end find these in place.
+// The system clears a thread's values in the order of their keys. This one comes before all others of the
+// library, so that the notices of the end find these in place.
 pthread_key_t endNoticeKey() {
     static const pthread_key_t key = [] {
         pthread_key_t made = 0;
@@ -142,8 +142,8 @@ constinit NextFunction<int(pthread_t*, const pthread_attr_t*, ThreadBody, void*)
 } // namespace
 
 #if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__
-// In place of the C library's own, for programs linked with this library: threads that others start can overflow
-// their stacks as well, and are reported.
+// In place of the C library's own, for programs linked with this library: threads that others start can
+// overflow their stacks as well, and are reported.
 int pthread_create(pthread_t* thread, const pthread_attr_t* attributes, ThreadBody body,
                    void* argument) noexcept {
     std::unique_ptr<ThreadStart> start(new (std::nothrow) ThreadStart{body, argument});

@@ -157,10 +157,10 @@ namespace platform {
 // Shown by debuggers and the process list, cut to 15 bytes.
 void setThreadName(const char* name);
 
-// Callbacks that run on each thread when it starts and when it ends. Starts are reported for all threads (in the
-// sanitizer builds only for those begun by AfxBeginThread), ends for those begun by AfxBeginThread and any other thread
-// that has set a TLS value or called hearThreadEnd(). The thread_local objects are gone by then; TLS values are still
-// there. Neither is reported for the main thread.
+// Callbacks that run on each thread when it starts and when it ends. Starts are reported for all threads (in
+// the sanitizer builds only for those begun by AfxBeginThread), ends for those begun by AfxBeginThread and
+// any other thread that has set a TLS value or called hearThreadEnd(). The thread_local objects are gone by
+// then; TLS values are still there. Neither is reported for the main thread.
 using ThreadNotice = void (*)();
 void onThreadStart(ThreadNotice notice);
 void onThreadEnd(ThreadNotice notice);

@@ -9,8 +9,8 @@
 BOOL SystemTimeToVariantTime(const SYSTEMTIME* time, double* date);
 BOOL VariantTimeToSystemTime(double date, SYSTEMTIME* time);
 
-// Writes the US form, "3/4/2021 1:05:00 PM", in every locale. Midnight and day 0 are left out. The caller frees
-// the text with SysFreeString.
+// Writes the US form, "3/4/2021 1:05:00 PM", in every locale. Midnight and day 0 are left out. The caller
+// frees the text with SysFreeString.
 HRESULT VarBstrFromDate(double date, DWORD locale, DWORD flags, BSTR* text);
 // Reads the US form and "2021-03-04T13:05:00". Other text is DISP_E_TYPEMISMATCH and leaves `date` unchanged.
 HRESULT VarDateFromStr(const TCHAR* text, DWORD locale, DWORD flags, double* date);

@@ -62,9 +62,9 @@ std::size_t lengthOfDeclaration(std::string_view text) {
 
 } // namespace
 
-// Owns a document, and the nodes that were made for it but stand nowhere. When a node moves to another document, the
-// handles that refer to it or below it still hold the old tree. So the new tree takes over all that the old one owns, and
-// the old one only keeps the new one alive.
+// Owns a document, and the nodes that were made for it but stand nowhere. When a node moves to another
+// document, the handles that refer to it or below it still hold the old tree. So the new tree takes over all
+// that the old one owns, and the old one only keeps the new one alive.
 struct XmlTree {
     std::vector<xmlDoc*> documents;
     std::vector<xmlNode*> made;
@@ -108,8 +108,8 @@ void dropBlankTexts(xmlNode* parent) {
     }
 }
 
-// The library expands the entities in an attribute whenever it is read, and copies the text so far for each piece.
-// Charges that work to `budget`, and returns false once it is spent.
+// The library expands the entities in an attribute whenever it is read, and copies the text so far for each
+// piece. Charges that work to `budget`, and returns false once it is spent.
 bool chargeExpansion(const xmlNode* piece, Int64& length, Int64& budget) {
     for (; piece; piece = piece->next) {
         if (piece->type != XML_ENTITY_REF_NODE) length += xmlStrlen(piece->content);
@@ -160,7 +160,8 @@ std::string narrowed(std::string_view text) {
     return result;
 }
 
-// Charges the tags that the text holds. An approximation: it takes every quoted text in a tag for an attribute.
+// Charges the tags that the text holds. An approximation: it takes every quoted text in a tag for an
+// attribute.
 bool chargeTags(std::string_view text, AttributeBudget& budget) {
     if (isUtf16(text)) return chargeTags(narrowed(text), budget);
     constexpr std::pair<std::string_view, std::string_view> passages[] = {

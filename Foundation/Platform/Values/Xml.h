@@ -38,8 +38,8 @@ public:
 
     XmlDocument ownerDocument() const; // of a node that is not empty
 
-    // Moves `child` here, also from another document; the two documents then keep each other alive. Returns false for
-    // a node that holds this one, and for a second root element.
+    // Moves `child` here, also from another document; the two documents then keep each other alive. Returns
+    // false for a node that holds this one, and for a second root element.
     bool append(const XmlNode& child);
 
     // A name includes its prefix. Here and in `createText`, a character that XML cannot hold becomes U+FFFD.
@@ -69,9 +69,9 @@ public:
     XmlNode createText(const TCHAR* text);
     XmlNode createProcessingInstruction(const TCHAR* target, const TCHAR* data);
 
-    // Both replace the content. Entities are not expanded, nothing outside the text is read, and texts that are only
-    // white space are dropped, except under xml:space="preserve". A text that holds its whole DTD must conform to it,
-    // unless `relaxed`. On failure `reason` receives the cause.
+    // Both replace the content. Entities are not expanded, nothing outside the text is read, and texts that
+    // are only white space are dropped, except under xml:space="preserve". A text that holds its whole DTD
+    // must conform to it, unless `relaxed`. On failure `reason` receives the cause.
     bool load(const TCHAR* path, bool relaxed = false, CString* reason = nullptr);
     bool parse(const TCHAR* text, CString* reason = nullptr);
 

@@ -1,5 +1,5 @@
-// The part of DictionaryAnalysis that builds the graph of the dictionary, and derives from it which classes are
-// accessible from which, and which owners the walks may follow at once.
+// The part of DictionaryAnalysis that builds the graph of the dictionary, and derives from it which classes
+// are accessible from which, and which owners the walks may follow at once.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Analysis/RegisteredClasses.h"
 #include "Bedrock/Archive/ClassMaps/SchemaClasses.h"

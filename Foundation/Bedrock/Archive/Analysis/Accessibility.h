@@ -1,6 +1,6 @@
-// The two ends of the question whether an object of one class can lie inside an object of another: in a base part, in
-// an embedded object, or at the end of a chain of owners. Plain pointers do not count. Walks use it to skip the
-// branches that cannot hold what they look for.
+// The two ends of the question whether an object of one class can lie inside an object of another: in a base
+// part, in an embedded object, or at the end of a chain of owners. Plain pointers do not count. Walks use it
+// to skip the branches that cannot hold what they look for.
 //
 //     const DictionaryAnalysisDefs::RegisterAccessibleToClass doors(Door::s_GetARunTimeClass()); // at load time
 //     ...
@@ -13,8 +13,8 @@ namespace DictionaryAnalysisDefs {
 
 class AccessibleFromClass {
 public:
-    // With `ownerOf`, whatever an owner of `cls` may hold: an object of that class or of a derived one. Without it, the
-    // parts of an object of exactly that class.
+    // With `ownerOf`, whatever an owner of `cls` may hold: an object of that class or of a derived one.
+    // Without it, the parts of an object of exactly that class.
     AccessibleFromClass(bool ownerOf, const ARuntimeClass* cls) : m_ownerOf(ownerOf), m_class(cls) {}
 
     bool ownerOf() const { return m_ownerOf; }
@@ -36,9 +36,9 @@ private:
     const ARuntimeClass* m_class;
 };
 
-// Registers a class as a target for good, and keeps its module loaded. DataAccessTokenBase, Identifier and ElementId
-// are targets from the start. A new target after the analysis has the dictionary analysed again, which must not happen
-// during a load or a walk.
+// Registers a class as a target for good, and keeps its module loaded. DataAccessTokenBase, Identifier and
+// ElementId are targets from the start. A new target after the analysis has the dictionary analysed again,
+// which must not happen during a load or a walk.
 class RegisterAccessibleToClass {
 public:
     explicit RegisterAccessibleToClass(const ARuntimeClass* cls);

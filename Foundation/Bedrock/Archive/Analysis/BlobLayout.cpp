@@ -1,5 +1,5 @@
-// The part of DictionaryAnalysis that finds the blobs of a class: runs of adjacent fields whose memory is copied as
-// raw bytes.
+// The part of DictionaryAnalysis that finds the blobs of a class: runs of adjacent fields whose memory is
+// copied as raw bytes.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Core/Classes/ARuntimeClass.h"

@@ -16,8 +16,8 @@ template <class Predicate> bool isOrDerivesFrom(const ARuntimeClass* cls, Predic
     return false;
 }
 
-// Gives the flag that value in every class for which `holds` is true, until there is none left: a class may contain
-// itself through a container, so no order of the classes settles all in one pass.
+// Gives the flag that value in every class for which `holds` is true, until there is none left: a class may
+// contain itself through a container, so no order of the classes settles all in one pass.
 template <class Rule> void spreadFlag(ClassFlag flag, bool value, Rule holds) {
     const std::vector<const ARuntimeClass*> classes = registeredClasses();
     for (bool hasChanged = true; hasChanged;) {

@@ -72,8 +72,8 @@ DDInit::DDInit(Block block)
     DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/false);
 }
 
-// Threads that go on saving when the process ends need the upgrades: without them a file would not list those that
-// its data reflects, and the next load would run them again.
+// Threads that go on saving when the process ends need the upgrades: without them a file would not list those
+// that its data reflects, and the next load would run them again.
 DDInit::~DDInit() {
     if (platform::isKeptAtExit(this)) return;
     DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/false);

@@ -25,7 +25,8 @@ class IndependentDocumentUpgradeRegistry; // the application's
 // InternalException, which ends the analysis.
 class DD {
 public:
-    // `upgrade` is called as upgrade(Class&, const ClassUpgradeContext&), also for objects of derived classes.
+    // `upgrade` is called as upgrade(Class&, const ClassUpgradeContext&), also for objects of derived
+    // classes.
     template <class Class, class Upgrade> void addUpgrade(const AString& guidText, Upgrade upgrade) {
         const GUIDvalue guid(guidText);
         checkIncomingGuid(guid, /*nullAllowed=*/false);

@@ -1,5 +1,5 @@
-// The graph of the data dictionary: which classes can lie inside which, along base classes, embedded objects and
-// owning pointers.
+// The graph of the data dictionary: which classes can lie inside which, along base classes, embedded objects
+// and owning pointers.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -45,8 +45,8 @@ class DDGraphSerializable : public AObject {
 public:
     BEDROCK_PERSISTENT(DDGraphSerializable, AObject)
 
-    // Element (t * m_nClasses + c) * 2 + ownerOf says whether target t is accessible from class c. Both count in the
-    // order of their persistent names.
+    // Element (t * m_nClasses + c) * 2 + ownerOf says whether target t is accessible from class c. Both count
+    // in the order of their persistent names.
     Arr<bool> m_accMatrix;
     vmk::Set<AString> m_depthFirstFields; // "Class::field"
     vmk::Set<AString> m_targetNames;

@@ -1,5 +1,5 @@
-// The part of DictionaryAnalysis that keeps the results of the graph in a file from one run to the next. The file is
-// little-endian:
+// The part of DictionaryAnalysis that keeps the results of the graph in a file from one run to the next. The
+// file is little-endian:
 //
 //     offset    size
 //          0       4   0x05131972

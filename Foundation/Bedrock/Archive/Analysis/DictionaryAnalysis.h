@@ -1,10 +1,10 @@
-// Examines the whole data dictionary once, on first use, and keeps what the archive and the walks rely on: the
-// upgrades, blob layout and flags of every class, and the classes by persistent name. Mistakes in the dictionary
-// are warnings.
+// Examines the whole data dictionary once, on first use, and keeps what the archive and the walks rely on:
+// the upgrades, blob layout and flags of every class, and the classes by persistent name. Mistakes in the
+// dictionary are warnings.
 //
-// Every persistent class must be registered before the first store, load or query: a table that is made later is a
-// fatal diagnostic. Queries are thread-safe, and wait for an analysis on another thread; no module with persistent
-// classes may be unloaded while one runs or its result is in use.
+// Every persistent class must be registered before the first store, load or query: a table that is made later
+// is a fatal diagnostic. Queries are thread-safe, and wait for an analysis on another thread; no module with
+// persistent classes may be unloaded while one runs or its result is in use.
 #pragma once
 
 #include "Bedrock/Archive/Analysis/Accessibility.h"
@@ -27,8 +27,9 @@ class DeclareByteCountedClass;
 
 namespace DictionaryAnalysisDefs {
 
-// While one lives, an analysis leaves out what a file preview does not need: the flags Forgettable, PointerFree
-// and HoldsPointers, the accessibility graph and the nesting depths. It has no effect once the full analysis has run.
+// While one lives, an analysis leaves out what a file preview does not need: the flags Forgettable,
+// PointerFree and HoldsPointers, the accessibility graph and the nesting depths. It has no effect once the
+// full analysis has run.
 class PreviewModeSetter {
 public:
     PreviewModeSetter();
@@ -61,16 +62,16 @@ public:
     const char* getManagerName() const override { return "DictionaryAnalysis"; }
     static void establishPrecursors();
 
-    // Runs the analysis unless it has run. If a class upgrade cannot be registered, its exception passes on and the
-    // next call starts over.
+    // Runs the analysis unless it has run. If a class upgrade cannot be registered, its exception passes on
+    // and the next call starts over.
     void initialize() {
         if (!isComplete()) analyseUnlessInitialized();
     }
     bool isInitialized() const;
     // Whether the full analysis has ended, so that any thread may read its results. Does not wait.
     bool isComplete() const { return m_isComplete.load(std::memory_order_acquire); }
-    // Forgets the results. With `mustNotBeInitialized`, that is a fatal diagnostic if isInitialized(). Creates no
-    // manager, so initialisers and destructors may call it.
+    // Forgets the results. With `mustNotBeInitialized`, that is a fatal diagnostic if isInitialized().
+    // Creates no manager, so initialisers and destructors may call it.
     static void invalidate(bool mustNotBeInitialized);
 
     // These run the analysis first.
@@ -85,9 +86,9 @@ public:
     // See Accessibility.h. A class of a schema counts as its base class. Always false in preview mode.
     bool isAccessible(const DictionaryAnalysisDefs::AccessibleFromClass& from,
                       const DictionaryAnalysisDefs::AccessibleToClass& to);
-    // For the application's tests: warns of constructors that leave fields unset, of classes that hold what they
-    // must not, of a cache that cannot be read back, and of repeated field names. No other thread may use the
-    // dictionary meanwhile.
+    // For the application's tests: warns of constructors that leave fields unset, of classes that hold what
+    // they must not, of a cache that cannot be read back, and of repeated field names. No other thread may
+    // use the dictionary meanwhile.
     void checkDD();
 
     // These do not.
@@ -98,26 +99,29 @@ public:
     const Arr<const ARuntimeClass*>& getTargetClasses(); // the same, by persistent name
     // The file in which the graph of the dictionary is cached; empty if the user has no folder for it.
     static AString getDDGraphPath();
-    // Whether a base class has a field of the same name, or may have one in the application. False before an analysis.
+    // Whether a base class has a field of the same name, or may have one in the application. False before an
+    // analysis.
     bool fieldNameDuplicatesSomeBaseClassFieldName(const ADDEntry* entry) const;
     // Makes an object, and warns of the plain fields that its constructor leaves unset.
     static void checkDefaultConstructor(const ARuntimeClass* cls);
     static void checkDefaultConstructors();
 
-    // Ignores letter case if no class has exactly this name, and knows the former names of pair classes. Returns
-    // null if no class has the name. Of several, that is `expected` or a class derived from it; without one, the
-    // library's own class, then one that was given the name as `.persistentName`, then the oldest.
+    // Ignores letter case if no class has exactly this name, and knows the former names of pair classes.
+    // Returns null if no class has the name. Of several, that is `expected` or a class derived from it;
+    // without one, the library's own class, then one that was given the name as `.persistentName`, then the
+    // oldest.
     const ARuntimeClass* getRuntimeClassForPersistentName(const AString& name,
                                                           const ARuntimeClass* expected = nullptr);
     // Returns true, and the present name with its terminator, for a former name of a pair class.
     static bool hasPersistentNameBeenChanged(const char* name, Arr<char>* newName);
     bool isObsoleteUpgrade(const GUIDvalue& guid) const;
 
-    // Finds the runs of fields that can be copied as raw bytes, unless the class's table has them already. For
-    // classes that are made at run time; `hasBase` keeps the object from being one block as a whole.
+    // Finds the runs of fields that can be copied as raw bytes, unless the class's table has them already.
+    // For classes that are made at run time; `hasBase` keeps the object from being one block as a whole.
     void initOneClass(const ARuntimeClass* cls, bool hasBase);
-    // Fills `keys`, one for each entry of a table that initOneClass has seen, in a legal order. Returns whether
-    // that differs from the table's order. With `byName`, the fields of one bucket must also be sorted by name.
+    // Fills `keys`, one for each entry of a table that initOneClass has seen, in a legal order. Returns
+    // whether that differs from the table's order. With `byName`, the fields of one bucket must also be
+    // sorted by name.
     static bool preSortFields(const ADDTable& table, bool byName, Arr<FieldOrderKey>* keys);
     static AString renderBucket(Bucket bucket);
 

@@ -1,8 +1,8 @@
-// The classes that one file describes. Storing gives each class a tag and writes its definition the first time it
-// is used; loading reads the definitions and matches them against the running dictionary.
+// The classes that one file describes. Storing gives each class a tag and writes its definition the first
+// time it is used; loading reads the definitions and matches them against the running dictionary.
 //
-// The maps remember what has been written, so every file needs maps of its own, and its sections are loaded in
-// the order in which they were stored. Maps that hold all their classes (after loadAllClasses or
+// The maps remember what has been written, so every file needs maps of its own, and its sections are loaded
+// in the order in which they were stored. Maps that hold all their classes (after loadAllClasses or
 // generateAllClasses) no longer change, and may serve several archives and threads at once.
 #pragma once
 
@@ -35,8 +35,8 @@ public:
 
     // Writes the definition of every class that is not stored yet to the format stream, then an end mark.
     void storeAllClasses(AArchive& archive);
-    // Reads definitions from the format stream up to the end mark. With `reportAdded`, running classes that the
-    // stream lacks count as a change of format.
+    // Reads definitions from the format stream up to the end mark. With `reportAdded`, running classes that
+    // the stream lacks count as a change of format.
     void loadAllClasses(AArchive& archive, bool reportAdded);
     // Starts afresh with every running class both stored and loaded, so that objects can pass through memory
     // without definitions. The maps must be held by a shared pointer.
@@ -79,8 +79,8 @@ public:
     void forgetStoredClassesFrom(int count);
 
     // Reads a reference and any definition that it brings along. `expected`, if known, is what the running
-    // dictionary has in that place; it decides between classes of one name. Returns null for a reference to no
-    // class; throws for one to a plain data type, of which there are no objects.
+    // dictionary has in that place; it decides between classes of one name. Returns null for a reference to
+    // no class; throws for one to a plain data type, of which there are no objects.
     const LoadedClass* loadClass(ArchiveStream stream, AArchiveImpl& archive,
                                  const ARuntimeClass* expected = nullptr);
     const LoadedClass* findLoadedClass(const ARuntimeClass* cls) const;

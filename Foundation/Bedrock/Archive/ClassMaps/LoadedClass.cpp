@@ -132,8 +132,8 @@ private:
         }
     }
 
-    // Returns the class with its size and its blob runs known. Follows only what is stored unconditionally, so
-    // a class that is met again on the way contains itself.
+    // Returns the class with its size and its blob runs known. Follows only what is stored unconditionally,
+    // so a class that is met again on the way contains itself.
     const LoadedClass& measure(const LoadedClass& record) {
         const auto unmeasured = m_unmeasured.find(&record);
         if (unmeasured == m_unmeasured.end()) return record;

@@ -1,5 +1,5 @@
-// A class as a file describes it, matched against the running dictionary, and the plan by which the loader reads
-// its objects. A record does not change once it is planned, so several threads may load through it.
+// A class as a file describes it, matched against the running dictionary, and the plan by which the loader
+// reads its objects. A record does not change once it is planned, so several threads may load through it.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/PersistentClass.h"

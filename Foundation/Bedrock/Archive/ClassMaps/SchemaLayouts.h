@@ -1,5 +1,5 @@
-// The load plans of schema classes, for one load. No file defines these classes: their objects are laid out as
-// the running table says, and so are objects embedded in them whose class the file does not define either.
+// The load plans of schema classes, for one load. No file defines these classes: their objects are laid out
+// as the running table says, and so are objects embedded in them whose class the file does not define either.
 #pragma once
 
 #include "Bedrock/Archive/ClassMaps/LoadedClass.h"

@@ -70,9 +70,9 @@ public:
     using UnshareFn = void (*)(void** pointer);
 
     ADDEntry();
-    // These three raise `Archive::InvalidDD` as `Checkup` does. The class of the elements is given by its record,
-    // or by its persistent name, which is resolved on first use. The elements of a typedef are described by a
-    // sub-entry, which must outlive the entry unless it is shared.
+    // These three raise `Archive::InvalidDD` as `Checkup` does. The class of the elements is given by its
+    // record, or by its persistent name, which is resolved on first use. The elements of a typedef are
+    // described by a sub-entry, which must outlive the entry unless it is shared.
     ADDEntry(const AString& name, int offset, FieldType type, const ContainerManager* manager,
              const FieldSerializer* serializer, const ARuntimeClass* refClass);
     ADDEntry(const AString& name, int offset, FieldType type, const ContainerManager* manager,
@@ -133,7 +133,8 @@ public:
     const ARuntimeClass* getRefClassRaw() const { return __atomic_load_n(&m_refClass, __ATOMIC_ACQUIRE); }
     // The persistent name of that class; empty if the entry has neither a name nor a record for it.
     const char* getRefClassName() const;
-    // Names another class; null changes nothing. With `mustBeClass`, any other data type is a fatal diagnostic.
+    // Names another class; null changes nothing. With `mustBeClass`, any other data type is a fatal
+    // diagnostic.
     void setRefClassName(const char* name, bool mustBeClass);
     void setRefClass(const ARuntimeClass* cls) { m_refClass = cls; }
 
@@ -142,8 +143,8 @@ public:
     void removeContainerManager() { m_manager = nullptr; }
     const FieldSerializer* getFieldSerializer() const { return m_serializer; } // null unless plain
 
-    // Gives a pointer of this field an object of its own if it shares one. Null unless the field is a `COWPtr`, whose
-    // object may not be changed before.
+    // Gives a pointer of this field an object of its own if it shares one. Null unless the field is a
+    // `COWPtr`, whose object may not be changed before.
     UnshareFn getUnshare() const { return m_unshare; }
     void setUnshare(UnshareFn unshare) { m_unshare = unshare; }
 
@@ -156,8 +157,8 @@ public:
     // Results of the dictionary analysis. A blobbable field may be part of a run that is copied as raw bytes.
     bool isBlobbable() const { return m_isBlobbable; }
     void setBlobbable(bool isBlobbable) const { m_isBlobbable = isBlobbable; }
-    // Whether walks may follow this owner at once; set on the innermost entry. It is kept out of the type word,
-    // which other threads may be reading while the analysis runs.
+    // Whether walks may follow this owner at once; set on the innermost entry. It is kept out of the type
+    // word, which other threads may be reading while the analysis runs.
     bool isDepthFirst() const { return m_isDepthFirst; }
     void setDepthFirst(bool isDepthFirst) const { m_isDepthFirst = isDepthFirst; }
     // Whether all elements of this field of an object may be copied as one block of raw bytes.

@@ -1,5 +1,5 @@
-// The dictionary table of a class: its own persistent fields in the order of their offsets, which is the order
-// in which they are stored. The setters that are `const` keep results of the dictionary analysis.
+// The dictionary table of a class: its own persistent fields in the order of their offsets, which is the
+// order in which they are stored. The setters that are `const` keep results of the dictionary analysis.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ADDEntry.h"
@@ -17,8 +17,9 @@ public:
     };
     static constexpr int s_none = -1;
 
-    // Sorts the entries in place; they and `detached` must outlive the table. Fatal diagnostics: two reference
-    // counts, upgraders that do not fit the schema number, a dictionary that has been analysed already.
+    // Sorts the entries in place; they and `detached` must outlive the table. Fatal diagnostics: two
+    // reference counts, upgraders that do not fit the schema number, a dictionary that has been analysed
+    // already.
     ADDTable(std::size_t alignment, ADDEntry* entries, int count, int schemaNumber,
              const ADetached* detached = nullptr, ADDUpgraders upgraders = {});
     // A table that the analysis of the whole dictionary does not depend on, such as that of a schema's class.

@@ -1,5 +1,5 @@
-// Names one place inside a model in terms of the dictionary, such as `R::m_parts[2]->P::m_box.m_min`: a field of
-// the root object, a field of the object that it holds or points to, and so on.
+// Names one place inside a model in terms of the dictionary, such as `R::m_parts[2]->P::m_box.m_min`: a field
+// of the root object, a field of the object that it holds or points to, and so on.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

@@ -69,8 +69,8 @@ private:
     Owner<PropertyTemplate> m_propertyTemplate;
 };
 
-// Owns the table of one class, and keeps the class in the registry, while its module is loaded. When the process
-// ends, both stay, for threads that go on.
+// Owns the table of one class, and keeps the class in the registry, while its module is loaded. When the
+// process ends, both stay, for threads that go on.
 class ClassRegistration {
 public:
     using Describe = void (*)(ClassRegistration& registration);
@@ -119,8 +119,8 @@ public:
                            OnDetachedField<T, Value>(upgrade));
     }
 
-    // Runs for objects stored with a schema number in the range, which must end below the present one. New code
-    // should register a class upgrade with a GUID instead.
+    // Runs for objects stored with a schema number in the range, which must end below the present one. New
+    // code should register a class upgrade with a GUID instead.
     void upgrader(unsigned lowestSchema, unsigned highestSchema,
                   void (*upgrade)(T& object, const ClassUpgradeContext& context)) {
         m_upgraders.upgraders.push_back(

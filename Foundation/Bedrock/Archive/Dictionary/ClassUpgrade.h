@@ -1,6 +1,6 @@
-// What brings an object that was loaded from an older file up to date. After the whole graph is read, each class
-// level of an object, base first, receives: the values of its detached fields, its version upgraders, and the
-// class upgrades whose GUID the file does not list.
+// What brings an object that was loaded from an older file up to date. After the whole graph is read, each
+// class level of an object, base first, receives: the values of its detached fields, its version upgraders,
+// and the class upgrades whose GUID the file does not list.
 #pragma once
 
 #include "Bedrock/Core/Values/GUIDvalue.h"

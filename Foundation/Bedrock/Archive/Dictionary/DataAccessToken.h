@@ -1,6 +1,7 @@
-// Every object of a model belongs to an element. A token is one word that names that element, or a token further
-// up the chain of owners; through it, code announces that it is about to touch the element or has changed it.
-// Tokens are handed down while objects are loaded: the helper of a class trades the owner's token for its own.
+// Every object of a model belongs to an element. A token is one word that names that element, or a token
+// further up the chain of owners; through it, code announces that it is about to touch the element or has
+// changed it. Tokens are handed down while objects are loaded: the helper of a class trades the owner's token
+// for its own.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/DetachedVirtualSlot.h"

@@ -28,18 +28,19 @@
 //         });
 //     }
 //
-// The block is a member function of the class, with the `ClassDescription` `dd`, and runs once while the module
-// loads. Types and offsets are deduced; FieldTraits.h lists the types that a field may have. The class needs a
-// default constructor, which may be private, unless it is abstract.
+// The block is a member function of the class, with the `ClassDescription` `dd`, and runs once while the
+// module loads. Types and offsets are deduced; FieldTraits.h lists the types that a field may have. The class
+// needs a default constructor, which may be private, unless it is abstract.
 //
-// Files know the class by its bare name, without namespaces. If another class has that name, or the class is renamed,
-// `.persistentName = "OtherWall"` beside `.schema` sets the name in files. A store refuses a class whose name there
-// leads to another one.
+// Files know the class by its bare name, without namespaces. If another class has that name, or the class is
+// renamed,
+// `.persistentName = "OtherWall"` beside `.schema` sets the name in files. A store refuses a class whose name
+// there leads to another one.
 //
-// Files match fields by name, so adding, removing and reordering fields needs no upgrade. A field that an older
-// file lacks keeps the value that the constructor gave it. Fields are stored in the order of their declaration:
-// put strings, containers and pointers first and plain values last, by falling alignment, so that the plain
-// values are copied as one block.
+// Files match fields by name, so adding, removing and reordering fields needs no upgrade. A field that an
+// older file lacks keeps the value that the constructor gave it. Fields are stored in the order of their
+// declaration: put strings, containers and pointers first and plain values last, by falling alignment, so
+// that the plain values are copied as one block.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ClassDescription.h"

@@ -1,6 +1,6 @@
-// A virtual function of a class that is defined outside the class, by any module, and found through the class's
-// record. A kind of slot derives from `DetachedVirtualSlot` and owns one registrar; an implementation is an
-// object of that kind, made for one class:
+// A virtual function of a class that is defined outside the class, by any module, and found through the
+// class's record. A kind of slot derives from `DetachedVirtualSlot` and owns one registrar; an implementation
+// is an object of that kind, made for one class:
 //
 //     class Exporter : public DetachedVirtualSlot {
 //     public:

@@ -1,6 +1,6 @@
-// Records that name a class or a field by text, for code that cannot include its header. Each resolves the name
-// on first use and keeps the result, and with it the class's module. An unknown name gives a warning and null,
-// and is searched again on the next call. They are thread-safe.
+// Records that name a class or a field by text, for code that cannot include its header. Each resolves the
+// name on first use and keeps the result, and with it the class's module. An unknown name gives a warning and
+// null, and is searched again on the next call. They are thread-safe.
 //
 //     static const FullADDEntryLookup locked("Element", "m_locked");
 //     if (const ADDEntry* entry = locked.entry()) ...

@@ -1,5 +1,5 @@
-// The classes of the elements of maps. Each is made on first demand, has the fields "first" and "second", and is
-// stored under the name "std::pair< K, V >". For a pair of C++ types, see `getPairClass` in FieldTraits.h.
+// The classes of the elements of maps. Each is made on first demand, has the fields "first" and "second", and
+// is stored under the name "std::pair< K, V >". For a pair of C++ types, see `getPairClass` in FieldTraits.h.
 #pragma once
 
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
@@ -10,8 +10,8 @@ namespace PairSerialization {
 using EntryMaker = ADDEntry (*)(const AString& name, int offset);
 
 // Returns the one class of the two type names. A new class keeps the caller's module loaded. Returns null
-// instead of making one once the dictionary has been analysed, and after a fatal diagnostic if the name would be
-// too long for a file or belongs to a pair of other types. Thread-safe.
+// instead of making one once the dictionary has been analysed, and after a fatal diagnostic if the name would
+// be too long for a file or belongs to a pair of other types. Thread-safe.
 const ARuntimeClass* getOrCreateClass(const char* first, const char* second, EntryMaker makeFirst,
                                       EntryMaker makeSecond, int firstOffset, int secondOffset,
                                       std::size_t alignment, int size, ARuntimeClass::CreateFn create,

@@ -47,9 +47,9 @@ public:
 
     const std::vector<FieldInfo>& getFields() const { return m_fields; } // in the order of the file
     void addField(const FieldInfo& field) { m_fields.push_back(field); }
-    // Describes a stored field that the running class lacks, so that a loader can read past it; the record owns
-    // the entry. `entryOnly` lists no field: the entry is the element of the typedef that is added next, with
-    // `typedefOfLast`. Raises `Archive::InvalidDD` for a type that no field can have.
+    // Describes a stored field that the running class lacks, so that a loader can read past it; the record
+    // owns the entry. `entryOnly` lists no field: the entry is the element of the typedef that is added next,
+    // with `typedefOfLast`. Raises `Archive::InvalidDD` for a type that no field can have.
     ADDEntry* addObsoleteField(FieldType type, unsigned count, bool entryOnly, bool typedefOfLast,
                                bool loadOwnedInPlace);
     // Names the class of the elements of the obsolete field that was added last.

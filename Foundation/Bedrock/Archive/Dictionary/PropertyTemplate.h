@@ -1,5 +1,6 @@
 // How a persistent class appears as a property-set type. Every persistent class has one; a class that wants
-// another name, version or list of fields derives its own and passes it to `ClassDescription::propertyTemplate`.
+// another name, version or list of fields derives its own and passes it to
+// `ClassDescription::propertyTemplate`.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ADDEntry.h"

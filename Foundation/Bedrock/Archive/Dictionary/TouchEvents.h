@@ -1,5 +1,5 @@
-// What a `DataAccessToken` announces about its element. The application observes these events to lock, load or
-// record the element.
+// What a `DataAccessToken` announces about its element. The application observes these events to lock, load
+// or record the element.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"

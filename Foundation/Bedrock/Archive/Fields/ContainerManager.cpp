@@ -11,8 +11,8 @@
 
 namespace {
 
-// Up to here a count costs too little memory to be checked. Above it, every element must have at least one byte
-// in the stream.
+// Up to here a count costs too little memory to be checked. Above it, every element must have at least one
+// byte in the stream.
 constexpr std::uint32_t s_largestUncheckedCount = 4096;
 
 [[noreturn]] void refuseCount(std::uint32_t count, const MyArchive& ar) {

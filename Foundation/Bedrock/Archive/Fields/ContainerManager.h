@@ -1,6 +1,6 @@
 // How the elements of a field are counted, made and walked. Every field has a manager: a single value is a
-// container of one element. Managers are immutable and may be used on any thread. `field` is the address of the
-// member; while loading it is null for a stored field that has no place any more.
+// container of one element. Managers are immutable and may be used on any thread. `field` is the address of
+// the member; while loading it is null for a stored field that has no place any more.
 #pragma once
 
 #include "Bedrock/Archive/Fields/FieldLocation.h"
@@ -37,8 +37,8 @@ public:
 
     // Decides by a key's memory.
     using KeyTest = std::function<bool(const void* key, std::size_t size)>;
-    // Moves the elements of a set or map whose keys pass the test into a container of their own, without moving them in
-    // memory. The order need not be right yet. Returns null if there are none.
+    // Moves the elements of a set or map whose keys pass the test into a container of their own, without
+    // moving them in memory. The order need not be right yet. Returns null if there are none.
     virtual std::shared_ptr<void> takeOut(void* /*field*/, const KeyTest& /*test*/) const { return nullptr; }
 
     // Bytes that the container takes besides its elements.
@@ -115,8 +115,8 @@ class CollectionManager : public ContainerManager {
 public:
     ACollType getCollType() const override { return ACollType::Collection; }
     // Storing raises `Archive::SoftwareProblem` for a size beyond 32 bits. Loading into a field raises
-    // `Archive::CorruptData`, before memory is taken, for a large count that exceeds the bytes left in the stream.
-    // A loader that knows the stored size of an element passes null, and checks the count itself.
+    // `Archive::CorruptData`, before memory is taken, for a large count that exceeds the bytes left in the
+    // stream. A loader that knows the stored size of an element passes null, and checks the count itself.
     std::size_t Serialize(void* field, MyArchive& ar) const override;
     // `clearAndResize` for a stored count: raises `Archive::CorruptData` also if memory runs out.
     void resizeForLoad(void* field, std::uint32_t count, const MyArchive& ar) const;

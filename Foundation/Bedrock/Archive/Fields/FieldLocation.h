@@ -133,8 +133,8 @@ public:
     FieldLocation* copy(Polymorphic<FieldLocation>* storage) const override;
 };
 
-// Elements at an offset inside an object that has no address yet; the copier must outlive the location. A copy
-// is a plain location if the address is known by then, and an `OffsetFieldLocation` otherwise.
+// Elements at an offset inside an object that has no address yet; the copier must outlive the location. A
+// copy is a plain location if the address is known by then, and an `OffsetFieldLocation` otherwise.
 class StackOffsetFieldLocation final : public FieldLocation {
 public:
     StackOffsetFieldLocation(const ConstLazyFieldLocationCopier& owner, unsigned offset, std::size_t elemSize)

@@ -33,15 +33,15 @@ struct AArchiveOptions {
 class FieldSerializer {
 public:
     virtual ~FieldSerializer() = default;
-    // Writes the value at `field`, or reads one into it. When loading, a null `field` skips the value. A short
-    // read throws `CArchiveException*` with the cause `endOfFile`.
+    // Writes the value at `field`, or reads one into it. When loading, a null `field` skips the value. A
+    // short read throws `CArchiveException*` with the cause `endOfFile`.
     virtual void Serialize(void* field, MyArchive& ar, const AArchiveOptions& options) const = 0;
     virtual void copy(void* destination, const void* source) const = 0;
     virtual std::size_t fieldSize() const = 0; // in memory
 };
 
-// For bool, char, short, int, unsigned, float, double, GUID and ARuntimeClassRef. A stored bool other than 0, 1,
-// 'F' or 'T' raises `Archive::CorruptData` unless it is skipped.
+// For bool, char, short, int, unsigned, float, double, GUID and ARuntimeClassRef. A stored bool other than 0,
+// 1, 'F' or 'T' raises `Archive::CorruptData` unless it is skipped.
 template <class T> class SerialSimple : public FieldSerializer {
 public:
     static const SerialSimple* Instance();
@@ -70,8 +70,8 @@ public:
     void Serialize(void* field, MyArchive& ar, const AArchiveOptions& options) const override;
 };
 
-// An object's reference count. It is written, but neither loaded nor copied: the count of a new object follows
-// from the references that are made to it.
+// An object's reference count. It is written, but neither loaded nor copied: the count of a new object
+// follows from the references that are made to it.
 class ReferenceCountSerializer final : public SerialSimple<int> {
 public:
     static const ReferenceCountSerializer* Instance();

@@ -1,5 +1,5 @@
-// The base of classes that belong to an outside component. The dictionary cannot describe their data: an archive
-// manager turns it into bytes and back, and the archive only frames those.
+// The base of classes that belong to an outside component. The dictionary cannot describe their data: an
+// archive manager turns it into bytes and back, and the archive only frames those.
 #pragma once
 
 #include "Bedrock/Core/Life/AObject.h"
@@ -22,8 +22,8 @@ public:
 
     // Writes the object's data. If it writes nothing, the object is loaded as a null pointer.
     virtual void storeObject(const void* object, MyArchive& stream) = 0;
-    // Returns a new object of the class, which the caller owns, or null. `stream` ends with the object's data,
-    // which may be damaged.
+    // Returns a new object of the class, which the caller owns, or null. `stream` ends with the object's
+    // data, which may be damaged.
     virtual void* loadObject(const ARuntimeClass* cls, MyArchive& stream) = 0;
 
     // Returns the manager of a class. Without one: a fatal diagnostic, then Archive::InvalidDD.

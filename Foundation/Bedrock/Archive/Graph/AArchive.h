@@ -1,5 +1,5 @@
-// Stores a model, a graph of persistent objects, into a byte stream and loads it again, also after its classes
-// have changed. FORMAT.md describes the bytes.
+// Stores a model, a graph of persistent objects, into a byte stream and loads it again, also after its
+// classes have changed. FORMAT.md describes the bytes.
 //
 //     #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 //     #include "Bedrock/Archive/Streams/MyArchive.h"
@@ -60,9 +60,9 @@ public:
         AProgressCtrl* m_progress = nullptr;
         // Leaves out the root's class, which the class maps must hold already and LoadModel must be told.
         bool m_rootClassImplied = false;
-        // The document that the graph belongs to. It decides between the definitions of a schema in conflict: an
-        // entity that a load for this document would read with other fields is refused. Without one, the load
-        // is taken to know no document either.
+        // The document that the graph belongs to. It decides between the definitions of a schema in conflict:
+        // an entity that a load for this document would read with other fields is refused. Without one, the
+        // load is taken to know no document either.
         ADocument* m_document = nullptr;
         Archive::Integrity m_integrity = Archive::Integrity::Plain;
         AString m_streamName = {};
@@ -112,8 +112,9 @@ public:
     // Both require an archive without a header. A store drops its header when it ends; a load keeps it until
     // ForgetHeader.
     void StoreHeader(const void* applicationData, std::uint32_t size);
-    // Fills `applicationData` with the first `size` bytes of the stored ones. Returns null if the stream holds
-    // no header, fewer bytes than that, or any while `applicationData` is null. Throws Archive::FutureFile.
+    // Fills `applicationData` with the first `size` bytes of the stored ones. Returns null if the stream
+    // holds no header, fewer bytes than that, or any while `applicationData` is null. Throws
+    // Archive::FutureFile.
     std::shared_ptr<AArchiveHeader> LoadHeader(void* applicationData, std::uint32_t size);
     std::shared_ptr<AArchiveHeader> getHeader() const;
     void ForgetHeader();
@@ -126,11 +127,11 @@ public:
     void StoreRaw(const void* bytes, std::uint32_t size, const StoreModelOptions& options);
 
     // Loads one graph whole and runs its upgrades, or throws and leaves no object behind. The result is empty
-    // for an empty section, and for an unframed graph whose root class no longer exists. Its class is whatever
-    // the stream says: check it with verifyClass.
+    // for an empty section, and for an unframed graph whose root class no longer exists. Its class is
+    // whatever the stream says: check it with verifyClass.
     //
-    // A wrong checksum only warns and sets `*corrupted`, unless Options::deleteCorruptedOnOpen. `rootClass` is
-    // given exactly if the store had `m_rootClassImplied`. `bucket` receives a byte-counted graph's bytes.
+    // A wrong checksum only warns and sets `*corrupted`, unless Options::deleteCorruptedOnOpen. `rootClass`
+    // is given exactly if the store had `m_rootClassImplied`. `bucket` receives a byte-counted graph's bytes.
     GenericOwner LoadModel(const LoadModelOptions& options, bool* corrupted = nullptr,
                            const ARuntimeClass* rootClass = nullptr, Archive::ByteBucket* bucket = nullptr);
     // Passes over one graph; a byte-counted one is only checked, not built. Returns false if it was empty.

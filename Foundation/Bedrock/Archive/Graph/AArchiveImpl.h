@@ -1,6 +1,6 @@
 // What stands behind an `AArchive`, whose header gives the contracts: the streams, the header and the class
-// maps. It frames the sections of a stream; `GraphStorer` and `GraphLoader` write and read what is inside them
-// and hold the state of one store or load.
+// maps. It frames the sections of a stream; `GraphStorer` and `GraphLoader` write and read what is inside
+// them and hold the state of one store or load.
 #pragma once
 
 #include "Bedrock/Archive/Graph/AArchive.h"

@@ -1,5 +1,5 @@
-// Receives the bytes of a graph section that `AArchive::EatModel` passes over, so that `AArchive::StoreRaw` can
-// write them again without the objects ever being built.
+// Receives the bytes of a graph section that `AArchive::EatModel` passes over, so that `AArchive::StoreRaw`
+// can write them again without the objects ever being built.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"

@@ -133,6 +133,7 @@ private:
     Position m_position; // of the object that is being read
     int m_depth = 0;
     UInt64 m_emptyElementBytes = 0;
-    // What the remaining elements of the enclosing containers need of the stream, and an inner one cannot claim.
+    // What the remaining elements of the enclosing containers need of the stream, and an inner one cannot
+    // claim.
     UInt64 m_promisedBytes = 0;
 };

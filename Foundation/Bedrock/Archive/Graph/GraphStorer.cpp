@@ -63,7 +63,8 @@ bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
     return false;
 }
 
-// The loader numbers the externals and the root by position, so each takes a tag, even if null or named twice.
+// The loader numbers the externals and the root by position, so each takes a tag, even if null or named
+// twice.
 void GraphStorer::reserveTag(const void* object) {
     if (!object || !m_objects.isFirstVisit(m_objects.GetStoredObject(object))) m_objects.SkipStoredObjects(1);
 }

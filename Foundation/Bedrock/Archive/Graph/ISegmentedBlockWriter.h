@@ -1,5 +1,5 @@
-// Writes the framed section of a byte-counted store. The application derives its own writer to note where each
-// section begins; `StreamBlockWriter` only writes.
+// Writes the framed section of a byte-counted store. The application derives its own writer to note where
+// each section begins; `StreamBlockWriter` only writes.
 #pragma once
 
 #include "Bedrock/Archive/Graph/ReadChunks.h"

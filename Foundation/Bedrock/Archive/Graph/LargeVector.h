@@ -1,5 +1,5 @@
-// A vector for the bookkeeping of a whole model. Once it is large it lies in large pages, which cost fewer faults to
-// fill and fewer misses of the address translation to read at random.
+// A vector for the bookkeeping of a whole model. Once it is large it lies in large pages, which cost fewer
+// faults to fill and fewer misses of the address translation to read at random.
 #pragma once
 
 #include "Platform/System/Memory.h"

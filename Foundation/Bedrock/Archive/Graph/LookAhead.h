@@ -1,6 +1,6 @@
-// A store or a walk looks up the target of every pointer in a table that is far larger than the processor's caches.
-// It knows from its queue which objects come next, so it can have those entries, and the characters of their strings,
-// fetched while it works on earlier objects.
+// A store or a walk looks up the target of every pointer in a table that is far larger than the processor's
+// caches. It knows from its queue which objects come next, so it can have those entries, and the characters
+// of their strings, fetched while it works on earlier objects.
 #pragma once
 
 #include "Bedrock/Core/Containers/AddressMap.h"

@@ -1,5 +1,5 @@
-// A deque on the library's allocator, for the bookkeeping of a store or a load. It grows without copying, and its
-// short-lived blocks do not lie between the strings of the loaded model in the C library's heap.
+// A deque on the library's allocator, for the bookkeeping of a store or a load. It grows without copying, and
+// its short-lived blocks do not lie between the strings of the loaded model in the C library's heap.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"

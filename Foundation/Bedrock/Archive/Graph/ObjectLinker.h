@@ -1,6 +1,6 @@
 // The objects of one load by their tags, and the pointers that refer to them without owning them first: plain
-// pointers, and shared pointers to an object met before. Unless a plain pointer's target is there already and sure
-// to stay, they are set when the whole graph is read, so that a graph that fails to load holds no cycle.
+// pointers, and shared pointers to an object met before. Unless a plain pointer's target is there already and
+// sure to stay, they are set when the whole graph is read, so that a graph that fails to load holds no cycle.
 //
 // A shared object whose first owner has been dropped is still loaded, as an orphan, since a later pointer may
 // share it. If none does, it and all that it owns die with the load, and plain pointers to them stay null. To
@@ -51,8 +51,8 @@ public:
     ObjectLinker(const ObjectLinker&) = delete;
     ~ObjectLinker() { releaseOrphans(); }
 
-    // Returns the record of a tag other than 0; the caller gives a new one its role. Tags must first appear in the
-    // order in which the store gave them out. The reference is valid until the next call.
+    // Returns the record of a tag other than 0; the caller gives a new one its role. Tags must first appear
+    // in the order in which the store gave them out. The reference is valid until the next call.
     LoadedObject& GetLoadedObject(std::uint32_t tag) {
         if (tag < m_nextTag) return m_objects[tag];
         if (tag > m_nextTag) refuseTag(tag);
@@ -84,8 +84,8 @@ public:
     bool hasUnresolved() const;
     // Returns the pointers whose targets no owner has defined; `link` leaves them null.
     std::vector<void* const*> findUnresolved() const;
-    // Sets all pointers, or throws before setting any. Returns those that took a counted reference, and appends to
-    // `dropped` where pointers of surviving groups stay null.
+    // Sets all pointers, or throws before setting any. Returns those that took a counted reference, and
+    // appends to `dropped` where pointers of surviving groups stay null.
     std::vector<Link> link(std::vector<const void*> & dropped);
     // After `link`: whether the group's objects outlive the load.
     bool survives(std::uint32_t group) const { return m_survivingGroups.empty() || m_survivingGroups[group]; }

@@ -1,5 +1,6 @@
-// The objects whose records are still to be written, read or walked, first in, first out. A model may queue millions at
-// once, and neighbours mostly have the same class and owner, so such a `Context` is kept once for each run.
+// The objects whose records are still to be written, read or walked, first in, first out. A model may queue
+// millions at once, and neighbours mostly have the same class and owner, so such a `Context` is kept once for
+// each run.
 #pragma once
 
 #include "Bedrock/Archive/Graph/NativeDeque.h"

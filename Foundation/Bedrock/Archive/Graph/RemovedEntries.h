@@ -1,5 +1,5 @@
-// Entries that a load takes out of its sets and maps because their keys point to dropped objects: two of them would be
-// the same key. The entries stay alive with all that they own, since upgrades may still refer to it.
+// Entries that a load takes out of its sets and maps because their keys point to dropped objects: two of them
+// would be the same key. The entries stay alive with all that they own, since upgrades may still refer to it.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -14,8 +14,8 @@ class ARuntimeClass;
 class RemovedEntries {
 public:
     bool empty() const { return m_removed.empty(); }
-    // Takes those entries whose keys hold one of the pointers, which are sorted by address. Returns false if there is
-    // none, as in a container without keys.
+    // Takes those entries whose keys hold one of the pointers, which are sorted by address. Returns false if
+    // there is none, as in a container without keys.
     bool take(const ADDEntry& entry, void* container, std::span<const void* const> pointers);
     // Sets the plain pointers of the model to null that lead to what only removed entries own. Returns them.
     std::vector<const void*> clearPointersIn(void* root, const ARuntimeClass* rootClass,

@@ -1,5 +1,6 @@
-// Stores single objects into a byte stream, and loads them from it, with fixed settings. No header is written;
-// with the system's class maps no class definition is either, so only this very program can read the bytes.
+// Stores single objects into a byte stream, and loads them from it, with fixed settings. No header is
+// written; with the system's class maps no class definition is either, so only this very program can read the
+// bytes.
 //
 //     StdSerializer(out, nullptr, nullptr).storePrimitive(&wall);
 //     GenericOwner copy = StdSerializer(in, nullptr, nullptr).load(Wall::s_GetARunTimeClass(), /*exact=*/true);
@@ -29,8 +30,8 @@ public:
     AArchive::StoreModelOptions& storeModelOptions() { return m_storeOptions; }
     const AArchive::StoreModelOptions& storeModelOptions() const { return m_storeOptions; }
 
-    // Loads one object and checks its class as verifyClass does. Returns an empty owner for a SerializedDummy.
-    // `externals`, if given, replace those of the load options. A wrong checksum only warns.
+    // Loads one object and checks its class as verifyClass does. Returns an empty owner for a
+    // SerializedDummy. `externals`, if given, replace those of the load options. A wrong checksum only warns.
     GenericOwner load(const ARuntimeClass* expected, bool exact, const Arr<const void*>* externals = nullptr);
     void storePrimitive(const AObject* object);
     // Not supported: a fatal diagnostic.
@@ -44,7 +45,7 @@ private:
     AArchive::StoreModelOptions m_storeOptions;
 };
 
-// Throws Archive::CorruptData, naming the file of `archive` if that is given, unless `owner` holds an object of
-// class `expected` or, without `exact`, of a class derived from it.
+// Throws Archive::CorruptData, naming the file of `archive` if that is given, unless `owner` holds an object
+// of class `expected` or, without `exact`, of a class derived from it.
 void verifyClass(bool exact, const GenericOwner& owner, const ARuntimeClass* expected,
                  const AArchive* archive);

@@ -12,8 +12,8 @@ struct MemoryObjectRecord {
 
 class StoredObjectTable {
 public:
-    // Returns the record of an object, which is not null; a new one takes the next tag. The reference is valid
-    // until the next call.
+    // Returns the record of an object, which is not null; a new one takes the next tag. The reference is
+    // valid until the next call.
     MemoryObjectRecord& GetStoredObject(const void* object) {
         const auto [record, isNew] = m_records.insert(object, {m_nextTag});
         m_nextTag += isNew;

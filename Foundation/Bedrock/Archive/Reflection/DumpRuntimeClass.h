@@ -8,15 +8,15 @@ class ADDEntry;
 class ADumpContext;
 class ARuntimeClass;
 
-// Writes the class with its fields, under `displayName` if that is given. `withSerialization` adds its version, detached
-// fields and upgraders; `withLayout` adds what the dictionary analysis has found.
+// Writes the class with its fields, under `displayName` if that is given. `withSerialization` adds its
+// version, detached fields and upgraders; `withLayout` adds what the dictionary analysis has found.
 void dumpRuntimeClass(ADumpContext& dc, const ARuntimeClass* cls, const AString* displayName,
                       bool withSerialization, bool withLayout);
 // Writes every serializable class, as a property-set template if `propertySets`.
 void dumpDD(ADumpContext& dc, bool propertySets);
 
-// Returns a declaration such as "Arr<Owner<Door>> m_doors" or "double m_ends[2][2]"; with `propertySets`, a property of
-// a template instead. `typeNamespace` and `nameOverride` may be null.
+// Returns a declaration such as "Arr<Owner<Door>> m_doors" or "double m_ends[2][2]"; with `propertySets`, a
+// property of a template instead. `typeNamespace` and `nameOverride` may be null.
 AString renderField(const ADDEntry& entry, bool propertySets, const AString* typeNamespace,
                     const AString* nameOverride);
 AString renderVariableWithFieldType(const ADDEntry& entry, const AString& name, bool propertySets,

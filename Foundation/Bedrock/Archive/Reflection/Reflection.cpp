@@ -15,7 +15,8 @@ namespace {
 constexpr const char* notAPointer = "This type is not a pointer";
 constexpr const char* notACollection = "This type is not a collection";
 
-// How each operation names itself in its exception. Reports are matched by these, so they do not follow this file.
+// How each operation names itself in its exception. Reports are matched by these, so they do not follow this
+// file.
 namespace Operation {
 struct Id {
     int line;

@@ -6,7 +6,8 @@
 // To fill an object, fill its fields and then call `runUnconditionalUpgrades`. To fill a collection, call
 // `clearAndResize`, fill its elements and then call `fixOrdering`.
 //
-// The views are small values that own nothing. Asking a type for what it is not throws InvalidOperationException.
+// The views are small values that own nothing. Asking a type for what it is not throws
+// InvalidOperationException.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ADDEntry.h"
@@ -34,7 +35,8 @@ public:
     bool isPolymorphic() const;
     // The type of `object`, which may be null: differs from this one only if that is polymorphic.
     Type getActualType(const void* object) const;
-    // Whether a value of this type can hold or own an object of `target`, which must be registered as accessible.
+    // Whether a value of this type can hold or own an object of `target`, which must be registered as
+    // accessible.
     bool mayIndirectlyOwn(const ARuntimeClass* target) const;
 
     // Of a basic type or a class. Numbers and class references have pseudo classes.
@@ -121,11 +123,11 @@ public:
     bool isReference() const { return m_type.isReference(); }
     bool isShared() const { return m_type.isShared(); }
 
-    // An owner takes the object over and destroys its former one; a shared pointer counts. A constructed owner that is
-    // given null makes a new object. `object` must be of the referenced class.
+    // An owner takes the object over and destroys its former one; a shared pointer counts. A constructed
+    // owner that is given null makes a new object. `object` must be of the referenced class.
     Pointer& operator=(void* object);
-    // Points to the object of `other`, which keeps it. Throws if that is not of the referenced class, if this pointer is
-    // an owner, or if it is shared and `other` is not: either would give the object two owners.
+    // Points to the object of `other`, which keeps it. Throws if that is not of the referenced class, if this
+    // pointer is an owner, or if it is shared and `other` is not: either would give the object two owners.
     Pointer& operator=(const Pointer& other);
 
 private:

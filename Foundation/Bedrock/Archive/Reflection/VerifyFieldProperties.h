@@ -1,4 +1,5 @@
-// Asks for what the interface files declare about the layout of their classes. Each observer answers with `verify`.
+// Asks for what the interface files declare about the layout of their classes. Each observer answers with
+// `verify`.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -33,5 +34,6 @@ private:
     bool m_collectRecords;
 };
 
-// Writes where the declarations disagree with the dictionary analysis, and returns the number of such classes.
+// Writes where the declarations disagree with the dictionary analysis, and returns the number of such
+// classes.
 int optimizeDD(ADumpContext& dc);

@@ -32,8 +32,8 @@ struct TaskASyncConsumer final : TaskASync {
     CostAccumulator& getCostAccumulator() const override { return costAccumulator<"bTaskASyncConsumer">(); }
 };
 
-// A file keeps its worker until it is closed, and a full pool makes its caller wait. So files leave half of the
-// pool to others: a thread that opens many of them would wait for ever.
+// A file keeps its worker until it is closed, and a full pool makes its caller wait. So files leave half of
+// the pool to others: a thread that opens many of them would wait for ever.
 constexpr int MaxWorkers = 25;
 constinit std::atomic<int> g_workers = 0;
 
@@ -171,7 +171,8 @@ void ASyncFile::reportFailure() {
     throwGeneric(GetFileName());
 }
 
-// Makes the next full buffer (reading) or the next free one (writing) current. Returns false if none will come.
+// Makes the next full buffer (reading) or the next free one (writing) current. Returns false if none will
+// come.
 bool ASyncFile::acquireBuffer() {
     await([this] {
         if (m_bWriting && !m_hasFailed && m_produced - m_consumed < 2) m_current = &m_buffers[m_produced % 2];

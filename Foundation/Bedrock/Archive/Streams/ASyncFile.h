@@ -1,8 +1,8 @@
-// Moves the reading or the writing of another file to a worker of the thread pool, through two buffers of 64 KiB.
-// When the pool takes no task, or many such files are open, the caller's thread does the work instead.
+// Moves the reading or the writing of another file to a worker of the thread pool, through two buffers of 64
+// KiB. When the pool takes no task, or many such files are open, the caller's thread does the work instead.
 //
-// A failure of the wrapped file is thrown once on the caller's thread: by the `Read` that reaches it, by a later
-// `Write` or `Flush`, or when the worker is ended. A CException* arrives as itself, anything else as a
+// A failure of the wrapped file is thrown once on the caller's thread: by the `Read` that reaches it, by a
+// later `Write` or `Flush`, or when the worker is ended. A CException* arrives as itself, anything else as a
 // CFileException*. After that reads return 0, writes do nothing, and `Close` aborts the wrapped file.
 #pragma once
 

@@ -60,7 +60,8 @@ public:
     UINT paddingBytes() const { return UINT(wordAt(lengthFieldStart()) & lowBits(m_code.lengthFieldBits)); }
     void addPaddingBytes(UINT count) { flipBits(lengthFieldStart(), count); }
 
-    // XORs the checksum of each column's data into its checksum rows. Returns whether those are all zero then.
+    // XORs the checksum of each column's data into its checksum rows. Returns whether those are all zero
+    // then.
     bool addChecksums() {
         UInt64 remaining = 0;
         for (UINT column = 0; column < m_shape.columns; column += WordBits)
@@ -113,8 +114,8 @@ private:
         std::memcpy(m_bytes + firstBit / 8, &word, sizeof word);
     }
 
-    // Runs the registers of 56 neighbouring columns at once: word `row + t` of the ring holds bit t of them all,
-    // so that a shift moves nothing. Returns the bits that are set in their checksum rows afterwards.
+    // Runs the registers of 56 neighbouring columns at once: word `row + t` of the ring holds bit t of them
+    // all, so that a shift moves nothing. Returns the bits that are set in their checksum rows afterwards.
     UInt64 addChecksumsFrom(UINT firstColumn) {
         constexpr UINT RingSize = 32;
         UInt64 ring[RingSize] = {};

@@ -13,13 +13,13 @@ constexpr UINT FullCapacity = 64896;
 // What the functions need of a buffer: they work on whole words, which may reach past the block.
 constexpr UINT BufferSize = FullSize + 8;
 
-// Appends padding, length field and checksums to 1 to FullCapacity bytes of data, which stay unchanged. Returns
-// the size of the block.
+// Appends padding, length field and checksums to 1 to FullCapacity bytes of data, which stay unchanged.
+// Returns the size of the block.
 UINT encode(BYTE* buffer, UINT dataBytes);
 
-// Corrects the bits that the checksums locate, with a warning for each damaged column, and returns the number of
-// data bytes at the start of the buffer. Returns nothing if these bytes cannot be a block. Two wrong bits in one
-// column are usually "corrected" into three: only a checksum of a higher layer notices that.
+// Corrects the bits that the checksums locate, with a warning for each damaged column, and returns the number
+// of data bytes at the start of the buffer. Returns nothing if these bytes cannot be a block. Two wrong bits
+// in one column are usually "corrected" into three: only a checksum of a higher layer notices that.
 std::optional<UINT> decode(BYTE* buffer, UINT blockBytes);
 
 } // namespace CRCBlock

@@ -1,6 +1,6 @@
-// A file that adds error-correcting checksums to what is written to another file, and corrects flipped bits, with
-// a warning, when that is read. Bytes pass through unchanged until checking is started, so a stream may begin with
-// a plain preamble. One CRCFile either reads or writes.
+// A file that adds error-correcting checksums to what is written to another file, and corrects flipped bits,
+// with a warning, when that is read. Bytes pass through unchanged until checking is started, so a stream may
+// begin with a plain preamble. One CRCFile either reads or writes.
 //
 //     CRCFile checked(&file);
 //     checked.startCheckingCRC(true);
@@ -46,8 +46,8 @@ public:
     // padding of the last block, so it is only an upper bound.
     UInt64 GetPosition() const override { return m_io.GetPosition(); }
     UInt64 GetLength() const override { return m_io.GetLength(); }
-    // While checking, only a reader can move, only within the data (else CFileException*, badSeek), and not from
-    // the end.
+    // While checking, only a reader can move, only within the data (else CFileException*, badSeek), and not
+    // from the end.
     UInt64 Seek(Int64 offset, UINT from) override { return m_io.Seek(offset, from); }
     void SetLength(UInt64 length) override { m_io.SetLength(length); } // not while checking
 

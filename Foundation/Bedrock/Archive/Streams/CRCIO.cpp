@@ -15,7 +15,8 @@ using CRCBlock::FullSize;
 
 namespace {
 
-// Damage that a reader must be able to correct: 64 bits in a row, one for each column. A second call undoes it.
+// Damage that a reader must be able to correct: 64 bits in a row, one for each column. A second call undoes
+// it.
 void toggleTestDamage(BYTE* block, UINT size, UInt64 blocksBefore) {
     if (!DebugModes::TestCRCFile.isSet()) return;
     const auto first = UINT(8 * blocksBefore % size);
@@ -78,14 +79,14 @@ UINT CRCIO::Read(void* buffer, UINT count) {
     return done;
 }
 
-// A reader would repair a block that lacks only its last bytes, and take the failed stream for a complete one. It
-// would also do without a block that holds no more than a trailer, so the one before that goes too.
+// A reader would repair a block that lacks only its last bytes, and take the failed stream for a complete
+// one. It would also do without a block that holds no more than a trailer, so the one before that goes too.
 void CRCIO::cutOffTornBlock() {
     if (!m_start) return;
     const UInt64 start = *m_start + m_blocksBefore * FullSize;
 
-    // What the file held before, and the write has not reached, may be the only good copy. Mirrored files that now
-    // differ throw here, and are cut.
+    // What the file held before, and the write has not reached, may be the only good copy. Mirrored files
+    // that now differ throw here, and are cut.
     bool holdsOlderBytes = false;
     ignoreFailure([&] {
         holdsOlderBytes = file().GetLength() > std::max(file().GetPosition(), start + m_blockBytesInFile);
@@ -96,8 +97,8 @@ void CRCIO::cutOffTornBlock() {
     file().SetLength(m_current <= longestTrailer && m_blocksBefore > 0 ? start - FullSize : start);
 }
 
-// A reader finds no block behind a partly filled one. So such a block stays in the buffer, and is written over
-// when it has grown.
+// A reader finds no block behind a partly filled one. So such a block stays in the buffer, and is written
+// over when it has grown.
 void CRCIO::writeBlock() {
     if (m_current == m_end) return;
     if (m_blockBytesInFile > 0) file().Seek(-Int64(m_blockBytesInFile), CFile::current);

@@ -52,7 +52,8 @@ private:
     PoolOfBuffers::Buffer m_block; // null while the stream is plain
     UINT m_current = 0;            // offset of the next data byte in the block
     UINT m_end = 0;                // data bytes of the block that are in the file
-    // Bytes of the current block that lie before the wrapped file's position: what was read, or what a flush wrote.
+    // Bytes of the current block that lie before the wrapped file's position: what was read, or what a flush
+    // wrote.
     UINT m_blockBytesInFile = 0;
     UInt64 m_blocksBefore = 0;     // full blocks before the current one
     std::optional<UInt64> m_start; // of the first written block, if the wrapped file can tell its position

@@ -25,8 +25,8 @@ public:
     ~CompressFile() override;
 
     // Need a file and no open stream. If they return false, bytes still pass through uncompressed. `strong`
-    // selects the higher of the two configured levels; `magicHeaderID` selects the method by the first bytes of
-    // its streams.
+    // selects the higher of the two configured levels; `magicHeaderID` selects the method by the first bytes
+    // of its streams.
     bool OpenCompressStreamRead();
     bool OpenCompressStreamWrite(bool strong = false, const void* magicHeaderID = nullptr);
 

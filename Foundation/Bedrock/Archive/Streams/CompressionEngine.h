@@ -33,7 +33,8 @@ public:
     virtual void close(bool onlyBecauseDebugMode) = 0;
     // Closes the file without a trailer.
     virtual void abort() = 0;
-    // Returns the bytes delivered. With `forgiveEnd`, a file that ends too early may be read on when it has grown.
+    // Returns the bytes delivered. With `forgiveEnd`, a file that ends too early may be read on when it has
+    // grown.
     virtual unsigned read(void* buffer, unsigned count, bool forgiveEnd) = 0;
     // Makes everything written so far readable.
     virtual void flush() = 0;

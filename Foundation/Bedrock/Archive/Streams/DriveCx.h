@@ -1,5 +1,5 @@
-// Drives a compression engine over the caller's file: the synchronous core of a CompressFile. Until a stream is
-// opened, bytes pass through unchanged. Without a file, operations warn and do nothing.
+// Drives a compression engine over the caller's file: the synchronous core of a CompressFile. Until a stream
+// is opened, bytes pass through unchanged. Without a file, operations warn and do nothing.
 #pragma once
 
 #include "Bedrock/Archive/Streams/CompressionEngine.h"
@@ -50,8 +50,8 @@ public:
     void setCRC32Confidence(CRC32Confidence confidence) { m_info.m_crc32confidence = confidence; }
     const WriteWatch& writeWatch() const { return m_writeWatch; }
 
-    // While a worker reads or writes, the file is the worker's alone: `GetPosition` and `GetLength` then return
-    // what it saw last, and may be called beside it.
+    // While a worker reads or writes, the file is the worker's alone: `GetPosition` and `GetLength` then
+    // return what it saw last, and may be called beside it.
     void setDrivenByWorker(bool isDriven);
 
 private:

@@ -1,6 +1,6 @@
-// Keeps one stream in several files: writes go to all of them, and reads compare them. Positions and lengths are
-// those of the first file. Copies that disagree are reported, never repaired: a read warns and stops after the
-// piece that differs; seeks and queries throw CFileException* (genericException).
+// Keeps one stream in several files: writes go to all of them, and reads compare them. Positions and lengths
+// are those of the first file. Copies that disagree are reported, never repaired: a read warns and stops
+// after the piece that differs; seeks and queries throw CFileException* (genericException).
 #pragma once
 
 #include "Bedrock/Archive/Streams/WriteWatch.h"
@@ -11,8 +11,8 @@
 
 class FileMultiplex : public InterfaceForCFile {
 public:
-    // Neither the array nor the files are owned. With `align` all files are moved to the position of the first;
-    // otherwise each keeps its distance from it.
+    // Neither the array nor the files are owned. With `align` all files are moved to the position of the
+    // first; otherwise each keeps its distance from it.
     FileMultiplex(CFile** files, int count, bool align);
     // Closes the files, but aborts them after a failed write and while an exception unwinds.
     ~FileMultiplex() override;
@@ -24,7 +24,8 @@ public:
     UINT Read(void* buffer, UINT count) override;
     void Write(const void* data, UINT count) override;
     void Flush() override;
-    // Both treat every file and then throw the first failure. After a failed write, `Close` aborts and throws.
+    // Both treat every file and then throw the first failure. After a failed write, `Close` aborts and
+    // throws.
     void Abort() override;
     void Close() override;
     // The same range in every file, whatever its distance.

@@ -119,8 +119,8 @@ void writeBuffer(gzio_stream& stream) {
     stream.zlib.avail_out = sizeof stream.buffer;
 }
 
-// Runs `write`, which flushes or finishes the stream. A reader needs neither the end mark nor the trailer to deliver
-// all data, so if it fails, the file is cut back until the last bytes written are missing.
+// Runs `write`, which flushes or finishes the stream. A reader needs neither the end mark nor the trailer to
+// deliver all data, so if it fails, the file is cut back until the last bytes written are missing.
 template <class Write> void writeTail(gzio_stream& stream, Write write) {
     try {
         write();

@@ -1,6 +1,6 @@
-// Reads and writes one gzip member over a CFile, in the manner of zlib's gz* functions. Bad input never throws:
-// it leaves a status that `gzclose` returns. Exceptions of the file pass through. The layout, including the
-// optional third trailer word, is described in Archive/FORMAT.md.
+// Reads and writes one gzip member over a CFile, in the manner of zlib's gz* functions. Bad input never
+// throws: it leaves a status that `gzclose` returns. Exceptions of the file pass through. The layout,
+// including the optional third trailer word, is described in Archive/FORMAT.md.
 #pragma once
 
 #include "Platform/Base/Types.h"

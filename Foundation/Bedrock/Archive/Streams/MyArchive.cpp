@@ -181,7 +181,8 @@ unsigned MyArchive::readFile(BYTE* target, unsigned atLeast, unsigned atMost) {
     return done;
 }
 
-// Makes the buffer start with its `kept` unread bytes, followed by at least `missing` more if the file has them.
+// Makes the buffer start with its `kept` unread bytes, followed by at least `missing` more if the file has
+// them.
 void MyArchive::refill(unsigned kept, unsigned missing) {
     if (!m_file) AfxThrowArchiveException(CArchiveException::genericException, m_fileName);
     if (m_isDirect) {

@@ -35,12 +35,12 @@ public:
     static constexpr int MinimumBufferSize = 128;
 
     // `buffer`, if given, is the caller's and has `bufferSize` bytes; below the minimum size it is not used.
-    // With `deferBuffer` a loading archive reads no byte ahead until `TurnOnBuffer`. With size 0 and the debug
-    // mode UnbufferedMyArchiveOnLoad it never does.
+    // With `deferBuffer` a loading archive reads no byte ahead until `TurnOnBuffer`. With size 0 and the
+    // debug mode UnbufferedMyArchiveOnLoad it never does.
     MyArchive(CFile* file, unsigned mode, int bufferSize = DefaultBufferSize, bool deferBuffer = false,
               void* buffer = nullptr);
-    // Flushes a storing archive unless its mode has bNoFlushOnDelete or a write has failed. A failure here can
-    // only be a warning: call `Close` to know that the bytes arrived.
+    // Flushes a storing archive unless its mode has bNoFlushOnDelete or a write has failed. A failure here
+    // can only be a warning: call `Close` to know that the bytes arrived.
     ~MyArchive();
     MyArchive(const MyArchive&) = delete;
     MyArchive& operator=(const MyArchive&) = delete;
@@ -94,9 +94,9 @@ public:
         std::memcpy(place, source, count);
     }
 
-    // Reads one line of at most |max| UTF-16 units and adds a terminator, so `target` needs room for one more.
-    // If `max` is negative as an int, the line end is kept. A CR always takes the next unit with it. Returns
-    // `target`, or null at the end of the data.
+    // Reads one line of at most |max| UTF-16 units and adds a terminator, so `target` needs room for one
+    // more. If `max` is negative as an int, the line end is kept. A CR always takes the next unit with it.
+    // Returns `target`, or null at the end of the data.
     TCHAR* ReadString(TCHAR* target, unsigned max);
     // Reads one line of any length, without its end. Returns false at the end of the data.
     BOOL ReadString(CString& line);

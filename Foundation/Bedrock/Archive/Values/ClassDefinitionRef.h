@@ -1,5 +1,5 @@
-// A persistent value that names a class. It is loaded as null if the archive does not describe the class, or the
-// program does not have it.
+// A persistent value that names a class. It is loaded as null if the archive does not describe the class, or
+// the program does not have it.
 #pragma once
 
 #include "Bedrock/Core/Classes/Persistent.h"

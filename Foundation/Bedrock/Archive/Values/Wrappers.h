@@ -1,4 +1,5 @@
-// Containers as persistent classes, for places that need a class: the root of an archive, the target of a pointer.
+// Containers as persistent classes, for places that need a class: the root of an archive, the target of a
+// pointer.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

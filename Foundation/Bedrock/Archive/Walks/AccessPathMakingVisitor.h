@@ -1,5 +1,5 @@
-// Follows a walk, or a tandem walk, and knows the access path of the current position. Derive from it, or put it
-// before your own visitor in a MultiplexStructureVisitor. It serves one walk.
+// Follows a walk, or a tandem walk, and knows the access path of the current position. Derive from it, or put
+// it before your own visitor in a MultiplexStructureVisitor. It serves one walk.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/AccessPath.h"
@@ -12,8 +12,8 @@ class AccessPathMakingVisitor : public StructureVisitor {
 public:
     using Node = Archive::RefCountedSubscriptedFieldAccessor;
 
-    // The last step of the path, which has no field at the start of an object; null between heap objects. A node
-    // does not change while a caller holds it.
+    // The last step of the path, which has no field at the start of an object; null between heap objects. A
+    // node does not change while a caller holds it.
     Node::Ptr getCurrentNode() const { return m_current; }
     // The path to the current field, or to the field that holds the object that has just begun.
     void getCurrentPath(Archive::AccessPath* path) const;

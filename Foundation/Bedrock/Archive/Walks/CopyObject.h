@@ -2,10 +2,11 @@
 //
 //     Owner<Building> copy(static_cast<Building*>(copyObject(&building)));
 //
-// Every owned object is copied, a shared one once. A plain pointer leads to the copy of its target, or to the target
-// itself if that is not copied. The same goes for an embedded target, but a pointer into a container that is not copied
-// becomes null. Fields that are noncopied, or are not in the dictionary, keep what the default constructor gave them.
-// Objects of outside components are stored and loaded by their A3Party::ArchiveMgr.
+// Every owned object is copied, a shared one once. A plain pointer leads to the copy of its target, or to the
+// target itself if that is not copied. The same goes for an embedded target, but a pointer into a container
+// that is not copied becomes null. Fields that are noncopied, or are not in the dictionary, keep what the
+// default constructor gave them. Objects of outside components are stored and loaded by their
+// A3Party::ArchiveMgr.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
@@ -28,9 +29,9 @@ struct CopyObjectOptions {
     CopyObserver* pCopyObserver = nullptr;
 };
 
-// The caller owns the result. Runs the dictionary analysis; copies on different threads do not interfere. If an
-// exception passes on, nothing of the copy remains. These are fatal diagnostics, followed by Archive::SoftwareProblem:
-// an object with two sole owners, one whose class cannot make objects, and an `Owner` that the constructor fills
-// without being declared `constructedOwner`.
+// The caller owns the result. Runs the dictionary analysis; copies on different threads do not interfere. If
+// an exception passes on, nothing of the copy remains. These are fatal diagnostics, followed by
+// Archive::SoftwareProblem: an object with two sole owners, one whose class cannot make objects, and an
+// `Owner` that the constructor fills without being declared `constructedOwner`.
 void* copyObject(const AObject* object, const CopyObjectOptions& options = {});
 void* copyObject(const void* object, const ARuntimeClass* objectClass, const CopyObjectOptions& options = {});

@@ -1,5 +1,5 @@
-// A plain pointer may also lead to an embedded object. This finds those objects in two structures of one shape, such as
-// a model and its copy, by the places in which they lie.
+// A plain pointer may also lead to an embedded object. This finds those objects in two structures of one
+// shape, such as a model and its copy, by the places in which they lie.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ADDEntry.h"
@@ -19,7 +19,8 @@ public:
 
     explicit EmbeddedTargets(KeyedContainers keyed);
 
-    // Notes two objects of one class, on the heap or embedded, unless none of their parts can be such a target.
+    // Notes two objects of one class, on the heap or embedded, unless none of their parts can be such a
+    // target.
     void note(void* left, void* right, const ARuntimeClass* cls) {
         if (mayHoldTargets(cls)) m_noted.push_back({left, right, cls});
     }

@@ -54,8 +54,8 @@ struct OpenClass {
     const OpenClass* outer;
 };
 
-// Whether `matches(entry)` is true for the innermost entry of a field of the class, of its bases, or of the classes
-// that are embedded in them. Callers leave `outer` out.
+// Whether `matches(entry)` is true for the innermost entry of a field of the class, of its bases, or of the
+// classes that are embedded in them. Callers leave `outer` out.
 template <class Matches>
 bool hasFieldThat(const Matches& matches, const ARuntimeClass* cls, const OpenClass* outer = nullptr) {
     for (const OpenClass* open = outer; open; open = open->outer)

@@ -1,13 +1,13 @@
-// Renumbers a structure: rewrites every `Identifier`, and so every `ElementId`, in an object and all that it owns. Each
-// is rewritten once, so 5 -> 7 and 7 -> 9 in one map turn 5 into 7.
+// Renumbers a structure: rewrites every `Identifier`, and so every `ElementId`, in an object and all that it
+// owns. Each is rewritten once, so 5 -> 7 and 7 -> 9 in one map turn 5 into 7.
 #pragma once
 
 #include "Bedrock/Core/Containers/Closure.h"
 #include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Values/ElementId.h"
 
-// Both throw InternalException if two keys of a set or map become equal; what has been rewritten by then stays so.
-// Identifiers that the map lacks are left alone.
+// Both throw InternalException if two keys of a set or map become equal; what has been rewritten by then
+// stays so. Identifiers that the map lacks are left alone.
 void remapIdentifiers(void* object, const ARuntimeClass* cls,
                       const vmk::Map<Identifier, Identifier>& newIdentifiers);
 void remapIdentifiers(void* object, const ARuntimeClass* cls,

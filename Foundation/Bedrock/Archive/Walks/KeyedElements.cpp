@@ -81,8 +81,8 @@ void visitPointersInKey(const ADDEntry& entry, void* field, void* key,
         visitPointersIn(entry, key, visitPlace);
 }
 
-// A hash that is equal for what compares the same. It takes the labels of the objects that pointers lead to, and adds
-// its own value to theirs.
+// A hash that is equal for what compares the same. It takes the labels of the objects that pointers lead to,
+// and adds its own value to theirs.
 class ElementMatcher::Digest {
 public:
     enum class Use { Comparison, Refinement };

@@ -1,5 +1,5 @@
-// The order of a set or map with pointers in its keys depends on addresses, and so differs between a model and its copy.
-// Comparisons take the elements of two such containers in the pairs that are found here.
+// The order of a set or map with pointers in its keys depends on addresses, and so differs between a model
+// and its copy. Comparisons take the elements of two such containers in the pairs that are found here.
 #pragma once
 
 #include "Bedrock/Core/Containers/AddressMap.h"
@@ -16,7 +16,8 @@ namespace Archive {
 
 // Whether the field is a set or map whose keys hold pointers, be it in pairs or embedded objects.
 bool isKeyedByPointers(const ADDEntry& entry, void* field);
-// Visits the places of the pointers in a key of such a set or map, also of those in containers that are part of it.
+// Visits the places of the pointers in a key of such a set or map, also of those in containers that are part
+// of it.
 void visitPointersInKey(const ADDEntry& entry, void* field, void* key,
                         const std::function<void(void* const* pointer)>& visit);
 
@@ -29,12 +30,13 @@ struct PairedContainers {
 };
 using PairedContainersByLeftField = std::unordered_map<const void*, PairedContainers>;
 
-// Returns the pairs that areObjectsSame forms in two models that are the same. In others, what is alike is paired.
+// Returns the pairs that areObjectsSame forms in two models that are the same. In others, what is alike is
+// paired.
 PairedContainersByLeftField pairKeyedContainers(void* left, void* right, const ARuntimeClass* cls);
 
-// Pairs elements whose keys lead to partners. Objects that only such containers own have no partners yet: they are told
-// apart by colour refinement. Each gets a label from its values, then from the labels of its neighbours, and so on until
-// no more labels become different.
+// Pairs elements whose keys lead to partners. Objects that only such containers own have no partners yet:
+// they are told apart by colour refinement. Each gets a label from its values, then from the labels of its
+// neighbours, and so on until no more labels become different.
 class ElementMatcher {
 public:
     enum class Goal {
@@ -49,8 +51,8 @@ public:
     void add(const ADDEntry& entry, void* leftField, void* rightField);
     bool isDone() const { return m_current == m_containers.size(); }
 
-    // States that two objects are compared with each other, and whether other owners may lead to them. Wanted for all that
-    // are, before a call of `next`.
+    // States that two objects are compared with each other, and whether other owners may lead to them. Wanted
+    // for all that are, before a call of `next`.
     void addPartners(const void* left, const void* right, bool areShared);
     void expectPartners(std::size_t count) { m_labels[Left].reserveMore(count); }
     // States that plain pointers in corresponding places lead to these.
@@ -60,8 +62,8 @@ public:
         const ADDEntry* entry;
         ElementPairs pairs;
     };
-    // Returns some pairs of the first container that is not done, never none. The caller compares them, and all that
-    // they own, before it asks again: what they point to may settle other pairs.
+    // Returns some pairs of the first container that is not done, never none. The caller compares them, and
+    // all that they own, before it asks again: what they point to may settle other pairs.
     Match next();
 
     PairedContainersByLeftField takePairs();

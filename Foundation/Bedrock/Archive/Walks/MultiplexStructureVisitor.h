@@ -1,5 +1,5 @@
-// Lets one walk drive several visitors. Each call goes to all of them, in the order of the array. The walk enters
-// what all of them want to enter, and counts a container again if any of them has changed it.
+// Lets one walk drive several visitors. Each call goes to all of them, in the order of the array. The walk
+// enters what all of them want to enter, and counts a container again if any of them has changed it.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"

@@ -59,8 +59,8 @@ AString textOf(ADataType type, const void* value) {
     }
 }
 
-// The first call after unsynchronize(Left) is the left half of a difference, the first after unsynchronize(Right) its
-// right half. What lies below either is not compared.
+// The first call after unsynchronize(Left) is the left half of a difference, the first after
+// unsynchronize(Right) its right half. What lies below either is not compared.
 class DebugStructureComparer : public AccessPathMakingVisitor {
 public:
     struct Options {
@@ -147,8 +147,8 @@ public:
     }
 
 private:
-    // Keeps `value` in `left` if this call is the left half of a difference. Returns true if it is the right half of
-    // one that is not ignored.
+    // Keeps `value` in `left` if this call is the left half of a difference. Returns true if it is the right
+    // half of one that is not ignored.
     template <class T> bool isRightHalf(T& left, const T& value) {
         if (!std::exchange(m_isPending, false)) return false;
         if (sides().first() == Right) return !m_definers[Left].isMarked() && !m_definers[Right].isMarked();

@@ -14,9 +14,9 @@ enum class ObjectDifferences : std::int32_t {
     Reported = 3,
 };
 
-// The lines are appended to `report`, separated by "\n". If that is null they are warnings with `warn`, and otherwise
-// findings of the WDMError type that `leftName` names, or comments in the journal. The fields in `ignoredFields` (may
-// be null) and all that they own are passed over.
+// The lines are appended to `report`, separated by "\n". If that is null they are warnings with `warn`, and
+// otherwise findings of the WDMError type that `leftName` names, or comments in the journal. The fields in
+// `ignoredFields` (may be null) and all that they own are passed over.
 ObjectDifferences debugObjectDifferences(const AString& leftName, const AString& rightName, const void* left,
                                          const void* right, const ARuntimeClass* cls, bool warn,
                                          const vmk::Set<const ADDEntry*>* ignoredFields, AString* report);

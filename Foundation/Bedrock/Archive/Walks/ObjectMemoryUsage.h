@@ -15,6 +15,6 @@ struct ObjectMemoryUsage {
 void accumulateObjectMemoryUsage(const void* object, const ARuntimeClass* cls, ObjectMemoryUsage* usage);
 // Lists the same sizes, one on each line, indented by their depth.
 void printDetailedObjectMemoryUsage(ADumpContext& dc, const void* object, const ARuntimeClass* cls);
-// Returns the bytes including the overhead of the allocator and the containers. Returns 0 for null and, after a
-// warning, for 4 GB or more.
+// Returns the bytes including the overhead of the allocator and the containers. Returns 0 for null and, after
+// a warning, for 4 GB or more.
 DWORD getObjectMemoryUsage(const void* object, const ARuntimeClass* cls);

@@ -1,9 +1,9 @@
-// The memory of a persistent object, broken down along its access paths and by class. The profile is a tree: below an
-// object lie its fields, and below a pointer or a collection the classes of the objects in it. All objects at one path
-// share a node.
+// The memory of a persistent object, broken down along its access paths and by class. The profile is a tree:
+// below an object lie its fields, and below a pointer or a collection the classes of the objects in it. All
+// objects at one path share a node.
 //
-// Each node has two sets of figures. The direct ones follow from the dictionary's sizes; the container ones from what
-// the containers report of themselves, including their spare capacity.
+// Each node has two sets of figures. The direct ones follow from the dictionary's sizes; the container ones
+// from what the containers report of themselves, including their spare capacity.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
@@ -43,11 +43,13 @@ public:
     // A node is a handle that is valid as long as the profile. Results that are not wanted may be null.
     void getRoot(void** node, AllStats* direct, AllStats* container, AString* name) const;
     unsigned numChildren(void* node) const;
-    // The name is that of a field, or "class " and that of a class. The order of the children varies from run to run.
+    // The name is that of a field, or "class " and that of a class. The order of the children varies from run
+    // to run.
     void getChild(void* node, unsigned index, void** child, AllStats* direct, AllStats* container,
                   AString* name) const;
 
-    // Steps through the sums of each class: from a null `*cls` to the first class, and from the last one to null.
+    // Steps through the sums of each class: from a null `*cls` to the first class, and from the last one to
+    // null.
     void getClassReport(const ARuntimeClass** cls, AllStats* direct, AllStats* container);
 
     // For sorting nodes by their direct inclusive payload, largest first.

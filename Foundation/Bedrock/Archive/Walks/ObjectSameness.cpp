@@ -22,8 +22,8 @@ bool areClose(double a, double b, double tolerance) {
            std::abs(a - b) < std::abs(a) * tolerance + std::abs(b) * tolerance;
 }
 
-// It needs no tags and no visitor: objects correspond if corresponding owners lead to them. Sole owners are not
-// looked up at all, so entities compare by value whether or not they share a block.
+// It needs no tags and no visitor: objects correspond if corresponding owners lead to them. Sole owners are
+// not looked up at all, so entities compare by value whether or not they share a block.
 class Comparison {
 public:
     using Goal = Archive::ElementMatcher::Goal;

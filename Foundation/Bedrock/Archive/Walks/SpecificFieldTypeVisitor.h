@@ -1,6 +1,6 @@
-// Finds every object of exactly one class in a structure, on the heap or embedded, and hands it to the subclass, which
-// may change it. Sets and maps in which something has changed are put in order again, and so are those whose pointers
-// lead to changed objects. Walk without blobs, since they hide embedded objects.
+// Finds every object of exactly one class in a structure, on the heap or embedded, and hands it to the
+// subclass, which may change it. Sets and maps in which something has changed are put in order again, and so
+// are those whose pointers lead to changed objects. Walk without blobs, since they hide embedded objects.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
@@ -8,8 +8,8 @@
 
 class SpecificFieldTypeVisitor : public StructureVisitor {
 public:
-    // A visitor that may change objects first gives each entity that it enters a block of its own, and each COWPtr an
-    // object of its own, so that the change does not reach their copies.
+    // A visitor that may change objects first gives each entity that it enters a block of its own, and each
+    // COWPtr an object of its own, so that the change does not reach their copies.
     enum class Access { Change, Read };
 
     // The target must be registered: see Accessibility.h. Runs the dictionary analysis.
@@ -25,8 +25,8 @@ public:
     bool pushObject(const ADDEntry* entry, void* const* object) override;
     bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
                       AddressField* pointer) override;
-    // Orders the sets and maps that hold pointers, and removes the elements with repeated keys that had to wait because
-    // the walk had queued what they own. Throws as popContainer.
+    // Orders the sets and maps that hold pointers, and removes the elements with repeated keys that had to
+    // wait because the walk had queued what they own. Throws as popContainer.
     void endWalk() override;
 
     // Returns whether it has changed the object.
@@ -40,7 +40,8 @@ private:
         bool hasChanged = false;
     };
 
-    // Whether to keep only the first of equal keys. The debug mode "RepairMisorderedContainers" allows it everywhere.
+    // Whether to keep only the first of equal keys. The debug mode "RepairMisorderedContainers" allows it
+    // everywhere.
     virtual bool shouldRebuildCorruptedContainers(const void* /*container*/, const AString& /*fieldName*/) {
         return false;
     }

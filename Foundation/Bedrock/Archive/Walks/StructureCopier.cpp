@@ -206,7 +206,8 @@ inline StructureCopier::Copy& StructureCopier::recordOf(std::uint32_t tag) {
     return m_stacks.copies[tag];
 }
 
-// Plain pointers whose targets are copied already are set in batches, while the records of later ones are fetched.
+// Plain pointers whose targets are copied already are set in batches, while the records of later ones are
+// fetched.
 void StructureCopier::addReferrer(const Link& link) {
     constexpr std::size_t batchSize = 64;
     LargeVector<Link>& links = m_stacks.links;
@@ -264,7 +265,8 @@ void StructureCopier::pushToken(void* object, const ARuntimeClass* cls, DataAcce
                                                      : ownerToken);
 }
 
-// A target that lies in a copied object has its copy in the same place. It has none in a container that is not copied.
+// A target that lies in a copied object has its copy in the same place. It has none in a container that is
+// not copied.
 void StructureCopier::findEmbeddedTargets(ObjectsByTag& unvisited) {
     if (unvisited.empty() || !m_embedded.hasNoted()) return;
     AddressMap<std::uint32_t> tags;

@@ -11,7 +11,8 @@
 class StructureCopier final : public StructureVisitor {
 public:
     // `rootClass`, if given, derives from the class of the source and is that of the copy. With
-    // StructureTraversal::DepthFirst, shared objects are copied for each owner, and plain pointers keep their targets.
+    // StructureTraversal::DepthFirst, shared objects are copied for each owner, and plain pointers keep their
+    // targets.
     StructureCopier(StructureTraversal::Enum traversal, const ARuntimeClass* rootClass,
                     const vmk::Set<const ADDEntry*>* excludedFields, CopyObserver* copyObserver);
     StructureCopier(const StructureCopier&) = delete;
@@ -40,8 +41,8 @@ private:
         void* object = nullptr;
         DataAccessTokenBase ownerToken;
     };
-    // A plain pointer, or one that shares an object met before. The latter is set when the walk has ended, so a copy
-    // that fails half-way is a tree, and is freed whole.
+    // A plain pointer, or one that shares an object met before. The latter is set when the walk has ended, so
+    // a copy that fails half-way is a tree, and is freed whole.
     struct Link {
         void** pointer;
         const ADDEntry* entry;

@@ -1,5 +1,6 @@
-// The engine of the walks: decides the order of a visitor's calls, hands out the tags and keeps the queue of heap
-// objects. It serves one walk over one model. Callers use visitModelInMemory; a tandem walk drives two guides.
+// The engine of the walks: decides the order of a visitor's calls, hands out the tags and keeps the queue of
+// heap objects. It serves one walk over one model. Callers use visitModelInMemory; a tandem walk drives two
+// guides.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ADDEntry.h"

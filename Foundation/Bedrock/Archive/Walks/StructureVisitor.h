@@ -19,8 +19,9 @@
 //     field       = pushContainer [element {nextMember element} | visitBlob] popContainer
 //     element     = visitBasic | field | pushObject class popObject | visitPointer [heap object]
 //
-// A single value is a container of one element. An owned object is either followed at once, inside its owner's
-// field, or queued and visited after the objects that were queued before it. Plain pointers are never followed.
+// A single value is a container of one element. An owned object is either followed at once, inside its
+// owner's field, or queued and visited after the objects that were queued before it. Plain pointers are never
+// followed.
 //
 // Each object that a pointer leads to gets a tag: a number from 1, in the order in which the walk meets them.
 #pragma once
@@ -33,7 +34,8 @@
 class ADDEntry;
 class ADetached;
 
-// In a tandem walk (TandemVisit.h), an argument that points to an address or a record may point to two of them.
+// In a tandem walk (TandemVisit.h), an argument that points to an address or a record may point to two of
+// them.
 class StructureVisitor {
 public:
     static constexpr std::uint32_t s_nullTag = 0;
@@ -60,8 +62,8 @@ public:
     // Returns whether to visit the class's bases and fields. Walks in memory pass no `detached`.
     virtual bool pushBaseClass(const ARuntimeClass* /*cls*/, const ADetached* /*detached*/) { return true; }
     virtual void popBaseClass() {}
-    // `*field` is the address of the field. Returns true if the visitor has changed the number of elements; the
-    // result never skips them. Walks in memory pass false for `isDetached`.
+    // `*field` is the address of the field. Returns true if the visitor has changed the number of elements;
+    // the result never skips them. Walks in memory pass false for `isDetached`.
     virtual bool pushContainer(const ADDEntry* /*entry*/, bool /*isDetached*/, void* const* /*field*/,
                                std::size_t /*count*/) {
         return false;
@@ -71,9 +73,9 @@ public:
     // `*object` is an embedded object. Returns whether to enter it.
     virtual bool pushObject(const ADDEntry* /*entry*/, void* const* /*object*/) { return true; }
     virtual void popObject() {}
-    // `followed`: the target comes next. The visitor may replace the pointer or the tag, and the walk goes on with
-    // the new ones. Returns false to have the target neither tagged nor visited from here. Walks in memory pass no
-    // `cls`.
+    // `followed`: the target comes next. The visitor may replace the pointer or the tag, and the walk goes on
+    // with the new ones. Returns false to have the target neither tagged nor visited from here. Walks in
+    // memory pass no `cls`.
     virtual bool visitPointer(bool /*followed*/, const ADDEntry* /*entry*/, const ARuntimeClass* /*cls*/,
                               AddressField* /*pointer*/) {
         return true;
@@ -102,7 +104,8 @@ class StopStructureVisit {};
 struct StructureTraversal {
     enum Enum : std::int32_t {
         BreadthFirst = 0, // none
-        // All, and a shared object each time it is met. Only a pointer back to an open object is not followed.
+        // All, and a shared object each time it is met. Only a pointer back to an open object is not
+        // followed.
         DepthFirst = 1,
         // Those to which nothing else can point, by the dictionary analysis; none before that has run.
         AsAnalysed = 2,
@@ -116,18 +119,19 @@ public:
     StructureVisitingOptions& setTraversal(StructureTraversal::Enum traversal) {
         return set(m_traversal, traversal);
     }
-    // If false, an object that would be queued, and to whose class only owners point, is offered as s_uncountedTag
-    // and is not visited.
+    // If false, an object that would be queued, and to whose class only owners point, is offered as
+    // s_uncountedTag and is not visited.
     StructureVisitingOptions& countUnreferenceableHeapObjects(bool count) {
         return set(m_countsUnreferenceable, count);
     }
-    // Hands a token down from the parent token, through the DataAccessTokenHelper of each object that is entered.
+    // Hands a token down from the parent token, through the DataAccessTokenHelper of each object that is
+    // entered.
     StructureVisitingOptions& setDataAccessTokens(bool setTokens) { return set(m_setsTokens, setTokens); }
     StructureVisitingOptions& setParentToken(const DataAccessTokenBase& token) {
         return set(m_parentToken, token);
     }
-    // Objects outside the structure. They take the first tags, and are neither queued nor listed as unvisited. The
-    // array must outlive the walk.
+    // Objects outside the structure. They take the first tags, and are neither queued nor listed as
+    // unvisited. The array must outlive the walk.
     StructureVisitingOptions& pGivenExternalAddresses(const Arr<const void*>* addresses) {
         return set(m_externals, addresses);
     }
@@ -159,13 +163,14 @@ private:
 
 using ObjectsByTag = vmk::Map<std::uint32_t, void*>;
 
-// Walks `root` and all that it owns, on the calling thread. Only the visitor may change the objects meanwhile. Its
-// exceptions pass on. It must not destroy an object that is queued, even one that it will not enter: the walk reads
-// ahead in those. `unvisited`, if given, receives the objects that have a tag but were not visited.
+// Walks `root` and all that it owns, on the calling thread. Only the visitor may change the objects
+// meanwhile. Its exceptions pass on. It must not destroy an object that is queued, even one that it will not
+// enter: the walk reads ahead in those. `unvisited`, if given, receives the objects that have a tag but were
+// not visited.
 void visitModelInMemory(const void* root, const ARuntimeClass* rootClass, StructureVisitor* visitor,
                         const StructureVisitingOptions& options = {},
                         Owner<ObjectsByTag>* unvisited = nullptr);
 
-// Returns the object's own class if `declared` is of the family of AObject and not of an outside component, and
-// otherwise `declared`. Does not need the dictionary analysis.
+// Returns the object's own class if `declared` is of the family of AObject and not of an outside component,
+// and otherwise `declared`. Does not need the dictionary analysis.
 const ARuntimeClass* reconcileObjectClass(const void* object, const ARuntimeClass* declared);

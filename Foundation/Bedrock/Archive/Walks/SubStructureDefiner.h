@@ -1,5 +1,6 @@
-// Follows a walk and knows whether the current position lies in a part that another visitor has marked. A mark
-// covers everything below the open field or object, including the owned objects that the walk reaches only later.
+// Follows a walk and knows whether the current position lies in a part that another visitor has marked. A
+// mark covers everything below the open field or object, including the owned objects that the walk reaches
+// only later.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"

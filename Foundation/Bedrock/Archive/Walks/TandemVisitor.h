@@ -1,5 +1,5 @@
-// Lets two ordinary visitors take part in a tandem walk: each sees a walk over its own side. Neither may change the
-// size of a container.
+// Lets two ordinary visitors take part in a tandem walk: each sees a walk over its own side. Neither may
+// change the size of a container.
 #pragma once
 
 #include "Bedrock/Archive/Walks/TandemSides.h"

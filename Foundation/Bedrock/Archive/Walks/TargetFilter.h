@@ -1,4 +1,5 @@
-// Tells a visitor which objects it need not enter, because no object of the class that it looks for can lie in them.
+// Tells a visitor which objects it need not enter, because no object of the class that it looks for can lie
+// in them.
 #pragma once
 
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"

@@ -3,7 +3,7 @@
 
 class AString;
 
-// Loads the library at the absolute `path` and runs its "DllRegisterServer". The classes are registered for the
-// machine if the process is elevated under user account control, otherwise for the user. Returns false for any
-// failure; a relative path is also a fatal diagnostic.
+// Loads the library at the absolute `path` and runs its "DllRegisterServer". The classes are registered for
+// the machine if the process is elevated under user account control, otherwise for the user. Returns false
+// for any failure; a relative path is also a fatal diagnostic.
 bool apiRegDll(const AString& path);

@@ -31,8 +31,8 @@ class AddInRecordManager {
 public:
     // Throws InternalException, and changes nothing, if the add-in is already entered.
     void insertRecord(const AddInRecord& record);
-    // Enters a command, and its add-in too if that is absent. Throws InternalException, and changes nothing, if
-    // the command is already entered.
+    // Enters a command, and its add-in too if that is absent. Throws InternalException, and changes nothing,
+    // if the command is already entered.
     void insertRecord(const CoreId& command, const AddInRecord& record);
     // The add-in's commands stay entered.
     void removeRecord(const GUIDvalue& id) { m_byAddIn.erase(id); }

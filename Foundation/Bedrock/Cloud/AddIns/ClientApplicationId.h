@@ -1,5 +1,5 @@
-// Identifies an application that drives the product without its user interface. One is active at a time; while
-// no other is, that is the product itself. Ids are compared by their GUIDs alone.
+// Identifies an application that drives the product without its user interface. One is active at a time;
+// while no other is, that is the product itself. Ids are compared by their GUIDs alone.
 #pragma once
 
 #include "Bedrock/Cloud/AddIns/UpdaterId.h"

@@ -1,6 +1,7 @@
 // The client of the cloud-collaboration service. Another module implements the four private operations and
 // registers the object with `Quennet`. The client defines the meaning of the unnamed arguments. It reports a
-// failure by throwing ExternalApplicationException, and returns responses as new objects that the caller owns.
+// failure by throwing ExternalApplicationException, and returns responses as new objects that the caller
+// owns.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"

@@ -1,6 +1,6 @@
 // The facade through which the application talks to the cloud-collaboration client without depending on it.
-// Without a valid client, or when the client throws ExternalApplicationException, a request writes a comment into
-// the journal and returns its default or null. Main thread only.
+// Without a valid client, or when the client throws ExternalApplicationException, a request writes a comment
+// into the journal and returns its default or null. Main thread only.
 //
 //     Quennet::addAnalyticsData(QuennetFacetConstants::elementCount, "1200");
 //     {
@@ -16,11 +16,12 @@
 
 class Quennet {
 public:
-    // Takes the client out of `client`. Throws InvalidOperationException, and leaves it with the caller, if one
-    // is registered already. A client that is still registered when the managers exit is unregistered then.
+    // Takes the client out of `client`. Throws InvalidOperationException, and leaves it with the caller, if
+    // one is registered already. A client that is still registered when the managers exit is unregistered
+    // then.
     static void registerClient(Owner<IQuennetClient>& client);
-    // Destroys the client, as soon as a call into it has returned. One whose interface is no longer valid is only
-    // forgotten, because its module is gone.
+    // Destroys the client, as soon as a call into it has returned. One whose interface is no longer valid is
+    // only forgotten, because its module is gone.
     static void unregisterClient();
 
     // These pass their arguments to the client. The caller owns a response.

@@ -1,5 +1,5 @@
-// Times one operation of the user interface. If analytics data is pending both when the scope begins and when it
-// ends, the end adds the duration and the name to that data and sends it; the data stays pending.
+// Times one operation of the user interface. If analytics data is pending both when the scope begins and when
+// it ends, the end adds the duration and the name to that data and sends it; the data stays pending.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

@@ -1,5 +1,5 @@
-// The records that the cloud-collaboration client returns. Each `__cloneForAPIOnly` returns a heap copy that the
-// caller owns.
+// The records that the cloud-collaboration client returns. Each `__cloneForAPIOnly` returns a heap copy that
+// the caller owns.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -70,8 +70,8 @@ private:
 
 class OstinRpcReadAllPermissionsUpdatesResponse {
 public:
-    // `statusResponse` stays the caller's and must outlive this record; a copy of the record owns a copy of it.
-    // Throws ArgumentNullException if it is null.
+    // `statusResponse` stays the caller's and must outlive this record; a copy of the record owns a copy of
+    // it. Throws ArgumentNullException if it is null.
     OstinRpcReadAllPermissionsUpdatesResponse(GUIDvalue permissionsIdentityGuid, int transactionId,
                                               AString updates, OstinRpcStatusResponse* statusResponse);
     OstinRpcReadAllPermissionsUpdatesResponse(const OstinRpcReadAllPermissionsUpdatesResponse& other) {

@@ -1,6 +1,6 @@
 // Signs users in without a prompt during regression runs of cloud-based workflows, through the test tools'
-// "AutoSSOWrapper.dll". That library reads its accounts from "SSO.txt" in the installation folder. Every failure is
-// noted in the journal.
+// "AutoSSOWrapper.dll". That library reads its accounts from "SSO.txt" in the installation folder. Every
+// failure is noted in the journal.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
@@ -21,7 +21,8 @@ public:
     AString getProgrammingSignedURL(const AString& productUser, const AString& url, int method) const;
 
 private:
-    // Both return 0 for success. The three outputs have room for 264 characters; `signedUrl` is allocated with new[].
+    // Both return 0 for success. The three outputs have room for 264 characters; `signedUrl` is allocated
+    // with new[].
     using GetSSOLoginData = int(const TCHAR* configurationPath, const TCHAR* productUser, TCHAR* userName,
                                 TCHAR* userId, TCHAR* token);
     using GetSignedURI = int(const TCHAR* productUser, const TCHAR* url, int method, TCHAR** signedUrl);

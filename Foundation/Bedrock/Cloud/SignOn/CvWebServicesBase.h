@@ -1,7 +1,7 @@
-// The one gateway to the maker's cloud account services (Platform/System/WebServices.h): who is signed in, the
-// tokens, and request signing. Most callers want `manageSSO()`, which also prompts and tracks expiry. While the
-// web-services library cannot start, queries return false, the empty string, or -1 for dates. Thread-safe,
-// except where a member says otherwise.
+// The one gateway to the maker's cloud account services (Platform/System/WebServices.h): who is signed in,
+// the tokens, and request signing. Most callers want `manageSSO()`, which also prompts and tracks expiry.
+// While the web-services library cannot start, queries return false, the empty string, or -1 for dates.
+// Thread-safe, except where a member says otherwise.
 //
 // Tokens, cookies and signed texts are secrets: never write them to the journal or a warning.
 #pragma once
@@ -20,9 +20,10 @@ public:
     // The newest object is the instance. The library constructs one when it loads.
     CvWebServicesBase();
     ~CvWebServicesBase() override;
-    // Configures the web-services library on first use, with the installation's credentials. Make that first call on
-    // the main thread: other calls do not wait for it, since they may come from an observer that it notifies, and
-    // until `isWebServicesInitialized` they see neither the restored login nor the chosen server.
+    // Configures the web-services library on first use, with the installation's credentials. Make that first
+    // call on the main thread: other calls do not wait for it, since they may come from an observer that it
+    // notifies, and until `isWebServicesInitialized` they see neither the restored login nor the chosen
+    // server.
     static CvWebServicesBase& getInstance();
     bool isWebServicesInitialized();
 
@@ -36,8 +37,9 @@ public:
 
     AString getLoginUserName();
     AString getUserId();
-    // Overrides what those two return, but not the tokens, and broadcasts SSOStatus::UserChanged if that is a change.
-    // Throws ArgumentException for a blank text. Main thread only, like the managers that receive the broadcast.
+    // Overrides what those two return, but not the tokens, and broadcasts SSOStatus::UserChanged if that is a
+    // change. Throws ArgumentException for a blank text. Main thread only, like the managers that receive the
+    // broadcast.
     void setUser(const AString& userId, const AString& userName);
 
     AString getAccessToken() { return getAccessToken_(); } // OAuth 1
@@ -51,17 +53,19 @@ public:
     AString getConsumerKey() { return getConsumerKey_(); } // enciphered
     AString getDecryptedConsumerKey() { return getDecryptedConsumerKey_(); }
 
-    // Returns the signed text for a request to `url`, which has no query; empty while the login is not valid. A
-    // registered callback signs instead, whatever the login. `params` may be null; the two texts are passed on.
+    // Returns the signed text for a request to `url`, which has no query; empty while the login is not valid.
+    // A registered callback signs instead, whatever the login. `params` may be null; the two texts are passed
+    // on.
     AString signRequest(const AString& url, const Arr<RequestParam>* params, HttpMethod::Enum method,
                         ParsingMode::Enum mode, const AString& text1, const AString& text2);
     bool hasSignRequestCallBack() const;
-    // Takes the callback out of `callback`. The previous one is destroyed, as soon as a call into it has returned.
+    // Takes the callback out of `callback`. The previous one is destroyed, as soon as a call into it has
+    // returned.
     void registerSignRequestCallback(Owner<ICvWebServicesSignRequestCallback>& callback);
     void unregisterSignRequestCallback();
 
-    // Takes the observer out of `observer`, unless one with the same id is registered. The remaining observers and
-    // the callback are destroyed when the managers exit.
+    // Takes the observer out of `observer`, unless one with the same id is registered. The remaining
+    // observers and the callback are destroyed when the managers exit.
     void addObserver(Owner<ICvWebServicesObserver>& observer);
     // Destroys the observer, as soon as the notifications that are running have ended.
     void removeObserver(const GUIDvalue& id);

@@ -27,12 +27,12 @@ public:
     virtual bool HasRequestSigner() const { return false; }
     virtual int GetServer() = 0; // a Corvanta::WebServices::Server
 
-    // Sets the user's id and access token, after prompting the user to sign in if that is needed and allowed. If the
-    // user stays signed out it leaves both unchanged and returns false, or with ThrowNativeException throws
-    // OstinServerUnauthenticatedUserNativeException.
+    // Sets the user's id and access token, after prompting the user to sign in if that is needed and allowed.
+    // If the user stays signed out it leaves both unchanged and returns false, or with ThrowNativeException
+    // throws OstinServerUnauthenticatedUserNativeException.
     virtual bool GetLoginData(AString& userId, AString& token, SSOLoginOptions options) = 0;
-    // Returns the authorisation text for a request to `url`, or the empty string. `method` is an HttpMethod::Enum;
-    // any other number counts as Remove.
+    // Returns the authorisation text for a request to `url`, or the empty string. `method` is an
+    // HttpMethod::Enum; any other number counts as Remove.
     virtual AString GetSignedURL(const AString& url, int method) = 0;
     // Returns an address that opens the page in a browser with the user signed in, or the empty string.
     virtual AString GetAuthenticatedURL(const AString& url) const = 0;
@@ -45,8 +45,8 @@ constexpr ManageSSO::SSOLoginOptions operator|(ManageSSO::SSOLoginOptions a, Man
     return ManageSSO::SSOLoginOptions(unsigned(a) | unsigned(b));
 }
 
-// Returns the real sign-on manager, unless the debug mode "IgnoreLoginOnZKWModels" chooses ManageSSOLocalImpl or
-// "UseFakeSSO" chooses ManageSSOFakeImpl.
+// Returns the real sign-on manager, unless the debug mode "IgnoreLoginOnZKWModels" chooses ManageSSOLocalImpl
+// or "UseFakeSSO" chooses ManageSSOFakeImpl.
 ManageSSO& manageSSO();
 
 // The application's function that asks the user to sign in. It returns whether the user is now signed in.

@@ -1,6 +1,7 @@
-// Hands out fake users, for tests. They are listed in "SSOFakeUsers.txt" in the installation folder, one a line:
-// token, user id, user name and signed URL, separated by tabs. Each byte is one character. `GetLoginData` assigns
-// the next free fake user to the product's current user name, and keeps the assignment.
+// Hands out fake users, for tests. They are listed in "SSOFakeUsers.txt" in the installation folder, one a
+// line: token, user id, user name and signed URL, separated by tabs. Each byte is one character.
+// `GetLoginData` assigns the next free fake user to the product's current user name, and keeps the
+// assignment.
 #pragma once
 
 #include "Bedrock/Cloud/SignOn/ManageSSO.h"

@@ -1,5 +1,5 @@
-// The real sign-on manager, over `CvWebServicesBase`. It refreshes its view of the login at every query, and decides
-// by the clock whether the login has expired.
+// The real sign-on manager, over `CvWebServicesBase`. It refreshes its view of the login at every query, and
+// decides by the clock whether the login has expired.
 #pragma once
 
 #include "Bedrock/Cloud/SignOn/AutomatedSignOn.h"

@@ -1,6 +1,6 @@
-// Signs the requests that the web-services library sends, with the client's private key. The algorithms are those
-// that the services expect: RSA with PKCS#1 v1.5 padding and SHA-1, AES-256-CBC with PKCS#7 padding and a fixed
-// vector, and HMAC-SHA1. RSA blocks are big-endian.
+// Signs the requests that the web-services library sends, with the client's private key. The algorithms are
+// those that the services expect: RSA with PKCS#1 v1.5 padding and SHA-1, AES-256-CBC with PKCS#7 padding and
+// a fixed vector, and HMAC-SHA1. RSA blocks are big-endian.
 #pragma once
 
 #include "Platform/Base/Types.h"
@@ -59,8 +59,8 @@ private:
 
 } // namespace Corvanta::WebServices
 
-// Returns a thread-safe cryptor with the installation's keys (DeploymentSettings.h). Operations whose key is missing
-// or invalid fail. The keys stay in memory: treat a full dump of the process as secret.
+// Returns a thread-safe cryptor with the installation's keys (DeploymentSettings.h). Operations whose key is
+// missing or invalid fail. The keys stay in memory: treat a full dump of the process as secret.
 std::shared_ptr<Corvanta::WebServices::IRsaCryptor> createDefaultCryptor();
 // Returns the one that the process shares, creating it on first use. Thread-safe.
 std::shared_ptr<Corvanta::WebServices::IRsaCryptor> getDefaultCryptor();

@@ -23,8 +23,8 @@ private:
     AString m_value;
 };
 
-// Is notified of the user's signing in and out, possibly on a thread of the web-services library. It may add and
-// remove observers, itself included, during a notification.
+// Is notified of the user's signing in and out, possibly on a thread of the web-services library. It may add
+// and remove observers, itself included, during a notification.
 class ICvWebServicesObserver : public ReferenceableClass, public InterfaceBase {
 public:
     GUIDvalue getId() const; // identifies it among the observers; must not change
@@ -53,7 +53,8 @@ private:
 // Signs requests in place of the web-services library.
 class ICvWebServicesSignRequestCallback : public ReferenceableClass, public InterfaceBase {
 public:
-    // The arguments and the result are those of `CvWebServicesBase::signRequest`. The caller owns the parameters.
+    // The arguments and the result are those of `CvWebServicesBase::signRequest`. The caller owns the
+    // parameters.
     AString signRequest(const AString& url, Arr<RequestParam*>& params, HttpMethod::Enum method,
                         ParsingMode::Enum mode, const AString& text1, const AString& text2);
 

@@ -47,7 +47,8 @@ void NativeWebServicesObserver::removeAll() {
     updateRegistration();
 }
 
-// One thread at a time calls the library, and repeats until the changes that others made meanwhile are applied.
+// One thread at a time calls the library, and repeats until the changes that others made meanwhile are
+// applied.
 void NativeWebServicesObserver::updateRegistration() {
     WebServicesManager* const manager = WebServicesManager::GetInstance();
     std::unique_lock lock(m_lock);

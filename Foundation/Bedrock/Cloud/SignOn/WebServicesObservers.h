@@ -1,5 +1,6 @@
-// The observers of the web services, and the one observer through which the web-services library reaches them.
-// Callers use `CvWebServicesBase`. Thread-safe; no lock is held while an observer or the library is called.
+// The observers of the web services, and the one observer through which the web-services library reaches
+// them. Callers use `CvWebServicesBase`. Thread-safe; no lock is held while an observer or the library is
+// called.
 #pragma once
 
 #include "Bedrock/Cloud/SignOn/WebServicesInterfaces.h"

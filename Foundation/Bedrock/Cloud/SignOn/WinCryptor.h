@@ -11,8 +11,8 @@ public:
     WinCryptor();
     ~WinCryptor() override;
 
-    // Each first releases the old key of its kind; an empty text does only that. On failure they return false and
-    // set the error message. RSA keys are PKCS#1 in PEM text, with or without line breaks.
+    // Each first releases the old key of its kind; an empty text does only that. On failure they return false
+    // and set the error message. RSA keys are PKCS#1 in PEM text, with or without line breaks.
     bool importPrivateKey(std::string_view pem);
     bool importPublicKey(std::string_view pem);
     // Both texts are Base64 of an RSA block, which the private key decrypts to 32 and 16 bytes.

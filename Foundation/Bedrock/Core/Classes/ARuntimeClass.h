@@ -1,8 +1,8 @@
 // The run-time record of a class, and the registry of all records.
 //
 // A record is one constant-initialised object in the source file of its class: its names, size and base class
-// can be used before any initialiser has run. Its dictionary table appears, and the registry finds it, once the
-// initialisers of that file have run. It leaves the registry when its module is unloaded.
+// can be used before any initialiser has run. Its dictionary table appears, and the registry finds it, once
+// the initialisers of that file have run. It leaves the registry when its module is unloaded.
 #pragma once
 
 #include "Bedrock/Core/Classes/DetachedVTable.h"
@@ -82,7 +82,8 @@ public:
     const ADDTable* getDDTable() const { return m_ddTable; }
     // The field of this class or, failing that, of the nearest base class; null if there is none.
     const ADDEntry* getDDEntry(const AString& name) const;
-    // The offset of the reference count that this class or a base class lists among its fields; -1 if none does.
+    // The offset of the reference count that this class or a base class lists among its fields; -1 if none
+    // does.
     int getRefCountOffset() const;
     PropertyTemplate* getPropertyTemplate() const; // may be null
     // Set for the classes that extensible storage makes at run time.
@@ -104,7 +105,8 @@ public:
             std::atomic_ref(m_flags).fetch_and(~std::uint32_t(flag), std::memory_order_relaxed);
     }
 
-    // Returns a default-constructed object for `destroyObject`; null if the class is abstract or never stored.
+    // Returns a default-constructed object for `destroyObject`; null if the class is abstract or never
+    // stored.
     void* createObject() const;
     // A fatal diagnostic for a class without a destroy function.
     void destroyObject(void* object) const;
@@ -122,8 +124,8 @@ public:
     static const ARuntimeClass* findClassByPersistentName(const char* name, bool quiet);
     static const ARuntimeClass* findClassByRuntimeName(const char* name, bool quiet);
 
-    // Takes the record out of the registry, and makes it forget its table and its property template. Does nothing for
-    // a static record when the process ends, since other threads may go on using it.
+    // Takes the record out of the registry, and makes it forget its table and its property template. Does
+    // nothing for a static record when the process ends, since other threads may go on using it.
     void unregister();
 
 private:
@@ -161,8 +163,8 @@ class ARuntimeClassInit {
 public:
     explicit ARuntimeClassInit(ARuntimeClass* cls) : ARuntimeClassInit(cls, nullptr, nullptr, nullptr) {}
     // Given both names, the class is stored under the second, unless a renamed class has that one already (in
-    // any letter case). This and an equal run-time name of a renamed class are warnings. The class of a schema
-    // is not entered: no name finds it.
+    // any letter case). This and an equal run-time name of a renamed class are warnings. The class of a
+    // schema is not entered: no name finds it.
     ARuntimeClassInit(ARuntimeClass* cls, const char* runtimeName, const char* persistentName,
                       ESSchema* schema);
 };

@@ -1,5 +1,5 @@
-// The detached virtual slots of one class, by the index of their kind (see DetachedVirtualSlot.h). The table is
-// part of the class's record and does not own the slots. It is thread-safe.
+// The detached virtual slots of one class, by the index of their kind (see DetachedVirtualSlot.h). The table
+// is part of the class's record and does not own the slots. It is thread-safe.
 #pragma once
 
 #include <atomic>

@@ -5,8 +5,8 @@
 //     public:
 //         BEDROCK_PERSISTENT(Wall, Element)
 //
-// The fields are listed in a source file: see Archive/Dictionary/DefinePersistent.h, which has a whole example.
-// The named base class must lie at the start of the object, so it comes first among several.
+// The fields are listed in a source file: see Archive/Dictionary/DefinePersistent.h, which has a whole
+// example. The named base class must lie at the start of the object, so it comes first among several.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"
@@ -24,8 +24,8 @@ class ClassRegistration;
     BEDROCK_RUNTIME_CLASS(Class, Base)                                                                       \
     BEDROCK_DICTIONARY_MEMBERS(Class)
 
-// A stored class outside the family of `AObject`; the second argument, its persistent base class, is optional.
-// A pointer to it is stored as pointing to exactly this class.
+// A stored class outside the family of `AObject`; the second argument, its persistent base class, is
+// optional. A pointer to it is stored as pointing to exactly this class.
 #define BEDROCK_PERSISTENT_VALUE(Class, ...)                                                                 \
     BEDROCK_CLASS_MEMBERS(Class, __VA_ARGS__)                                                                \
     const ARuntimeClass* getRuntimeClass_() const { return s_GetARunTimeClass(); }                           \

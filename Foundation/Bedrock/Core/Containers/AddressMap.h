@@ -1,6 +1,6 @@
-// A map from addresses to small values, for code that looks up every pointer of a model. It is one flat table with
-// open addressing: no allocation for each key, and mostly one cache line for each lookup. Keys are never null and
-// cannot be removed. A reference to a value is valid until the next insertion.
+// A map from addresses to small values, for code that looks up every pointer of a model. It is one flat table
+// with open addressing: no allocation for each key, and mostly one cache line for each lookup. Keys are never
+// null and cannot be removed. A reference to a value is valid until the next insertion.
 #pragma once
 
 #include "Platform/System/Memory.h"
@@ -60,8 +60,8 @@ private:
         std::size_t step;
     };
 
-    // Pages are scattered over the table, but the objects of one page stay neighbours, also when they have to move
-    // on: a model is mostly walked in the order in which it was built.
+    // Pages are scattered over the table, but the objects of one page stay neighbours, also when they have to
+    // move on: a model is mostly walked in the order in which it was built.
     Probe probeOf(const void* key) const {
         const auto address = std::uint64_t(reinterpret_cast<std::uintptr_t>(key));
         const std::uint64_t page = (address >> 12) * 0x9E3779B97F4A7C15;

@@ -35,7 +35,8 @@ int grownCapacity(const ArrHdr& header, int more) {
     return int(std::min<UInt64>(grown, unsigned(most)));
 }
 
-// Returns a block of the size that begins with what `old`, which may be null, held. Frees `old`, unless it throws.
+// Returns a block of the size that begins with what `old`, which may be null, held. Frees `old`, unless it
+// throws.
 ArrHdr* resizedBlock(ArrHdr* old, UInt64 units) {
     void* const block = Allor::Native::reallo(old, 1, units * 8);
     if (!block) MemFile::raiseMemoryException(__LINE__, "Arr");

@@ -222,7 +222,8 @@ public:
     }
 
 private:
-    // Only what copies instantiates this: a container of owners claims to be copyable, but its copy does not compile.
+    // Only what copies instantiates this: a container of owners claims to be copyable, but its copy does not
+    // compile.
     static const ArrElementType& copyingElementType() {
         // Plain arrays, such as the points of an Arr<double[3]>, are copied as bytes.
         static_assert(std::is_copy_constructible_v<T> ||

@@ -56,6 +56,6 @@ template <class Key, class T> T& firstInProcess(T& copy) {
     return *static_cast<T*>(first ? first : slot.offer(&copy));
 }
 
-// Keeps the module that contains `address` (code or static data) loaded until the process ends, unless it also
-// contains `holder`, the static object that refers to it. Null stands for Bedrock as the holder.
+// Keeps the module that contains `address` (code or static data) loaded until the process ends, unless it
+// also contains `holder`, the static object that refers to it. Null stands for Bedrock as the holder.
 void keepModuleLoaded(const void* address, const void* holder = nullptr);

@@ -4,8 +4,8 @@
 // A class becomes one by deriving from `Published<itself>`, a manager by `Published<itself, Manage>`; it is
 // then reached through `itself::singleton()`. For a plain value there is `sharedInstance<T>()`.
 //
-// There is one instance in the process, whichever module asks first (see ProcessSlot.h). The module that makes
-// it stays loaded from then on, so a module must not be the first to ask while it is being unloaded.
+// There is one instance in the process, whichever module asks first (see ProcessSlot.h). The module that
+// makes it stays loaded from then on, so a module must not be the first to ask while it is being unloaded.
 #pragma once
 
 #include "Bedrock/Core/Life/ProcessSlot.h"

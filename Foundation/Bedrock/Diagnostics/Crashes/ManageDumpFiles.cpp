@@ -84,7 +84,8 @@ void ManageDumpFiles::prepareForCrash() {
 }
 
 Err ManageDumpFiles::createMiniDump(AString& path, DWORD type, EXCEPTION_POINTERS* exception) {
-    // In a damaged process the names stay as they were prepared, unless a journal is played from another folder.
+    // In a damaged process the names stay as they were prepared, unless a journal is played from another
+    // folder.
     platform::tryStep([] {
         if (!platform::isHandlingFatalFault() || FYI::filePlaying()) g_names.update();
     });

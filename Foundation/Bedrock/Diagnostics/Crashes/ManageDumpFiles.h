@@ -15,7 +15,8 @@ public:
     const char* getManagerName() const override { return "ManageDumpFiles"; }
     static void establishPrecursors();
 
-    // Remembers where dumps go at present, and keeps file descriptors for one. A crash may damage what tells it.
+    // Remembers where dumps go at present, and keeps file descriptors for one. A crash may damage what tells
+    // it.
     static void prepareForCrash();
 
     // Writes a new dump file and sets `path` to it. With the debug mode "MaxiDump" it holds the whole memory.

@@ -25,8 +25,8 @@ void dumpReportIsGenerated(bool on);
 // The first nonzero code becomes the exit code of the process; later ones are ignored. Returns that code.
 ExitCode latchExitCode(ExitCode code);
 
-// Runs a step of the crash sequence, which may write to the journal. The next step can do so as well, whatever happens
-// to this one: see platform::tryStep.
+// Runs a step of the crash sequence, which may write to the journal. The next step can do so as well,
+// whatever happens to this one: see platform::tryStep.
 void tryStep(const std::function<void()>& step);
 
 // Marks a scope in which the calling thread handles its own crashes.

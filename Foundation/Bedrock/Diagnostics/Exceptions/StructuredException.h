@@ -5,8 +5,8 @@
 //     try { parse(page); } catch (const StructuredException& fault) { report(fault.what()); }
 //
 // Only faults in code that is linked with this library are thrown. One inside the C or C++ runtime stays a
-// crash, since their functions cannot be left by an exception: memcpy from a null pointer, or a stack overflow
-// that happens to hit within malloc.
+// crash, since their functions cannot be left by an exception: memcpy from a null pointer, or a stack
+// overflow that happens to hit within malloc.
 #pragma once
 
 #include "Platform/Faults/Faults.h"

@@ -69,7 +69,8 @@ RapidValue& Value::rjValue() const {
     return *m_target;
 }
 
-// A tree that grows beyond its share of a shared pool gets one of its own, or its neighbours would keep all of it.
+// A tree that grows beyond its share of a shared pool gets one of its own, or its neighbours would keep all
+// of it.
 RapidPool& Value::rjPool() const {
     rjValue();
     if (m_tree->isPoolShared && isFull(*m_tree->pool)) {

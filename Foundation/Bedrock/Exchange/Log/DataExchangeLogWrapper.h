@@ -1,6 +1,7 @@
-// Carries the messages of a data conversion to the monitor of whoever runs it. A converter pushes its monitor when it
-// starts and pops it when it ends; any code in between logs without knowing the monitor. One thread at a time.
-// An enumeration value without a name throws ArgumentOutOfRangeException, a null monitor ArgumentNullException.
+// Carries the messages of a data conversion to the monitor of whoever runs it. A converter pushes its monitor
+// when it starts and pops it when it ends; any code in between logs without knowing the monitor. One thread
+// at a time. An enumeration value without a name throws ArgumentOutOfRangeException, a null monitor
+// ArgumentNullException.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -32,15 +33,16 @@ private:
 
 class DataExchangeLogWrapper {
 public:
-    // The stack does not own its monitors. The last one pushed is the current one; it may be pushed more than once.
+    // The stack does not own its monitors. The last one pushed is the current one; it may be pushed more than
+    // once.
     static void pushConversionMonitor(IDataConversionMonitor* newConversionMonitor);
     // Both return null if the stack is empty.
     static IDataConversionMonitor* popConversionMonitor();
     static IDataConversionMonitor* getCurrentConversionMonitor();
     static void removeAll(IDataConversionMonitor* deletedConversionMonitor);
 
-    // Passes a message to the current monitor, if its verbosity admits the severity or `force` is set. Returns the
-    // monitor's result, or true if the message went nowhere.
+    // Passes a message to the current monitor, if its verbosity admits the severity or `force` is set.
+    // Returns the monitor's result, or true if the message went nowhere.
     static bool logMessage(DataExchangeMessageId::Enum messageId,
                            DataExchangeMessageSeverity::Enum messageSeverity,
                            const Arr<const AString>& arguments, bool force);

@@ -1,5 +1,6 @@
-// Any persistent object, with all that it owns, as indented text in the manner of YAML. It is meant for people and for
-// comparing dumps: nothing reads it back, texts are not escaped, and numbers have six decimals.
+// Any persistent object, with all that it owns, as indented text in the manner of YAML. It is meant for
+// people and for comparing dumps: nothing reads it back, texts are not escaped, and numbers have six
+// decimals.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"

@@ -161,7 +161,8 @@ private:
             orderLater();
             throw;
         }
-        // Its keys may be among the pointers that still wait, and dropping an element would free their places.
+        // Its keys may be among the pointers that still wait, and dropping an element would free their
+        // places.
         if (m_pendingReferences.size() != firstReference) return orderLater();
         if (collection.fixOrdering()) return;
         m_objects.erase(m_objects.begin() + std::ptrdiff_t(firstObject), m_objects.end());

@@ -5,8 +5,9 @@
 
 namespace JSON {
 
-// Hands each value that stands for an ElementId to `visitor`, which may change it. `fieldFilter` chooses among the
-// outermost fields; below them `shouldSerializeField` does. An object of an unknown class is reported and skipped.
+// Hands each value that stands for an ElementId to `visitor`, which may change it. `fieldFilter` chooses
+// among the outermost fields; below them `shouldSerializeField` does. An object of an unknown class is
+// reported and skipped.
 void visitElementIds(Value& json, const Reflection::Type& type, const std::function<void(Value& id)>& visitor,
                      const FieldFilter& fieldFilter = shouldSerializeField);
 

@@ -2,12 +2,13 @@
 //
 //     {"type": "Wall", "m_height": 2.5, "m_material": {"type": "Material", "&": 1}, "m_finish": {"*": 1}}
 //
-// An object has a member for each field, and "type" if its declared class is an AObject. A collection is an array. An
-// object is written in place at the first pointer that owns or shares it; other pointers refer to its number. Pointers
-// to elements, to the document and to objects that are not written in place become null. NaN becomes 0.
+// An object has a member for each field, and "type" if its declared class is an AObject. A collection is an
+// array. An object is written in place at the first pointer that owns or shares it; other pointers refer to
+// its number. Pointers to elements, to the document and to objects that are not written in place become null.
+// NaN becomes 0.
 //
-// Writing throws InternalException for a field that is a single TCHAR, and InvalidOperationException for nesting beyond
-// `Document::s_maxDepth`.
+// Writing throws InternalException for a field that is a single TCHAR, and InvalidOperationException for
+// nesting beyond `Document::s_maxDepth`.
 #pragma once
 
 #include "Bedrock/Archive/Reflection/Reflection.h"
@@ -32,21 +33,21 @@ void defaultElementIdWriter(Value& out, ElementId id);
 // Accepts the fields that archives save, and GeomTabEntry::m_pGNode.
 bool shouldSerializeField(const Reflection::Field& field);
 
-// Both return null for a null object. The first also rearranges a FamilyInstance, and drops what a BaseRailingSym can
-// compute again.
+// Both return null for a null object. The first also rearranges a FamilyInstance, and drops what a
+// BaseRailingSym can compute again.
 Value toJSON(const AObject* object, ElementIdWriter elementIdWriter = defaultElementIdWriter,
              FieldFilter fieldFilter = shouldSerializeField);
 Value toJSONAny(const void* address, const Reflection::Type& type);
 
 // The persistent name or, for the class of a schema, the schema's GUID.
 AString getClassPersistentName(const ARuntimeClass* cls);
-// Tells whether the field is written as "Class::field", because a base class has one of the same name or because
-// a schema calls it "type". `name`, if given, then receives that text. The class is `cls`, that of the object; with more
-// than two fields of one name, it is the class that declares the field.
+// Tells whether the field is written as "Class::field", because a base class has one of the same name or
+// because a schema calls it "type". `name`, if given, then receives that text. The class is `cls`, that of
+// the object; with more than two fields of one name, it is the class that declares the field.
 bool getAlternateFieldName(const ARuntimeClass* cls, const Reflection::Field& field, AString* name);
 
-// Writes several values that may point to each other's objects: call `convert` for each, then `resolveReferences` once.
-// The outputs must stay where they are until then.
+// Writes several values that may point to each other's objects: call `convert` for each, then
+// `resolveReferences` once. The outputs must stay where they are until then.
 class ToJSON {
 public:
     ToJSON() = default;

@@ -8,8 +8,8 @@
 //         ]
 //     };
 //
-// A class's PropertyTemplate may rename it, and change its fields. The debug modes DD2Vorlo_* have the text register or
-// validate the type, skip pointers, or turn ids into references.
+// A class's PropertyTemplate may rename it, and change its fields. The debug modes DD2Vorlo_* have the text
+// register or validate the type, skip pointers, or turn ids into references.
 #pragma once
 
 #include "Bedrock/Archive/Fields/FieldType.h"

@@ -1,8 +1,8 @@
-// XML documents that can be built, loaded, saved, searched with XPath and re-indented. A wrapper keeps its node, and
-// that node's document, alive; copies refer to the same node. A failure is Err::Failure, a null owner or an empty
-// string. Loading reads no external entity or definition, and drops text that is only white space between elements.
-// A control character that XML cannot hold is stored as U+FFFD.
-// One thread at a time uses a document and its nodes.
+// XML documents that can be built, loaded, saved, searched with XPath and re-indented. A wrapper keeps its
+// node, and that node's document, alive; copies refer to the same node. A failure is Err::Failure, a null
+// owner or an empty string. Loading reads no external entity or definition, and drops text that is only white
+// space between elements. A control character that XML cannot hold is stored as U+FFFD. One thread at a time
+// uses a document and its nodes.
 //
 //     XMLDocument document;
 //     const Owner<XMLElement> wall = document.createElement("wall");
@@ -80,8 +80,8 @@ public:
     AString getXML() const { return m_document.text(); }
     Owner<XMLDocument> format() const; // returns an indented copy; null if the content refers to entities
 
-    // On failure the content is unchanged. Unless `relaxed`, a file with a DTD of its own must conform to it. `error`,
-    // if not null, receives the reason.
+    // On failure the content is unchanged. Unless `relaxed`, a file with a DTD of its own must conform to it.
+    // `error`, if not null, receives the reason.
     Err load(const AString& path, bool relaxed, AString* error);
     Err loadXML(const AString& text);
     Err save(const AString& path) const; // in UTF-8; a failure leaves an old file as it was

@@ -21,7 +21,8 @@ class StoredFields : public testing::Test {
 protected:
     void TearDown() override { EXPECT_EQ(reports.crashes, std::vector<std::string>()); }
 
-    // Calls `use` with every change of one byte, and with the bytes cut off there. Only the archive may refuse them.
+    // Calls `use` with every change of one byte, and with the bytes cut off there. Only the archive may
+    // refuse them.
     template <class Use>
     void damageEveryByte(const std::string& whole, std::initializer_list<int> masks, const Use& use) {
         const auto attempt = [&](const std::string& bytes) {
@@ -85,7 +86,8 @@ void expectEverySample(const ESEntity& entity) {
         EXPECT_TRUE(type.holdsSample(entity, type.fieldName)) << testing::PrintToString(type.fieldName);
 }
 
-// What has been loaded must be sound: it can be walked, stored and compared, and copied unless it holds a NaN.
+// What has been loaded must be sound: it can be walked, stored and compared, and copied unless it holds a
+// NaN.
 void exercise(const Arr<ESEntity>& entities) {
     EXPECT_TRUE(loadedEntities(storedEntities(entities)) == entities);
     for (ESEntity entity : entities) {

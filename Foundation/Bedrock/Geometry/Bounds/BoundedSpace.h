@@ -1,12 +1,13 @@
-// A box in a frame of its own, bounded along each axis by two planes that can be switched off singly or all together.
+// A box in a frame of its own, bounded along each axis by two planes that can be switched off singly or all
+// together.
 //
 //     BoundedSpace crop(/*on=*/true);
 //     crop.setBoundOffset(2, BoundedSpace::Upper, 12, /*clamp=*/true);
 //     crop.rotate(XYZ::zero(), XYZ::basisZ(), Pi / 4);
 //     const bool isVisible = crop.pointInsideBoundedSpace(XYZ(5, 5, 3));
 //
-// Bounds are signed distances from the origin along the axes. Points and vectors are global unless a comment says
-// local. `axis` is 0 to 2 and `side` is Upper or Lower; neither is checked unless a comment says so.
+// Bounds are signed distances from the origin along the axes. Points and vectors are global unless a comment
+// says local. `axis` is 0 to 2 and `side` is Upper or Lower; neither is checked unless a comment says so.
 #pragma once
 
 #include "Bedrock/Core/Classes/Persistent.h"
@@ -44,13 +45,13 @@ public:
     // Local to global, and its inverse. Both ignore null.
     void getInvertedTrf(Trf* out) const;
     void getGlobalToLocalTrf(Trf* out) const;
-    // Takes a local-to-global transform; its scale goes into the bounds. Warns and changes nothing if it flattens an
-    // axis.
+    // Takes a local-to-global transform; its scale goes into the bounds. Warns and changes nothing if it
+    // flattens an axis.
     void setInvertedTrf(const Trf& trf);
     XYZ getLocalCoordinates(const XYZ& point) const;
 
-    // Switches. A plane is active only while the box is on; its own flag survives meanwhile. Turning a plane on while
-    // the box is off warns.
+    // Switches. A plane is active only while the box is on; its own flag survives meanwhile. Turning a plane
+    // on while the box is off warns.
 
     bool isOn() const { return m_isOn; }
     void setOn(bool on) { m_isOn = on; }
@@ -73,8 +74,8 @@ public:
     void includePointInBounds(const double point[3], int axis, double margin);
     // Shrinks every axis to [-getMinWiggle(), 0] and turns all planes on.
     void zero();
-    // Moves each inactive plane of the first `numAxes` axes to 1e6 or -1e6 and turns it on. More than 3 is a fatal
-    // diagnostic.
+    // Moves each inactive plane of the first `numAxes` axes to 1e6 or -1e6 and turns it on. More than 3 is a
+    // fatal diagnostic.
     void normalize(int numAxes);
 
     // Geometry.
@@ -88,12 +89,13 @@ public:
     }
     // Appends origin and normal of each active plane, the upper first. Invalid axes are a fatal diagnostic.
     void getPlanes(Arr<double[3]>& planes, int firstAxis, int lastAxis) const;
-    // Corners 0 to 3 run counter-clockwise from (upper, upper, upper); 4 to 7 lie below them. Both return false for
-    // another index, and unless the corner's three planes are active; getCorner still gives the point then.
+    // Corners 0 to 3 run counter-clockwise from (upper, upper, upper); 4 to 7 lie below them. Both return
+    // false for another index, and unless the corner's three planes are active; getCorner still gives the
+    // point then.
     bool getCorner(int index, double out[3]) const;
     bool setCorner(int index, const double point[3]);
-    // Gives the bounds, or with `global` the box around them. Returns false, and gives the infinite box, only if the
-    // space is off and `infiniteIfOff`.
+    // Gives the bounds, or with `global` the box around them. Returns false, and gives the infinite box, only
+    // if the space is off and `infiniteIfOff`.
     bool getOutline(bool global, Outline* out, bool infiniteIfOff) const;
     // Tests all six bounds within 1e-9, whatever the switches say.
     bool pointInsideBoundedSpace(const double point[3]) const;
@@ -112,7 +114,8 @@ public:
 
     // From this space's local coordinates to the other's.
     void constructTransformToOther(const BoundedSpace& other, Trf* out) const;
-    // Replaces a plane's axis and side by those of the other's parallel plane. Returns false if there is none.
+    // Replaces a plane's axis and side by those of the other's parallel plane. Returns false if there is
+    // none.
     bool mapDimAndIdxToOther(const BoundedSpace& other, int* axis, int* side) const;
     // Returns whether the axes 0 and 1 are each parallel to one of the other's.
     bool isOrthogonal(const BoundedSpace& other) const;
@@ -135,7 +138,7 @@ private:
 
 class BoundedSpaceValidation {
 public:
-    // Returns whether no lower bound exceeds its upper bound, whatever the switches say. Throws ArgumentNullException
-    // for null.
+    // Returns whether no lower bound exceeds its upper bound, whatever the switches say. Throws
+    // ArgumentNullException for null.
     static bool isBoundedSpaceNotEmpty(const BoundedSpace* boundingBoxXYZ);
 };

@@ -1,5 +1,5 @@
-// What the axis-aligned boxes of two and three dimensions share. For their sources only. Row 0 of a box is its
-// minimum corner, row 1 its maximum corner.
+// What the axis-aligned boxes of two and three dimensions share. For their sources only. Row 0 of a box is
+// its minimum corner, row 1 its maximum corner.
 #pragma once
 
 #include "Bedrock/Geometry/Vectors/Scalars.h"
@@ -59,7 +59,8 @@ template <int N> bool intersects(const Box<N>& a, const Box<N>& b, double tolera
     return true;
 }
 
-// Clips the first `numAxes` axes. Returns false, with the box half clipped, if one keeps less than `minExtent`.
+// Clips the first `numAxes` axes. Returns false, with the box half clipped, if one keeps less than
+// `minExtent`.
 template <int N> bool clip(Box<N>& box, const Box<N>& other, int numAxes, double minExtent) {
     for (int i = 0; i < std::min(numAxes, N); ++i) {
         if (other[0][i] > box[1][i] || box[0][i] > other[1][i]) return false;
@@ -70,8 +71,8 @@ template <int N> bool clip(Box<N>& box, const Box<N>& other, int numAxes, double
     return true;
 }
 
-// Corners count counter-clockwise from the minimum in x and y; 4 to 7 repeat that at the maximum z. Returns the row
-// from which a corner takes its coordinate.
+// Corners count counter-clockwise from the minimum in x and y; 4 to 7 repeat that at the maximum z. Returns
+// the row from which a corner takes its coordinate.
 constexpr int rowOfCorner(int corner, int axis) {
     return ((axis == 0 ? corner ^ (corner >> 1) : corner) >> axis) & 1;
 }

@@ -1,5 +1,5 @@
-// An axis-aligned box in a plane that is unset until it receives its first point. It counts as unset while a maximum
-// lies below its minimum. An operation that fails warns and leaves it unchanged.
+// An axis-aligned box in a plane that is unset until it receives its first point. It counts as unset while a
+// maximum lies below its minimum. An operation that fails warns and leaves it unchanged.
 #pragma once
 
 #include "Bedrock/Core/Classes/Persistent.h"
@@ -30,7 +30,8 @@ public:
     // Returns whether the width or the height is almost zero.
     bool isAlmostZero() const;
 
-    // 0 is the minimum corner, 1 the maximum; another index is a fatal diagnostic. Warns if the envelope is unset.
+    // 0 is the minimum corner, 1 the maximum; another index is a fatal diagnostic. Warns if the envelope is
+    // unset.
     const UV::Array& operator[](int index) const;
     UV getMinCoordCorner() const { return UV(m_corners[0]); }
     UV getMaxCoordCorner() const { return UV(m_corners[1]); }
@@ -49,8 +50,8 @@ public:
     bool offset(double distance);
     bool translateBy(const UV& delta);
 
-    // Returns whether the gap on each axis is at most `tolerance`. With `checkSet`, an unset envelope intersects
-    // nothing and a negative tolerance is a fatal diagnostic.
+    // Returns whether the gap on each axis is at most `tolerance`. With `checkSet`, an unset envelope
+    // intersects nothing and a negative tolerance is a fatal diagnostic.
     bool intersect(const Envelope* other, double tolerance, bool checkSet) const;
     bool intersectForFastRejects(const Envelope* other, double tolerance) const;
     // Returns whether the step from `p` to the box, clamped axis by axis, measures at most `tolerance`.

@@ -43,7 +43,8 @@ public:
     const MinMax& minMax() const { return m_minmax; }
     operator MinMax&() { return m_minmax; }
     operator const MinMax&() const { return m_minmax; }
-    // Compare the corners with almostEqual. Without these, `==` and `<` would compare the addresses of the arrays.
+    // Compare the corners with almostEqual. Without these, `==` and `<` would compare the addresses of the
+    // arrays.
     friend bool operator==(const Outline&, const Outline&) = delete;
     friend auto operator<=>(const Outline&, const Outline&) = delete;
     constexpr XYZ getMinimumPoint() const { return XYZ(m_minmax[0]); }
@@ -61,8 +62,8 @@ public:
     double maximumDistanceFromPoint(const XYZ& point) const;
 
     void addPoint(const double point[3]) { addPointX(point, -1); }
-    // Both leave one axis alone. For a value outside 0 to 2, the first throws ArgumentOutOfRangeException and the
-    // second leaves none alone.
+    // Both leave one axis alone. For a value outside 0 to 2, the first throws ArgumentOutOfRangeException and
+    // the second leaves none alone.
     void addPointExcludingDirection(XYZ point, ExcludedDirection::Enum exclude);
     void addPointX(const double point[3], int excludedAxis);
     // Takes the extremes axis by axis, also from a box that is empty on another axis.
@@ -74,10 +75,11 @@ public:
     void inflate(double scale);
     void scale(double scale);
     bool isScaleValid(double scale) const { return scale > 0; }
-    // Becomes the box around its transformed corners, unless it is empty. Throws ArgumentNullException for null.
+    // Becomes the box around its transformed corners, unless it is empty. Throws ArgumentNullException for
+    // null.
     void transform(const Trf* trf);
-    // Clips the first `numAxes` axes. If one keeps less than `tolerance`, the box becomes the ZERO box, which is not
-    // empty, and the result is false. Throws ArgumentNullException for null.
+    // Clips the first `numAxes` axes. If one keeps less than `tolerance`, the box becomes the ZERO box, which
+    // is not empty, and the result is false. Throws ArgumentNullException for null.
     bool setToIntersection(const Outline* outline, int numAxes, double tolerance);
 
     bool contains(const double point[3], double tolerance) const;

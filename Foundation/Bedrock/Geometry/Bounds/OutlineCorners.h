@@ -18,8 +18,8 @@ public:
 
     // In the order of CornerIndex.
     void setToCornersOf(const Outline& box);
-    // In these two z varies fastest and x slowest, the minimum first. The corners of a space are LOCAL coordinates,
-    // and come from its bounds whatever its switches say.
+    // In these two z varies fastest and x slowest, the minimum first. The corners of a space are LOCAL
+    // coordinates, and come from its bounds whatever its switches say.
     void setToCornersOf(const double box[2][3]);
     void setToCornersOf(const BoundedSpace& space);
     // Four corners; z varies faster than y, and y faster than x. An axis outside 0 to 2 gives none.

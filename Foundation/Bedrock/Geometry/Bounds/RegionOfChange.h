@@ -1,5 +1,5 @@
-// The part of space that a change has touched, as a list of boxes. The infinite region means that everything has
-// changed; it stays infinite until it is cleared or replaced.
+// The part of space that a change has touched, as a list of boxes. The infinite region means that everything
+// has changed; it stays infinite until it is cleared or replaced.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -7,7 +7,8 @@
 
 class RegionOfChange {
 public:
-    // Keeps only boxes that no other contains. IGNORES a box that is thinner than 1e-9 on any axis: add a margin first.
+    // Keeps only boxes that no other contains. IGNORES a box that is thinner than 1e-9 on any axis: add a
+    // margin first.
     Err addOutline(const Outline& box);
     // Appends the other's boxes without looking for containment.
     void append(const RegionOfChange& other);

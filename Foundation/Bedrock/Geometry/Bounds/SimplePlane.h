@@ -21,8 +21,9 @@ public:
 
     // Returns 1 on the positive side, -1 on the negative side, 0 within `tolerance` of the plane.
     int positionOfPoint(const XYZ& point, double tolerance) const;
-    // Returns 1 if `dir` points to the positive side and -1 if to the negative; `t`, if given, receives the parameter
-    // of the hit, which may be negative. Returns 0 for a parallel ray; `t` then receives its signed offset.
+    // Returns 1 if `dir` points to the positive side and -1 if to the negative; `t`, if given, receives the
+    // parameter of the hit, which may be negative. Returns 0 for a parallel ray; `t` then receives its signed
+    // offset.
     int intersectWithRay(const XYZ& start, const XYZ& dir, double* t, double tolerance) const;
     int intersectWithSegment(const XYZ& a, const XYZ& b, double* t, double tolerance) const {
         return intersectWithRay(a, b - a, t, tolerance);

@@ -27,6 +27,6 @@ private:
     double m_values[2] = {HUGE_VAL, -HUGE_VAL};
 };
 
-// Returns whether the intersection is longer than `tolerance`. `out`, if given, receives it even if it is reversed,
-// and the default interval if an input is invalid.
+// Returns whether the intersection is longer than `tolerance`. `out`, if given, receives it even if it is
+// reversed, and the default interval if an input is invalid.
 bool intersectTwoIntervals(const Interval& a, const Interval& b, double tolerance, Interval* out);

@@ -18,8 +18,8 @@ private:
     Arr<int> m_indices;
 };
 
-// Each list must be ascending and disjoint, as mergeIvls makes it. The pieces ascend from the first end to the last,
-// gaps included. Ends within `tolerance` of each other count as the largest of them. Warns, empties `out` and returns
-// Failure if there are no intervals, or an end is NaN or at most -1e30.
+// Each list must be ascending and disjoint, as mergeIvls makes it. The pieces ascend from the first end to
+// the last, gaps included. Ends within `tolerance` of each other count as the largest of them. Warns, empties
+// `out` and returns Failure if there are no intervals, or an end is NaN or at most -1e30.
 Err findCommonRefinementOfIvlLists(const Arr<Arr<Interval>>& lists, double tolerance,
                                    Arr<RefinedInterval>* out);

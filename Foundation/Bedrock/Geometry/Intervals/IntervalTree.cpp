@@ -5,9 +5,9 @@
 
 namespace {
 
-// Walks two marks towards each other, one up the upper ends and one down the objects in the order of their lower
-// ends, and keeps the numbers of steps in balance. The result lies between two upper ends, so that each subtree lacks
-// at least one object.
+// Walks two marks towards each other, one up the upper ends and one down the objects in the order of their
+// lower ends, and keeps the numbers of steps in balance. The result lies between two upper ends, so that each
+// subtree lacks at least one object.
 double chooseSplit(std::vector<Interval> extents) {
     constexpr double GoldenRatio = 1.61803;
     std::ranges::sort(extents, {}, &Interval::low);

@@ -4,8 +4,8 @@
 //     Arr<const IntervalObject*> cut;
 //     tree.searchByPoint(height, cut);
 //
-// A search takes logarithmic time plus that of its results. The objects must outlive the tree and keep their extents.
-// Several threads may search at once.
+// A search takes logarithmic time plus that of its results. The objects must outlive the tree and keep their
+// extents. Several threads may search at once.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

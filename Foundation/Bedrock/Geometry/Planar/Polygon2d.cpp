@@ -41,7 +41,8 @@ int distinctNeighborOf(const Points& polygon, int corner, int step) {
     return i;
 }
 
-// Solves for D, E and F of x^2 + y^2 + D x + E y + F = 0, with the points moved by -mean and divided by `scale`.
+// Solves for D, E and F of x^2 + y^2 + D x + E y + F = 0, with the points moved by -mean and divided by
+// `scale`.
 Err fitCircleEquation(const Points& points, const UV& mean, double scale, Arr<double>& coefficients) {
     Matrix normal(3, 3);
     Arr<double> rightSide(3);

@@ -3,8 +3,8 @@
 
 #include "Bedrock/Journal/Records/JournalDataKinds.h"
 
-// Only the record that was read from the journal has an effect. It is replaced while other threads compute, so it
-// passes its value on instead of being asked for it.
+// Only the record that was read from the journal has an effect. It is replaced while other threads compute,
+// so it passes its value on instead of being asked for it.
 class UseOldCircXLine2dOrderingConventionDirective : public JournalDataBool {
 public:
     JournalDataClass& getJournalDataClass() const override { return s_class; }

@@ -1,4 +1,5 @@
-// The debug mode "CheckForNonConformalTransforms", for the sources of Trf. An operation calls the report itself,
+// The debug mode "CheckForNonConformalTransforms", for the sources of Trf. An operation calls the report
+// itself,
 //
 //     if (failsConformalCheck(*this)) reportNonConformalTrf();
 //

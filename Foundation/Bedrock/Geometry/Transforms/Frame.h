@@ -1,11 +1,12 @@
-// A coordinate system in model space: an origin and three axes. Nothing forces the axes to be unit, orthogonal or
-// right-handed.
+// A coordinate system in model space: an origin and three axes. Nothing forces the axes to be unit,
+// orthogonal or right-handed.
 //
 //     const Frame wall(XYZ(10, 0, 0), XYZ::basisY(), -XYZ::basisX(), XYZ::basisZ());
 //     Trf toModel;
 //     wall.getTransformFromCanonical(toModel); // maps the wall's coordinates to the model's
 //
-// Operations that take a plain array or one XYZ pointer throw ArgumentNullException for null, unless they skip it.
+// Operations that take a plain array or one XYZ pointer throw ArgumentNullException for null, unless they
+// skip it.
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"
@@ -66,8 +67,8 @@ public:
     // Returns whether the frame is orthonormal and its origin lies within the extent of a model.
     static bool canDefineOstinGeometry(const Frame& frame);
 
-    // The transform that takes the canonical frame onto this one, and its inverse. The second returns Failure, and
-    // leaves `out` unchanged, if the axes are dependent.
+    // The transform that takes the canonical frame onto this one, and its inverse. The second returns
+    // Failure, and leaves `out` unchanged, if the axes are dependent.
     Err getTransformFromCanonical(Trf& out) const;
     Err getTransformToCanonical(Trf& out) const;
     Err transform(const Trf& trf);
@@ -93,6 +94,7 @@ private:
     double m_basis[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 };
 
-// Finds the transforms that take `from` onto `to` and onto `toSecond`. One output may be null; `toSecond` is needed
-// only for `out2`. Returns Failure, and leaves the outputs unchanged, if the axes of `from` are dependent.
+// Finds the transforms that take `from` onto `to` and onto `toSecond`. One output may be null; `toSecond` is
+// needed only for `out2`. Returns Failure, and leaves the outputs unchanged, if the axes of `from` are
+// dependent.
 Err computeTrfFromFrames(const Frame& from, const Frame& to, const Frame* toSecond, Trf* out1, Trf* out2);

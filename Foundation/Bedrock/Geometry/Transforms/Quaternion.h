@@ -1,5 +1,5 @@
-// A rotation as four numbers (w, x, y, z): by the angle t about the unit axis u, (cos(t / 2), u sin(t / 2)). q and -q
-// are the same rotation. Matrices are those of Trf: [row][column], acting on column vectors.
+// A rotation as four numbers (w, x, y, z): by the angle t about the unit axis u, (cos(t / 2), u sin(t / 2)).
+// q and -q are the same rotation. Matrices are those of Trf: [row][column], acting on column vectors.
 #pragma once
 
 #include "Bedrock/Core/Classes/Persistent.h"
@@ -10,8 +10,8 @@ class Trf;
 
 // Returns Failure, and gives zero, unless the matrix is a rotation. `w` may come out negative.
 Err convertMatrix3x3ToQuaternion(const double (*m)[3], double* q);
-// Gives the rotation scaled by the squared norm. With `checkUnit`, returns InvalidInput and leaves `m` alone unless
-// that is within 1e-9 of 1.
+// Gives the rotation scaled by the squared norm. With `checkUnit`, returns InvalidInput and leaves `m` alone
+// unless that is within 1e-9 of 1.
 Err convertQuaternionToMatrix3x3(const double* q, double (*m)[3], bool checkUnit);
 
 class Quaternion {

@@ -8,9 +8,10 @@
 //     XYZ p(1, 0, 0);
 //     both.transformPoint(p, p);            // (1, 1, 0)
 //
-// Vectors are columns, so column c of M is the image of axis c. Angles are radians and follow the right-hand rule.
-// An output may be one of the inputs. An operation that fails leaves the transform unchanged, unless its comment
-// says otherwise. The debug mode "CheckForNonConformalTransforms" reports operations that distort angles.
+// Vectors are columns, so column c of M is the image of axis c. Angles are radians and follow the right-hand
+// rule. An output may be one of the inputs. An operation that fails leaves the transform unchanged, unless
+// its comment says otherwise. The debug mode "CheckForNonConformalTransforms" reports operations that distort
+// angles.
 #pragma once
 
 #include "Bedrock/Core/Classes/Persistent.h"
@@ -78,8 +79,9 @@ public:
     Trf& invert(Err* err = nullptr);
 
     double det() const;
-    // Returns whether M is a scaled orthogonal matrix, within a relative 1e-9. The zero transform is, with scale 0.
-    // The outputs are set either way; the scale is the cube root of |det|, and exactly 1 if that is nearly 1.
+    // Returns whether M is a scaled orthogonal matrix, within a relative 1e-9. The zero transform is, with
+    // scale 0. The outputs are set either way; the scale is the cube root of |det|, and exactly 1 if that is
+    // nearly 1.
     bool isConformal(bool* isMirror = nullptr, double* scale = nullptr) const;
     bool isRigidBodyTransformation(bool allowMirror) const;
     // These three allow a difference of `eps` in each number.
@@ -97,31 +99,32 @@ public:
     Err setToRotation(const double* axis, double angle);
     Err setToRotationAtPoint(const double* point, const double* axis, double angle);
     void setMirrorTrf(const double* point, const double* unitNormal);
-    // The least rotation and the uniform scale that take `v1` to `v2`, moved so that `p1` goes to `p2`; the points
-    // may both be null. Returns Degenerate for opposite vectors, InvalidInput for a zero vector.
+    // The least rotation and the uniform scale that take `v1` to `v2`, moved so that `p1` goes to `p2`; the
+    // points may both be null. Returns Degenerate for opposite vectors, InvalidInput for a zero vector.
     Err setToMinimalTransform(const double* v1, const double* v2, const double* p1, const double* p2);
-    // Takes the axes in the rows of `from`, at `fromPoint`, onto those of `to` at `toPoint`; a null point is zero.
-    // Changes nothing if the axes of `from` are dependent. Returns this.
+    // Takes the axes in the rows of `from`, at `fromPoint`, onto those of `to` at `toPoint`; a null point is
+    // zero. Changes nothing if the axes of `from` are dependent. Returns this.
     Trf* findTrf(const double (*from)[3], const double* fromPoint, const double (*to)[3],
                  const double* toPoint);
-    // The rigid motion that takes a plane's point, normal and in-plane direction to another's. Returns this, or null
-    // if a direction is zero or parallel to its normal.
+    // The rigid motion that takes a plane's point, normal and in-plane direction to another's. Returns this,
+    // or null if a direction is zero or parallel to its normal.
     Trf* findPlaneMappingTrf(const double* p1, const double* normal1, const double* dir1, const double* p2,
                              const double* normal2, const double* dir2);
-    // The same, but returns null also unless the lengths and the angle agree. The directions may both be null.
+    // The same, but returns null also unless the lengths and the angle agree. The directions may both be
+    // null.
     Trf* findRigidBodyTrf(const double* p1, const double* normal1, const double* dir1, const double* p2,
                           const double* normal2, const double* dir2);
 
     // Decompositions.
 
-    // Orthogonalizes the axes in the order x, y, z and keeps |det| and the origin. After a failure (Degenerate for
-    // dependent axes) `out` is the identity, unless it is this.
+    // Orthogonalizes the axes in the order x, y, z and keeps |det| and the origin. After a failure
+    // (Degenerate for dependent axes) `out` is the identity, unless it is this.
     Err conformalize(Trf* out, double* scale = nullptr) const;
     // Removes the scale, and a mirror by negating an axis: 2 is y, 3 is z, any other value x. After a failure
     // (NotConformal, or Failure for scale 0) `out` is a copy of `in`.
     static Err convertConformalToRigidBodyTrf(const Trf& in, Trf* out, int axisToFlip);
-    // Finds a unit axis, in either sense, and the angle about it in [0, TwoPi); the origin is ignored. A translation
-    // and every failure give the z axis and 0. Returns InvalidInput unless M is a rotation.
+    // Finds a unit axis, in either sense, and the angle about it in [0, TwoPi); the origin is ignored. A
+    // translation and every failure give the z axis and 0. Returns InvalidInput unless M is a rotation.
     Err extractRotationAxisAndAngle(double (*axis)[3], double* angle) const;
 
 private:
@@ -146,10 +149,11 @@ private:
     double m_or[3] = {};
 };
 
-// Euler angles (a0, a1, a2) stand for the TRANSPOSE of rotZ(a0) rotY(a1) rotX(a2): (a, 0, 0) turns by -a about z.
-// The origin is zero, or ignored. Both always succeed.
+// Euler angles (a0, a1, a2) stand for the TRANSPOSE of rotZ(a0) rotY(a1) rotX(a2): (a, 0, 0) turns by -a
+// about z. The origin is zero, or ignored. Both always succeed.
 Err composeTrfFromEulerAngles(const double* angles, Trf& out);
 Err decomposeTrfToEulerAngles(const Trf& trf, double* angles);
 
-// Prints one line with Euler angles in degrees; else one line with the axes if `compact`; else all that is known.
+// Prints one line with Euler angles in degrees; else one line with the axes if `compact`; else all that is
+// known.
 void dumpTrf(ADumpContext& dc, const Trf& trf, bool compact, bool asAngles);

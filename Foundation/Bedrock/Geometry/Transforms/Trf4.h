@@ -49,7 +49,8 @@ public:
     // Ignores the last row, and warns if the transform is perspective.
     double* transformVector(const double* in, double* out) const;
     void transformIntoProjectivePoint(const double* in, ProjPt& out) const;
-    // `vOut` receives the derivative of the image of `p` along `v`. At infinity it is zero and the result Failure.
+    // `vOut` receives the derivative of the image of `p` along `v`. At infinity it is zero and the result
+    // Failure.
     Err transformPointAndAttachedVector(const double* p, const double* v, double* pOut, double* vOut) const;
 
 private:
@@ -58,11 +59,11 @@ private:
     double m_4x4[16] = {};
 };
 
-// The projection of an eye that looks along -z: (x, y, z) maps to (-f x / z, -f y / z, -f - f^2 / z). Both warn and
-// use 1 if the focal length f is below 1e-9.
+// The projection of an eye that looks along -z: (x, y, z) maps to (-f x / z, -f y / z, -f - f^2 / z). Both
+// warn and use 1 if the focal length f is below 1e-9.
 void generatePerspectiveMatrix(double focalLength, Trf4& out);
 void generatePerspectiveMatrixInverse(double focalLength, Trf4& out);
 
-// Finds the largest magnification at a point. Returns Failure, and gives 1, unless its square lies between 1e-9 and
-// 1e9.
+// Finds the largest magnification at a point. Returns Failure, and gives 1, unless its square lies between
+// 1e-9 and 1e9.
 Err computeMaxScaleAtPoint(const double* point, const Trf4& trf, double* maxScale);

@@ -226,8 +226,8 @@ Err Trf::extractRotationAxisAndAngle(double (*axis)[3], double* angle) const {
     return err;
 }
 
-// The conversions are Shoemake's (Graphics Gems IV) for the rotating axes Z, Y, X. The rows of his matrix are the
-// axes of the transform.
+// The conversions are Shoemake's (Graphics Gems IV) for the rotating axes Z, Y, X. The rows of his matrix are
+// the axes of the transform.
 Err composeTrfFromEulerAngles(const double* angles, Trf& out) {
     const double cosZ = std::cos(angles[0]), sinZ = std::sin(angles[0]);
     const double cosY = std::cos(angles[1]), sinY = std::sin(angles[1]);

@@ -18,8 +18,8 @@ public:
     XYZ getOrigin() const { return m_origin; }
     int det() const { return m_rotAngle > 0 ? 1 : -1; }
 
-    // Returns Degenerate for a singular transform and InvalidInput for any other that is no isometry, and changes
-    // nothing then.
+    // Returns Degenerate for a singular transform and InvalidInput for any other that is no isometry, and
+    // changes nothing then.
     Err assignFromTrf(const Trf& trf);
     // Warns and leaves `out` unchanged if the numbers are not finite.
     void convertToTrf(Trf* out) const;
@@ -28,6 +28,7 @@ private:
     XYZ m_origin;
     double m_axisTheta = 0;    // azimuth of the axis, from +x towards +y
     double m_axisPhi = Pi / 2; // angle between the axis and +z
-    // The angle of rotation plus TwoPi. Negative for a mirror, which is that rotation with its x column negated.
+    // The angle of rotation plus TwoPi. Negative for a mirror, which is that rotation with its x column
+    // negated.
     double m_rotAngle = TwoPi;
 };

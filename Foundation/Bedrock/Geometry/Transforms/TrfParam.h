@@ -17,8 +17,8 @@ public:
     TrfParam* setVectors(double scale, double translation) { return &(*this = {scale, translation}); }
     TrfParam* setToIdentity() { return setVectors(1, 0); }
     TrfParam* setToZero() { return setVectors(0, 0); }
-    // Takes t0 to s0 and t1 to s1. Returns InvalidInput, and changes nothing, if t0 and t1 are almost equal. Returns
-    // Degenerate, but sets the transform, if the scale is almost 0.
+    // Takes t0 to s0 and t1 to s1. Returns InvalidInput, and changes nothing, if t0 and t1 are almost equal.
+    // Returns Degenerate, but sets the transform, if the scale is almost 0.
     Err setFromSpanningPoints(double t0, double t1, double s0, double s1);
 
     double getScale() const { return m_scale; }

@@ -21,8 +21,8 @@ public:
     TrfUV* setVectors(const UV& x, const UV& y, const UV* origin) { return &(*this = {x, y, origin}); }
     void getVectors(UV* x, UV* y, UV* origin) const; // skips null arguments
     TrfUV* identity() { return setVectors(UV::basisU(), UV::basisV(), nullptr); }
-    // Maps each coordinate by its own transform, and then exchanges the two if `swap`. Returns InvalidInput, and
-    // changes nothing, if either isSingular().
+    // Maps each coordinate by its own transform, and then exchanges the two if `swap`. Returns InvalidInput,
+    // and changes nothing, if either isSingular().
     Err setFromTrfParams(const TrfParam& u, const TrfParam& v, bool swap);
 
     // out = a b, which applies `b` first. Returns `out`.
@@ -36,7 +36,8 @@ public:
     bool isIdentity(double eps) const;
     bool isTranslation(double eps) const;
 
-    // A null argument gives InvalidInput from the array forms, Failure from the third form, null from the fourth.
+    // A null argument gives InvalidInput from the array forms, Failure from the third form, null from the
+    // fourth.
     Err transformPoint(const double* in, double* out) const;
     Err transformPoint(const float* in, float* out) const;
     Err transformPoint(const UV& in, double* out) const;

@@ -46,8 +46,8 @@ double safeSqrt(double x);
 double safeAcos(double x);
 
 // Moves `x` by whole periods into [center - period / 2, center + period / 2). `shifts` receives the number of
-// periods added, `onBoundary` whether the result is almost equal to an end. Warns and returns `x` if the period
-// is not above 1e-9, and `center` if `x` is too large to be moved accurately.
+// periods added, `onBoundary` whether the result is almost equal to an end. Warns and returns `x` if the
+// period is not above 1e-9, and `center` if `x` is too large to be moved accurately.
 double putInRange(double x, double center, double period, int* shifts = nullptr, bool* onBoundary = nullptr);
 // Returns the equivalent angle in [0, TwoPi).
 inline double normalizedAngle(double angle) { return putInRange(angle, Pi, TwoPi); }

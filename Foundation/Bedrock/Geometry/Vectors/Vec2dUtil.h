@@ -1,12 +1,12 @@
-// Functions of plain vectors in a plane: arrays of two doubles (a UV converts to one). An output may be one of
-// the inputs. A function that returns a pointer returns its output.
+// Functions of plain vectors in a plane: arrays of two doubles (a UV converts to one). An output may be one
+// of the inputs. A function that returns a pointer returns its output.
 #pragma once
 
 #include "Bedrock/Core/Values/Err.h"
 #include "Bedrock/Geometry/Vectors/Scalars.h"
 
-// The 2 x 2 matrix G under which the dot product is a^T G b, for measuring in the parameter space of a surface.
-// Null is the Euclidean metric.
+// The 2 x 2 matrix G under which the dot product is a^T G b, for measuring in the parameter space of a
+// surface. Null is the Euclidean metric.
 using Metric2d = const double (*)[2];
 
 // s a + t b
@@ -53,7 +53,8 @@ int vecsAreParallel2d(const double* a, const double* b, Metric2d metric = nullpt
 double vecAngle2d(const double* a, const double* b);
 
 enum VecBetweenType : int { VBT_BETWEEN, VBT_NOT_BETWEEN, VBT_EQUALS_FIRST, VBT_EQUALS_SECOND };
-// Locates `v` against the counter-clockwise sweep from `first` to `second`. Equal means at most `tolerance` apart.
+// Locates `v` against the counter-clockwise sweep from `first` to `second`. Equal means at most `tolerance`
+// apart.
 VecBetweenType vecBetween2d(const double* first, const double* second, const double* v, double tolerance,
                             Metric2d metric = nullptr);
 
@@ -61,6 +62,7 @@ VecBetweenType vecBetween2d(const double* first, const double* second, const dou
 // direction shorter than 1e-9 makes the line a point.
 void projectPointToLine2d(const double* p, const double* origin, const double* dir, double* param,
                           double* dist);
-// Returns whether any point of the segment a-b, or with `wholeSegment` every point, is nearer than `tolerance`.
+// Returns whether any point of the segment a-b, or with `wholeSegment` every point, is nearer than
+// `tolerance`.
 bool isSegmentNearPoint2d(const double* a, const double* b, const double* p, double tolerance,
                           bool wholeSegment);

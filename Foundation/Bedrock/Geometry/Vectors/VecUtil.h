@@ -109,11 +109,11 @@ int vecGetBaseIndex(const double* v, bool* opposite = nullptr);
 void vecDecompose(const double* v, const double* dir, double* along, double* across);
 // Finds the least-squares coefficients of v = ca a + cb b. Returns Degenerate if `a` and `b` are dependent.
 Err findVecComponents2(const double* v, const double* a, const double* b, double* ca, double* cb);
-// Finds the multiple of `v` whose projection on `n` is `n`. Returns NearlyPerpendicular if the cosine of their
-// angle is below `tolerance`.
+// Finds the multiple of `v` whose projection on `n` is `n`. Returns NearlyPerpendicular if the cosine of
+// their angle is below `tolerance`.
 Err getInverseProjection(const double* n, const double* v, double* out, double tolerance);
-// A unit vector perpendicular to `n`: the projection of the x axis, or of the next axis (z: x, y: z, x: y) with
-// the sign of `n` if `n` is parallel to an axis. Warns and gives zero for a zero vector.
+// A unit vector perpendicular to `n`: the projection of the x axis, or of the next axis (z: x, y: z, x: y)
+// with the sign of `n` if `n` is parallel to an axis. Warns and gives zero for a zero vector.
 double* getOrientedOrthoVecFrom(const double* n, double* out);
 // Returns the angle in [0, Pi], or with a normal the counter-clockwise angle about it in [0, TwoPi).
 double vecAngle(const double* a, const double* b, const double* unitNormal = nullptr);

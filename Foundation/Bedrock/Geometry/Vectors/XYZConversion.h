@@ -1,5 +1,5 @@
-// Conversions between arrays of points. Each replaces the contents of `out`. A null reference warns and changes
-// nothing.
+// Conversions between arrays of points. Each replaces the contents of `out`. A null reference warns and
+// changes nothing.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

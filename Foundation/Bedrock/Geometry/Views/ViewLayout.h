@@ -1,5 +1,5 @@
-// How a view is broken: along one axis of its bounded space some regions are kept, and each is drawn shifted by its
-// own offset, so that the stretches between them close up.
+// How a view is broken: along one axis of its bounded space some regions are kept, and each is drawn shifted
+// by its own offset, so that the stretches between them close up.
 #pragma once
 
 #include "Bedrock/Core/Classes/Persistent.h"
@@ -8,8 +8,8 @@
 class BoundedSpace;
 class Trf4;
 
-// Minimum and maximum are fractions of the way from the lower to the upper bounding plane. The default is the whole
-// extent, unshifted.
+// Minimum and maximum are fractions of the way from the lower to the upper bounding plane. The default is the
+// whole extent, unshifted.
 class ViewRegion {
 public:
     BEDROCK_PERSISTENT_VALUE(ViewRegion)
@@ -58,14 +58,15 @@ public:
     // Clears the layout if only one region would remain. An index out of range is a fatal diagnostic.
     void removeRegion(int index);
 
-    // These map points in the coordinates that `projection` produces; `scale` multiplies every offset. `out` may be
-    // `in`. It is a copy of `in` if the view is not broken, and, after a warning, if NaN hides the point's region.
+    // These map points in the coordinates that `projection` produces; `scale` multiplies every offset. `out`
+    // may be `in`. It is a copy of `in` if the view is not broken, and, after a warning, if NaN hides the
+    // point's region.
 
     // A point of a stretch that is left out moves to the middle of the gap between the shifted regions.
     void wholeToBroken(double scale, const Trf4& projection, const BoundedSpace& space, const double in[3],
                        double out[3]) const;
-    // Shifts the point as the given region is shifted, wherever it lies; AnyRegion is wholeToBroken. Another index out
-    // of range is a fatal diagnostic.
+    // Shifts the point as the given region is shifted, wherever it lies; AnyRegion is wholeToBroken. Another
+    // index out of range is a fatal diagnostic.
     static constexpr int AnyRegion = -1;
     void wholeToBrokenForExport(double scale, const Trf4& projection, const BoundedSpace& space,
                                 const double in[3], double out[3], int region) const;

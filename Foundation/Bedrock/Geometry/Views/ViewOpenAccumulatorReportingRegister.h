@@ -10,7 +10,8 @@
 //         ...
 //     }
 //
-// For the main thread, and for static initialisers. A callback stays registered, and its module loaded, for good.
+// For the main thread, and for static initialisers. A callback stays registered, and its module loaded, for
+// good.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -23,16 +24,16 @@ public:
     explicit ViewOpenAccumulatorReportingRegister(Callback callback);
     static Arr<Callback>& getVOAR();
 
-    // Call every callback, with false and with true, in the order of registration; also one that is registered
-    // meanwhile. On another thread they warn and call none.
+    // Call every callback, with false and with true, in the order of registration; also one that is
+    // registered meanwhile. On another thread they warn and call none.
     static void clear();
     static void report();
 
     static bool getViewOpenStatus();
     static void setViewOpenStatus(bool isOpening);
 
-    // Brackets the opening of a view: sets the status and clears, and at its end reports and resets the status, also
-    // that of an outer block. An exception from a callback at the end becomes a warning.
+    // Brackets the opening of a view: sets the status and clears, and at its end reports and resets the
+    // status, also that of an outer block. An exception from a callback at the end becomes a warning.
     class BlockReporter {
     public:
         BlockReporter();

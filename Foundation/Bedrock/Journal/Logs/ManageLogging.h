@@ -24,9 +24,9 @@ public:
 
     // Comments go to this file from now on, and to the debugger when there is none.
     static void changeActiveLog(Owner<CStdioFile> file);
-    // Makes the next of "name.0001.txt", "name.0002.txt" and so on in the journals' folder, and sends comments there.
-    // Other sessions may do so at the same moment. Dump files are named after it. Returns its path; throws
-    // CFileException* if no file can be made.
+    // Makes the next of "name.0001.txt", "name.0002.txt" and so on in the journals' folder, and sends
+    // comments there. Other sessions may do so at the same moment. Dump files are named after it. Returns its
+    // path; throws CFileException* if no file can be made.
     static AString openNumberedJournal(const TCHAR* name);
     void flushComments();
     void emitTimeStamp(const AString& text);

@@ -1,7 +1,7 @@
-// The journal is written through two logs, each with a lock of its own. The main one serves everybody. The spare
-// one leads to the same file, and serves a thread that reports a crash or ends the process when the main one is not
-// to be had: its holder may be waiting for that very thread, or the crash may have hit inside it. Both write whole
-// lines only, so neither tears what the other writes.
+// The journal is written through two logs, each with a lock of its own. The main one serves everybody. The
+// spare one leads to the same file, and serves a thread that reports a crash or ends the process when the
+// main one is not to be had: its holder may be waiting for that very thread, or the crash may have hit inside
+// it. Both write whole lines only, so neither tears what the other writes.
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 
 #include "Bedrock/Diagnostics/Measures/MemoryDeltas.h"

@@ -34,8 +34,9 @@ struct ThreadState {
     Channel* interrupted = nullptr; // in whose code the thread crashed
 };
 
-// While it lives, the calling thread reports a crash: its comments are never throttled, and it waits for other
-// writers for a moment only. Its lines are whole and tear nobody else's, even if it crashed while writing.
+// While it lives, the calling thread reports a crash: its comments are never throttled, and it waits for
+// other writers for a moment only. Its lines are whole and tear nobody else's, even if it crashed while
+// writing.
 class CrashReport {
 public:
     CrashReport();

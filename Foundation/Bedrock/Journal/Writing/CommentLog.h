@@ -33,8 +33,8 @@ public:
     void writeLine(const AString& line);
     void flushComments();
 
-    // While an entry is open, the functions above wait for its end. Entries nest: pass the result of the first
-    // call to the second.
+    // While an entry is open, the functions above wait for its end. Entries nest: pass the result of the
+    // first call to the second.
     bool beginEntry();
     void endEntry(bool wasOpen);
     // For an entry that its writer will never end.

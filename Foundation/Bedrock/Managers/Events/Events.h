@@ -22,8 +22,8 @@ template <class E> struct DispatcherOf {
     const std::size_t eventSize = sizeof(E);
 };
 
-// Warns if the first module to use the event has another class of that name: each would receive the other's events.
-// Returns whether the sizes are equal.
+// Warns if the first module to use the event has another class of that name: each would receive the other's
+// events. Returns whether the sizes are equal.
 bool checkEventSize(const char* event, std::size_t sizeInFirstModule, std::size_t size);
 
 template <class E> typename E::Dispatcher& dispatcherOfEvent() {

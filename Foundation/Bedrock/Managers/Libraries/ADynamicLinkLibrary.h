@@ -21,8 +21,8 @@ public:
     ADynamicLinkLibrary& operator=(const ADynamicLinkLibrary&) = delete;
 
     // The installation is searched before the system. Unless the library may fail to load, that ends the
-    // process; so does, in any case, an exception that leaves one of its static initialisers. Once another thread is
-    // ending the process, loading just fails.
+    // process; so does, in any case, an exception that leaves one of its static initialisers. Once another
+    // thread is ending the process, loading just fails.
     bool loadLibrary(const AString& name, bool mayFail);
     void backgroundLoadLibrary(const AString& name); // reads the file ahead, for a later load
     void freeLibrary();

@@ -1,5 +1,5 @@
-// The format of the compact store's files. Numbers are little-endian. The first four bytes are unused, so that no
-// block has a null pointer; blocks follow one another from there, and the rest of the file is zero.
+// The format of the compact store's files. Numbers are little-endian. The first four bytes are unused, so
+// that no block has a null pointer; blocks follow one another from there, and the rest of the file is zero.
 //
 //     offset        size    content
 //     0             4       L, the length of the payload

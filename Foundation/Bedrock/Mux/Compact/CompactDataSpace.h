@@ -1,6 +1,6 @@
-// The data space of a document whose elements are kept compacted: eight files, so that threads can store side by
-// side. It is engaged, invalidated and destroyed by the thread that owns the document; once it is engaged, any
-// thread may ask for its models.
+// The data space of a document whose elements are kept compacted: eight files, so that threads can store side
+// by side. It is engaged, invalidated and destroyed by the thread that owns the document; once it is engaged,
+// any thread may ask for its models.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -28,8 +28,9 @@ public:
     // Notes its usage in the journal and closes the models, even those that locators still hold.
     ~CompactDataSpace() override;
 
-    // Makes eight temporary files, or opens the eight `paths` read-only; any other number of paths is refused with a
-    // warning. Does nothing when already engaged. Throws CompactMemoryManagerException*, and is then not engaged.
+    // Makes eight temporary files, or opens the eight `paths` read-only; any other number of paths is refused
+    // with a warning. Does nothing when already engaged. Throws CompactMemoryManagerException*, and is then
+    // not engaged.
     void engageCaching(const Arr<AString>* paths = nullptr);
     bool isCachingEngaged() const { return m_modelCount > 0; }
 
@@ -45,7 +46,8 @@ public:
     // The model with the least data comes first.
     CompactMemory::Balancer getBalancer() const;
 
-    // Makes every locator give up its expansion archive. It runs as a task, so this thread's locators are reset.
+    // Makes every locator give up its expansion archive. It runs as a task, so this thread's locators are
+    // reset.
     void invalidateArchive();
 
 private:

@@ -1,5 +1,5 @@
-// Access to the bytes of one block. It keeps them mapped for as long as it or a copy lives, whatever becomes of
-// the locator and the model that it came from.
+// Access to the bytes of one block. It keeps them mapped for as long as it or a copy lives, whatever becomes
+// of the locator and the model that it came from.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"

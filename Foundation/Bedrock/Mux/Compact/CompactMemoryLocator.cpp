@@ -122,8 +122,8 @@ BYTE* CompactMemoryLocator::remapView(UInt64 fileOffset, UInt64 count) {
     const UInt64 lead = fileOffset % alignment;
     const UInt64 need = roundUp(lead + std::max(count, 1ull));
     UInt64 wanted = need;
-    // Reading in random order would pay for a new mapping at nearly every block. So each step back doubles the
-    // window, until it covers the file; a walk in file order keeps its small one.
+    // Reading in random order would pay for a new mapping at nearly every block. So each step back doubles
+    // the window, until it covers the file; a walk in file order keeps its small one.
     if (m_view && fileOffset < m_view->window().fileOffset && model.mayEnlargeWindows())
         wanted = std::min(2 * m_view->window().size, roundUp(model.getMappingSize()));
 
@@ -233,8 +233,9 @@ bool CompactMemoryLocator::isBlockBoundary(UInt64 fileOffset) const {
     return m_model->isReadOnly(); // the end of a foreign file's data is not known
 }
 
-// Whether the block would be intact if one bit of its length were different. Adler-32 is weak enough for a flip in
-// the length to pass for one in the payload and the reverse, so what follows the payload must agree too.
+// Whether the block would be intact if one bit of its length were different. Adler-32 is weak enough for a
+// flip in the length to pass for one in the payload and the reverse, so what follows the payload must agree
+// too.
 bool CompactMemoryLocator::hasFlippedLength(UInt64 fileOffset, UINT storedLength) const {
     CompactMemoryLocator probe;
     probe.attach(m_model);

@@ -180,7 +180,8 @@ UINT CompactMemoryModel::viewAlignment() {
 }
 
 UInt64 CompactMemoryModel::fitWindow(UInt64 offset, UInt64 windowSize) {
-    // A foreign file may have any length. Its last window then reaches beyond the end, where `holds` lets nobody look.
+    // A foreign file may have any length. Its last window then reaches beyond the end, where `holds` lets
+    // nobody look.
     const UInt64 end = roundUp(m_mappingSize, viewAlignment());
     if (windowSize > end)
         throwManagerException(formatText("Exception in reopenView. getMappingSize()(%I64d) < windowSize(%u).",

@@ -1,8 +1,9 @@
-// One file of the compact store: it hands out file space, grows the file, and maps windows of it for the locators
-// that read and write its blocks (CompactMemoryLocator.h). Thread-safe; hold it in a std::shared_ptr.
+// One file of the compact store: it hands out file space, grows the file, and maps windows of it for the
+// locators that read and write its blocks (CompactMemoryLocator.h). Thread-safe; hold it in a
+// std::shared_ptr.
 //
-// Failures of the file system or of mapping throw CompactMemoryManagerException*. Disk space is reserved before it
-// is handed out, so a full disk is such an exception, and leaves every stored block readable.
+// Failures of the file system or of mapping throw CompactMemoryManagerException*. Disk space is reserved
+// before it is handed out, so a full disk is such an exception, and leaves every stored block readable.
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"
@@ -23,10 +24,11 @@ public:
                bytesFreed = 0; // the bytes only with the debug mode TestCompactMemoryChecksums
     };
 
-    // Makes a temporary file in the configuration folder, for its owner only. It has no name, so nothing of it stays
-    // however the process ends. The index, 0 to 7, becomes part of every pointer into the file.
+    // Makes a temporary file in the configuration folder, for its owner only. It has no name, so nothing of
+    // it stays however the process ends. The index, 0 to 7, becomes part of every pointer into the file.
     explicit CompactMemoryModel(BYTE accumulatorIndex);
-    // Opens an existing file, perhaps another process's, for reading. It is never changed: repairs stay in memory.
+    // Opens an existing file, perhaps another process's, for reading. It is never changed: repairs stay in
+    // memory.
     CompactMemoryModel(const AString& path, BYTE accumulatorIndex);
     ~CompactMemoryModel();
 
@@ -50,8 +52,8 @@ public:
     UInt64 getMappingSize() const { return m_mappingSize; }
     // Grows the file to `size`, or adopts its present length for 0. It never shrinks.
     void resizeMapping(UInt64 size);
-    // Grows the file by doubling, from 1 GiB on by whole GiB, or by less if that is refused. If even `need` is,
-    // an element above 256 MiB is taken for corrupt data and throws Archive::Exception*.
+    // Grows the file by doubling, from 1 GiB on by whole GiB, or by less if that is refused. If even `need`
+    // is, an element above 256 MiB is taken for corrupt data and throws Archive::Exception*.
     void guaranteeMappingSize(UInt64 need, UINT elementSize);
     // Returns the offset of `extent` new bytes, a multiple of 4, growing the file for them.
     UInt64 reserveFileSpace(UINT extent);

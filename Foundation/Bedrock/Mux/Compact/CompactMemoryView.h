@@ -1,5 +1,6 @@
-// One mapped window of a compact memory model's file. It is shared by the locator that works through it and by
-// the blocks and batches that keep it mapped; only a sole holder may move it. Destroying it needs no model.
+// One mapped window of a compact memory model's file. It is shared by the locator that works through it and
+// by the blocks and batches that keep it mapped; only a sole holder may move it. Destroying it needs no
+// model.
 #pragma once
 
 #include "Platform/Base/Types.h"
@@ -22,9 +23,9 @@ public:
     CompactMemoryView(const CompactMemoryView&) = delete;
     CompactMemoryView& operator=(const CompactMemoryView&) = delete;
 
-    // Maps `need` bytes at `offset`, both multiples of the view alignment, or the last bytes of the file if that ends
-    // earlier. The window has `wanted` bytes, and does not shrink, if the system allows that. It keeps its address
-    // where possible. Throws CompactMemoryManagerException* and is then empty.
+    // Maps `need` bytes at `offset`, both multiples of the view alignment, or the last bytes of the file if
+    // that ends earlier. The window has `wanted` bytes, and does not shrink, if the system allows that. It
+    // keeps its address where possible. Throws CompactMemoryManagerException* and is then empty.
     void reopenView(UInt64 offset, UInt64 need, UInt64 wanted = 0);
 
     // Return null unless all of the bytes, or the whole block, lie in the window and in the model's data.

@@ -1,4 +1,5 @@
-// For the debug mode TestCompactMemoryChecksums: flips bits on purpose, and warns unless exactly those are repaired.
+// For the debug mode TestCompactMemoryChecksums: flips bits on purpose, and warns unless exactly those are
+// repaired.
 #pragma once
 
 #include "Bedrock/Archive/Streams/Adler32.h"

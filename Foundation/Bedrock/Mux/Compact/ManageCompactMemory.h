@@ -1,8 +1,9 @@
-// Keeps locators for each thread, one for each of the eight models that it used last, so that their windows stay
-// mapped between calls.
+// Keeps locators for each thread, one for each of the eight models that it used last, so that their windows
+// stay mapped between calls.
 //
-// A locator that it returns is the calling thread's. Ask again rather than keeping it: it is reset whenever a task
-// begins or ends on the thread, and is given to another model when that is the ninth. Blocks stay valid regardless.
+// A locator that it returns is the calling thread's. Ask again rather than keeping it: it is reset whenever a
+// task begins or ends on the thread, and is given to another model when that is the ninth. Blocks stay valid
+// regardless.
 #pragma once
 
 #include "Bedrock/Mux/Compact/CompactMemoryLocator.h"

@@ -1,5 +1,5 @@
-// The form in which a persistent object stores a pointer into the compact store. It is a plain value: copies name
-// the same block, and none releases it.
+// The form in which a persistent object stores a pointer into the compact store. It is a plain value: copies
+// name the same block, and none releases it.
 #pragma once
 
 #include "Bedrock/Core/Classes/Persistent.h"

@@ -1,5 +1,5 @@
-// Visits many blocks of a compact data space on worker threads: each file in the order of its offsets, in batches
-// that lie in one mapped window.
+// Visits many blocks of a compact data space on worker threads: each file in the order of its offsets, in
+// batches that lie in one mapped window.
 //
 //     #include "Bedrock/Mux/Marshalling/SerializationBedrock.h"
 //     #include "Bedrock/Tasks/Timing/CostAccumulation.h"
@@ -38,8 +38,8 @@ struct ToVisit {
     CompactMemoryGenericPointer pointer() const { return block.toGenericPointer(); }
 };
 
-// Visits one batch through a locator whose window covers it, on several threads at once. Returns the number of
-// entries processed. A negative number or an exception fails the batch, with a warning.
+// Visits one batch through a locator whose window covers it, on several threads at once. Returns the number
+// of entries processed. A negative number or an exception fails the batch, with a warning.
 using VisitClosure = std::function<int(CompactMemoryLocator&, Arr<ToVisit>&)>;
 
 enum class PipelineConfigStatus : int { Valid = 0, NoContext = 2, NoClosure = 3, WrongStageCount = 4 };
@@ -69,8 +69,9 @@ public:
         acceptToVisit({SerializableCompactMemoryPointer(pointer), {word0, word1}});
     }
     UInt64 finalizeEnlistmentAndReturnTotal();
-    // Call it inside a MultiThreadedScope. Returns NotAllProcessed, with a warning, unless the closure's results
-    // add up to the number enlisted. A block that cannot be located throws as CompactMemoryLocator::getBlock does.
+    // Call it inside a MultiThreadedScope. Returns NotAllProcessed, with a warning, unless the closure's
+    // results add up to the number enlisted. A block that cannot be located throws as
+    // CompactMemoryLocator::getBlock does.
     Err runCompactPipeline();
     UInt64 computeTotalItemsProcessed();
 

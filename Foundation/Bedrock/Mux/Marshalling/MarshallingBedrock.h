@@ -1,4 +1,5 @@
-// A serializer that also fills blocks of the compact store directly, with bytes that are in stored form already.
+// A serializer that also fills blocks of the compact store directly, with bytes that are in stored form
+// already.
 //
 //     marshaller.selectLocatorByAccumulatorIndex(0);
 //     file.Read(marshaller.allocateBuffer(size), size);

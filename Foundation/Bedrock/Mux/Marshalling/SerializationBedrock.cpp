@@ -22,8 +22,8 @@ namespace {
 
 constexpr int BufferSize = 4096;
 
-// Returns a pointer to the same object with a reference count of its own. An archive copies its class maps and its
-// header several times for each element; on one shared count, threads would queue for its cache line.
+// Returns a pointer to the same object with a reference count of its own. An archive copies its class maps
+// and its header several times for each element; on one shared count, threads would queue for its cache line.
 template <class T> std::shared_ptr<T> withOwnCount(const std::shared_ptr<T>& shared) {
     if (!shared) return nullptr;
     return {std::make_shared<std::shared_ptr<T>>(shared), shared.get()};

@@ -1,4 +1,5 @@
-// Moves persistent objects out of memory, into a file or a co-part's compact data space, and expands them again.
+// Moves persistent objects out of memory, into a file or a co-part's compact data space, and expands them
+// again.
 //
 //     Mux::SerializationBedrock serializer;
 //     serializer.selectCoPart(document.coPart());
@@ -7,9 +8,9 @@
 //     CompactMemoryGenericPointer stored = serializer.storeObjectIntoCompactDataSpace(&wall, *serializer.locator());
 //     Owner<Wall> copy = serializer.expand<Wall>(stored);
 //
-// Each thread needs a serializer of its own, which may be a copy, and the selected co-part must outlive its use.
-// Failures of archives, files and the compact store are thrown by pointer. Using what has not been selected is a
-// fatal diagnostic.
+// Each thread needs a serializer of its own, which may be a copy, and the selected co-part must outlive its
+// use. Failures of archives, files and the compact store are thrown by pointer. Using what has not been
+// selected is a fatal diagnostic.
 #pragma once
 
 #include "Bedrock/Archive/Graph/AArchive.h"
@@ -32,17 +33,17 @@ class SerializationBedrock {
 public:
     // --- Selection
 
-    // Selects the co-part's roster with its data space, class maps and header. If it has no SerializationRoster,
-    // the roster becomes null and the rest stays.
+    // Selects the co-part's roster with its data space, class maps and header. If it has no
+    // SerializationRoster, the roster becomes null and the rest stays.
     void selectCoPart(RuntimeCoPart& coPart);
     void selectLocator(CompactMemoryLocator* locator);
     void selectLocatorByAccumulatorIndex(BYTE index);
-    // Objects that stored ones may point to without owning them. Select the same, in the same order, to expand.
-    // Null and repeated pointers are ignored.
+    // Objects that stored ones may point to without owning them. Select the same, in the same order, to
+    // expand. Null and repeated pointers are ignored.
     void selectExternalPointer(const void* object);
     void selectExternalPointers(const Arr<const void*>* objects);
-    // Expansion uses them at once; storing only after the next selectCoPart. No other thread may use the roster
-    // meanwhile, and maps that threads share must hold all their classes (ArchiveClassMaps.h).
+    // Expansion uses them at once; storing only after the next selectCoPart. No other thread may use the
+    // roster meanwhile, and maps that threads share must hold all their classes (ArchiveClassMaps.h).
     void setRosterClassMapsAndHeader(std::shared_ptr<ArchiveClassMaps> classMaps,
                                      std::shared_ptr<AArchiveHeader> header);
     // Gives the roster and this serializer new maps of all running classes, and the system header.
@@ -57,7 +58,8 @@ public:
     // The order 0 to 7, unless the debug mode UseBalancerWhenCacheMarshalling is set.
     CompactMemory::Balancer getBalancer() const;
 
-    // --- Storing. A plain pointer to an object that is neither stored nor external throws Archive::BadReference.
+    // --- Storing. A plain pointer to an object that is neither stored nor external throws
+    // Archive::BadReference.
 
     void storeIntoArchive(MyArchive& stream, const void* object, const ARuntimeClass* cls) const;
     void storeIntoFile(CFile* file, const void* object, const ARuntimeClass* cls) const;
@@ -76,8 +78,8 @@ public:
                                 AArchive& archive) const;
     // Reads from the file's present position.
     GenericOwner expandFromMemFile(const ARuntimeClass* cls, bool exact, MemFileHandle& handle) const;
-    // Selects the locator of the pointer's model. A block that is not exactly one object of class T, or of a class
-    // derived from it, throws Archive::Exception*. `payloadSize` receives the length of the block.
+    // Selects the locator of the pointer's model. A block that is not exactly one object of class T, or of a
+    // class derived from it, throws Archive::Exception*. `payloadSize` receives the length of the block.
     template <class T>
     Owner<T> expand(const CompactMemoryGenericPointer& pointer, UINT* payloadSize = nullptr) {
         const UnmarshalledBlock expanded = expandGeneric(T::s_GetARunTimeClass(), pointer);
@@ -101,7 +103,8 @@ protected:
     // The calling thread's, for a model of the selected data space.
     CompactMemoryLocator& referenceLocator(const CompactMemoryGenericPointer& pointer) const;
     CompactMemoryLocator& referenceLocator(BYTE index) const;
-    // The selected one, or its successor if it was reset, given to another model, or selected on another thread.
+    // The selected one, or its successor if it was reset, given to another model, or selected on another
+    // thread.
     CompactMemoryLocator& currentLocator();
 
 private:

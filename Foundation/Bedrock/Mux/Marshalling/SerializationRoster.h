@@ -1,5 +1,5 @@
-// The roster of a co-part whose elements are serialized: it knows the class maps and the header that their bytes
-// are read with.
+// The roster of a co-part whose elements are serialized: it knows the class maps and the header that their
+// bytes are read with.
 #pragma once
 
 #include "Bedrock/Mux/Objects/Roster.h"

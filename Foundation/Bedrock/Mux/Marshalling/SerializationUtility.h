@@ -1,4 +1,5 @@
-// Keeps the class maps and the header of a StdSerializer, so that its bytes can still be read after it is gone.
+// Keeps the class maps and the header of a StdSerializer, so that its bytes can still be read after it is
+// gone.
 #pragma once
 
 #include "Bedrock/Archive/Graph/StdSerializer.h"

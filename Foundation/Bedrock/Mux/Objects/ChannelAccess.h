@@ -1,6 +1,6 @@
-// Creates, links and abandons multiplexed objects (TypeGraph.h). Make one on the stack for the duration of the
-// work. Accesses of one thread nest; when the outermost ends, one sweep brings the child lists up to date and
-// deletes what is no longer needed.
+// Creates, links and abandons multiplexed objects (TypeGraph.h). Make one on the stack for the duration of
+// the work. Accesses of one thread nest; when the outermost ends, one sweep brings the child lists up to date
+// and deletes what is no longer needed.
 //
 //     Mux::ChannelAccess::configureChannelAccess();
 //     Mux::registerInstantiator(DocumentSubType, documents); // likewise co-parts, rosters and the storage plex
@@ -10,11 +10,12 @@
 //     Mux::ChannelAccess().createInstance(DocumentSubType, /*templateSlot=*/0, &document);
 //     Mux::ChannelAccess().engageInstance(document);
 //
-// Child lists know a new object only after that sweep. So the example needs two accesses, and whatever needs the
-// data plex is fatal in a scope that was open around makeAHomeInCurrentThread.
+// Child lists know a new object only after that sweep. So the example needs two accesses, and whatever needs
+// the data plex is fatal in a scope that was open around makeAHomeInCurrentThread.
 //
 // Nothing is locked: while one thread changes a channel, no other may use it. Broken preconditions are fatal
-// diagnostics, and results are Success unless a comment says otherwise. The destructor throws if its sweep fails.
+// diagnostics, and results are Success unless a comment says otherwise. The destructor throws if its sweep
+// fails.
 #pragma once
 
 #include "Bedrock/Mux/Objects/MuxSeeder.h"
@@ -68,7 +69,8 @@ public:
 
     // Sets a link and asks for a sweep. Returns the target's object.
     MuxObject* populateLink(MuxOwner& owner, MuxLinkSeed seed, const MuxOwner& target);
-    // Makes an object in a new owner. The caller attaches it and links it to a parent, or the sweep erases it.
+    // Makes an object in a new owner. The caller attaches it and links it to a parent, or the sweep erases
+    // it.
     template <class T> T& makeObject(SubType subType) {
         const auto& seeder = MuxTypeSeeder<T>::instance();
         return static_cast<T&>(emplaceSeeded(seeder, subType, seeder.instantiate(subType)));

@@ -74,8 +74,8 @@ unsigned ManageMultiplexing::processRestrictedCleanup(BroadcastType& broadcast) 
     auto& cleanup = static_cast<RestrictedCleanup&>(broadcast);
     const bool wasConsumed = cleanup.consumed;
     state->exceptions->consumeStructuredException(cleanup);
-    // A thread whose crash is consumed never runs again, so whoever waits for its pipeline stage or bundled task
-    // would wait for ever. Such a crash takes the ordinary path.
+    // A thread whose crash is consumed never runs again, so whoever waits for its pipeline stage or bundled
+    // task would wait for ever. Such a crash takes the ordinary path.
     if (SystemHooks::InTryBlockSwapper::inTryBlock()) cleanup.consumed = wasConsumed;
     return broadcast.accepted(singletonIfExists(), 1);
 }

@@ -1,5 +1,5 @@
-// The root of the objects through which threads reach model data. TypeGraph.h shows how they hang together, and
-// ChannelAccess.h how they are made and used. Each is held by one MuxOwner.
+// The root of the objects through which threads reach model data. TypeGraph.h shows how they hang together,
+// and ChannelAccess.h how they are made and used. Each is held by one MuxOwner.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"
@@ -30,7 +30,8 @@ public:
     MuxObject& operator=(const MuxObject&) = delete;
     virtual ~MuxObject() = default;
 
-    // Called by MuxSeeder::dispose before the instantiator destroys the object, but not when a sweep erases it.
+    // Called by MuxSeeder::dispose before the instantiator destroys the object, but not when a sweep erases
+    // it.
     virtual Err onMuxDetach(ChannelAccess&) { return Err::Success; }
     // Called on every surviving object at the end of a sweep. The result is ignored.
     virtual Err refreshCachedLinks(ChannelAccess&) { return Err::Success; }

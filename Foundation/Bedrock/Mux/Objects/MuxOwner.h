@@ -18,7 +18,8 @@ struct MuxLink : LinkTemplate {
     MuxOwner* target = nullptr;
 };
 
-// Rebuilt in every pass of a sweep, without copying for as long as the children register in their former order.
+// Rebuilt in every pass of a sweep, without copying for as long as the children register in their former
+// order.
 class MuxList : public LinkTemplate {
 public:
     explicit MuxList(LinkTemplate layout) : LinkTemplate(layout) {}

@@ -1,5 +1,5 @@
-// What the process knows of one type of multiplexed object: the links and lists of its owners, and who makes the
-// objects of each sub-type. Seeders are set up before threads use them, and then only read.
+// What the process knows of one type of multiplexed object: the links and lists of its owners, and who makes
+// the objects of each sub-type. Seeders are set up before threads use them, and then only read.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -22,8 +22,8 @@ public:
     };
 
     virtual ~MuxSeeder() = default;
-    // Destroys the owner's object now, through its instantiator if that still exists. The next sweep erases the
-    // owner.
+    // Destroys the owner's object now, through its instantiator if that still exists. The next sweep erases
+    // the owner.
     virtual void dispose(MuxOwner& owner) const = 0;
 
     TypeId typeId() const { return m_typeId; }

@@ -1,8 +1,9 @@
-// The garbage collector of the main channel. It rebuilds all child lists from the links, erases the owners that
-// were abandoned or have lost their parent or their last user, and lets the others refresh their cached links.
+// The garbage collector of the main channel. It rebuilds all child lists from the links, erases the owners
+// that were abandoned or have lost their parent or their last user, and lets the others refresh their cached
+// links.
 //
-// A marking pass that throws erases nothing and leaves the lists as they were before it. The channel remembers
-// the owners that no list holds, so the next sweep takes up the work.
+// A marking pass that throws erases nothing and leaves the lists as they were before it. The channel
+// remembers the owners that no list holds, so the next sweep takes up the work.
 #pragma once
 
 #include <vector>

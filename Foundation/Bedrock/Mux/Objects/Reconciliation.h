@@ -16,8 +16,8 @@ class Reconciliation {
 public:
     void markDirty() { m_isDirty = true; }
     bool isDirty() const { return m_isDirty; }
-    // Makes a new owner, which no list holds yet, known to the sweep. It must hold an object. A channel's owner
-    // is ignored.
+    // Makes a new owner, which no list holds yet, known to the sweep. It must hold an object. A channel's
+    // owner is ignored.
     void note(MuxOwner& owner);
 
 private:
@@ -33,8 +33,8 @@ public:
     ReconciliationScope();
     ReconciliationScope(const ReconciliationScope&) = delete;
     ReconciliationScope& operator=(const ReconciliationScope&) = delete;
-    // Sweeps if it opened the reconciliation and that is dirty. A failure of the sweep is thrown, unless another
-    // exception is under way; the reconciliation is closed in any case.
+    // Sweeps if it opened the reconciliation and that is dirty. A failure of the sweep is thrown, unless
+    // another exception is under way; the reconciliation is closed in any case.
     ~ReconciliationScope() noexcept(false);
 
     Reconciliation& reconciliation() const;

@@ -1,5 +1,5 @@
-// Names the co-part through which an object takes part at run time, and gives that up when it is destroyed. It
-// is moved, never shared. A co-part that a sweep has erased reads as none.
+// Names the co-part through which an object takes part at run time, and gives that up when it is destroyed.
+// It is moved, never shared. A co-part that a sweep has erased reads as none.
 #pragma once
 
 #include "Bedrock/Core/Ownership/ReferenceableClass.h"

@@ -1,4 +1,5 @@
-// Lists the instances of a channel by template slot. The application derives from it to say how many there are.
+// Lists the instances of a channel by template slot. The application derives from it to say how many there
+// are.
 #pragma once
 
 #include "Bedrock/Mux/Objects/MuxObject.h"

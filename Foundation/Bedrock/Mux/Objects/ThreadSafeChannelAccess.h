@@ -1,5 +1,5 @@
-// Reads the objects of a home channel. It takes no lock and opens no scope, so any thread may make one while no
-// thread changes the channel. ChannelAccess.h has the whole picture.
+// Reads the objects of a home channel. It takes no lock and opens no scope, so any thread may make one while
+// no thread changes the channel. ChannelAccess.h has the whole picture.
 #pragma once
 
 #include "Bedrock/Mux/Objects/MuxOwner.h"

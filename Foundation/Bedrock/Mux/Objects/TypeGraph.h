@@ -29,8 +29,8 @@ enum class TypeId : UINT {
     StoragePlex = 9,
 };
 
-// The type id times 256, plus an index. There are seven indexes for co-parts, two for instances and one for the
-// other types; those without a name here are the application's.
+// The type id times 256, plus an index. There are seven indexes for co-parts, two for instances and one for
+// the other types; those without a name here are the application's.
 enum class SubType : UINT {
     Channel = 256,
     Composition = 512,

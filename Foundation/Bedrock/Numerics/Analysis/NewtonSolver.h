@@ -1,5 +1,6 @@
-// Newton's method for a system of nonlinear equations, which need not be as many as the variables: each step is the
-// least-squares solution of least norm. A line search damps the first steps. A derived class supplies the equations:
+// Newton's method for a system of nonlinear equations, which need not be as many as the variables: each step
+// is the least-squares solution of least norm. A line search damps the first steps. A derived class supplies
+// the equations:
 //
 //     class SquareRootOfTwo final : public NewtonSolver {
 //         Err evaluateEquations(const Arr<double>& x, Arr<double>* residuals, Matrix* jacobian, double*) override {
@@ -24,7 +25,8 @@ enum class MatrixRankType : int { Unknown = 0, Full = 1, Deficient = 2 };
 
 class NewtonSolver {
 public:
-    // The line search runs in the first two iterations, and up to `maxLineSearchIts` while it chooses short steps.
+    // The line search runs in the first two iterations, and up to `maxLineSearchIts` while it chooses short
+    // steps.
     NewtonSolver(int numEqs, int numVars, int maxNumIts, int maxLineSearchIts)
         : m_numEqs(numEqs), m_numVars(numVars), m_maxNumIts(maxNumIts), m_maxLineSearchIts(maxLineSearchIts) {
     }
@@ -40,10 +42,11 @@ public:
     // Replaces the default test of the residuals: 1e-9, or 1e-12 of their scale.
     Err setResidualTolerance(double tolerance, FriendOf<VarSolver>);
 
-    // Starts from `initialVars`, or from zeros if that is null or has another length. Succeeds when the step is below 1e-9
-    // of each variable and the residuals are small; only then are `solvedVars` and `residuals` written. Returns Failure
-    // without convergence, or the failure of an evaluation, a linear solve or the check point. `convergenceRatio` receives
-    // the length of the second step divided by that of the first. Every pointer may be null.
+    // Starts from `initialVars`, or from zeros if that is null or has another length. Succeeds when the step
+    // is below 1e-9 of each variable and the residuals are small; only then are `solvedVars` and `residuals`
+    // written. Returns Failure without convergence, or the failure of an evaluation, a linear solve or the
+    // check point. `convergenceRatio` receives the length of the second step divided by that of the first.
+    // Every pointer may be null.
     Err solve(const Arr<double>* initialVars, Arr<double>* solvedVars, Arr<double>* residuals,
               const CheckPoint* checkPoint, double* convergenceRatio, MatrixRankType* rankType);
     // Of the last solve; one more than the limit if that was reached.
@@ -52,9 +55,10 @@ public:
 protected:
     NewtonSolver() = default;
 
-    // Fills the outputs that are not null. `residuals` arrives with numEqs entries, `jacobian` zeroed with numEqs rows and
-    // numVars columns. `residualScale` may receive the magnitude of the equations' terms. A failure ends the solve, except
-    // in the call for the Jacobian, where it is ignored, and in the line search, which avoids that point.
+    // Fills the outputs that are not null. `residuals` arrives with numEqs entries, `jacobian` zeroed with
+    // numEqs rows and numVars columns. `residualScale` may receive the magnitude of the equations' terms. A
+    // failure ends the solve, except in the call for the Jacobian, where it is ignored, and in the line
+    // search, which avoids that point.
     virtual Err evaluateEquations(const Arr<double>& vars, Arr<double>* residuals, Matrix* jacobian,
                                   double* residualScale) = 0;
     // Sets `deltas` to the numVars entries that solve jacobian * deltas = residuals.
@@ -62,8 +66,8 @@ protected:
                                           Arr<double>* deltas, const CheckPoint* checkPoint, int* rank);
     virtual Err subtractDeltasFromVars(const Arr<double>& deltas, Arr<double>* vars);
 
-    // Returns the largest |scales[i] * a[i]| and |scales[i] * b[i]|, or NaN if one is NaN. `b` and `scales` may be null;
-    // an `n` of -1 stands for numEqs.
+    // Returns the largest |scales[i] * a[i]| and |scales[i] * b[i]|, or NaN if one is NaN. `b` and `scales`
+    // may be null; an `n` of -1 stands for numEqs.
     double maxScaledCoordinateOfVectors(const double* a, const double* b, int n, const double* scales) const;
 
 private:

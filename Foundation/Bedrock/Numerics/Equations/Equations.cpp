@@ -16,8 +16,8 @@ constexpr double Precision = 1e-12;
 bool isNegligible(double x) { return std::fabs(x) <= Negligible; }
 bool isFinite(Complex z) { return std::isfinite(z.real()) && std::isfinite(z.imag()); }
 
-// a x^2 + b x + c. Small coefficients are scaled up, because the test for a double root has an absolute floor;
-// huge ones are scaled down, so that their squares stay finite.
+// a x^2 + b x + c. Small coefficients are scaled up, because the test for a double root has an absolute
+// floor; huge ones are scaled down, so that their squares stay finite.
 struct Quadratic {
     Quadratic(double c0, double c1, double c2)
         : a(c2), b(c1), c(c0), largest(std::max({std::fabs(c0), std::fabs(c1), std::fabs(c2)})) {

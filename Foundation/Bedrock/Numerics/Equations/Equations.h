@@ -19,9 +19,9 @@ enum class PolyRootStatus : int {
     Constant = 3,
 };
 
-// Finds all roots, by Laguerre's method with deflation and polishing. Leading coefficients of at most 1e-9 are
-// dropped, so `numRoots` may be below `degree`; it is 0 after a failure. `roots` must hold `degree` entries.
-// A conjugate pair stands side by side.
+// Finds all roots, by Laguerre's method with deflation and polishing. Leading coefficients of at most 1e-9
+// are dropped, so `numRoots` may be below `degree`; it is 0 after a failure. `roots` must hold `degree`
+// entries. A conjugate pair stands side by side.
 PolyRootStatus polyEqnRoots(int degree, const double* c, std::complex<double>* roots,
                             int* numRoots = nullptr);
 

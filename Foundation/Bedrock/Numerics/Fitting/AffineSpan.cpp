@@ -67,8 +67,8 @@ void basisFromExtremePoints(const Points& points, const XYZ& origin, const Basis
     }
 }
 
-// Principal axes are inaccurate where one spread is tiny beside the largest. Axes through extreme points may then hold
-// the points better, or in fewer dimensions.
+// Principal axes are inaccurate where one spread is tiny beside the largest. Axes through extreme points may
+// then hold the points better, or in fewer dimensions.
 void refineSpan(const Points& points, double tolerance, const XYZ& origin, int& dimension, Basis& basis) {
     Basis alternative = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     basisFromExtremePoints(points, origin, basis, alternative);

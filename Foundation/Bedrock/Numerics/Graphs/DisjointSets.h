@@ -4,7 +4,8 @@
 #include "Bedrock/Core/Containers/Arr.h"
 #include "Bedrock/Core/Containers/VMKxtree.h"
 
-// Classes of the values 0 to numValues - 1, each represented by its king. A value out of range warns and changes nothing.
+// Classes of the values 0 to numValues - 1, each represented by its king. A value out of range warns and
+// changes nothing.
 class DisjointIntSets {
 public:
     enum SetsMode : int {
@@ -29,8 +30,8 @@ private:
     Arr<int> m_rank;
 };
 
-// Classes of the nodes 0 to numNodes - 1, which have positions on a line of which only differences are known. Nodes are
-// not checked.
+// Classes of the nodes 0 to numNodes - 1, which have positions on a line of which only differences are known.
+// Nodes are not checked.
 class EquivalenceRelationTracker {
 public:
     explicit EquivalenceRelationTracker(int numNodes);
@@ -38,7 +39,8 @@ public:
     int findRoot(int node);
     // Returns position(node) - position(root).
     double getOffset(int node);
-    // Records position(a) - position(b) = difference. Does nothing, even for a contradiction, if both are in one class.
+    // Records position(a) - position(b) = difference. Does nothing, even for a contradiction, if both are in
+    // one class.
     void unionNodes(int a, int b, double difference);
 
 private:

@@ -1,4 +1,5 @@
-// Which elements' formulas depend on which others. An element's parents are the elements that its formula reads.
+// Which elements' formulas depend on which others. An element's parents are the elements that its formula
+// reads.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -32,15 +33,15 @@ public:
     bool isInvalid() const { return m_invalid; }
     void setInvalid() { m_invalid = true; }
 
-    // Lists each element behind its parents: in the order of repeated passes by ascending id, each of which takes the
-    // elements whose parents are listed by then. Returns false if there is a cycle; its members, and all that depend on
-    // them, are missing then.
+    // Lists each element behind its parents: in the order of repeated passes by ascending id, each of which
+    // takes the elements whose parents are listed by then. Returns false if there is a cycle; its members,
+    // and all that depend on them, are missing then.
     bool getCalculationOrder(Arr<ElementId>* order) const;
-    // Lists the parent of `start`, its parent and so on, up to an element without parents. Returns false if `start` has
-    // no parent, or the chain forks, loops, or meets an element that cannot be solved backwards.
+    // Lists the parent of `start`, its parent and so on, up to an element without parents. Returns false if
+    // `start` has no parent, or the chain forks, loops, or meets an element that cannot be solved backwards.
     bool getBackSolveOrder(ElementId start, Arr<ElementId>* order) const;
-    // Finds the seeds and all elements linked to them, in either direction. `result` may be `seeds`; it stays as it is
-    // if there are none.
+    // Finds the seeds and all elements linked to them, in either direction. `result` may be `seeds`; it stays
+    // as it is if there are none.
     void getAllRelatedNodes(const vmk::Set<ElementId>& seeds, vmk::Set<ElementId>* result) const;
 
 private:

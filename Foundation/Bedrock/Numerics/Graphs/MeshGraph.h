@@ -1,5 +1,6 @@
-// The edge adjacency of a triangle mesh. Each undirected edge has two slots, one for the triangle on each side: slot 0
-// (false) for the one that runs along it from the smaller to the larger vertex, slot 1 (true) for the other.
+// The edge adjacency of a triangle mesh. Each undirected edge has two slots, one for the triangle on each
+// side: slot 0 (false) for the one that runs along it from the smaller to the larger vertex, slot 1 (true)
+// for the other.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
@@ -21,16 +22,16 @@ using MeshGraphAdjacency = vmk::Map<int, RefPtr<MeshGraphEdgeData>>;
 using MeshGraph = vmk::Map<int, MeshGraphAdjacency>;
 
 namespace GraphUtil {
-// Adds an edge with empty slots, unless it exists. `result`, if given, receives the entry of `v` in the adjacency of `u`
-// and whether it is new.
+// Adds an edge with empty slots, unless it exists. `result`, if given, receives the entry of `v` in the
+// adjacency of `u` and whether it is new.
 void addEdge(MeshGraph& graph, int u, int v, std::pair<MeshGraphAdjacency::iterator, bool>* result = nullptr);
 } // namespace GraphUtil
 
 namespace MeshGraphUtil {
 // Records the triangle on its three edges, overwriting what their slots held.
 void addFace(MeshGraph& graph, int u, int v, int w, int faceId);
-// Takes the triangle off its three edges. If (v, w) was a boundary edge, the edge (u, v) is removed unless another
-// triangle uses it. Warns of a missing edge or triangle, and goes on.
+// Takes the triangle off its three edges. If (v, w) was a boundary edge, the edge (u, v) is removed unless
+// another triangle uses it. Warns of a missing edge or triangle, and goes on.
 void removeEdgeFace(MeshGraph& graph, int u, int v, int w);
 } // namespace MeshGraphUtil
 

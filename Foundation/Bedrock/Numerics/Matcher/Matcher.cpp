@@ -44,8 +44,8 @@ struct Word {
     int choice = 0;
 };
 
-// Equal words take their places in ascending order, and leave enough for the later ones. That changes no answer, and
-// spares the search all their permutations.
+// Equal words take their places in ascending order, and leave enough for the later ones. That changes no
+// answer, and spares the search all their permutations.
 bool canStand(const Arr<Word>& words, int position) {
     const Word& word = words[position];
     if (word.choice + word.numLaterEqualWords >= word.occurrences.size()) return false;

@@ -1,5 +1,5 @@
-// Searching as one types. A search text is cut into words at blanks, tabs and line ends; a word is found anywhere inside
-// a string, whatever the case of the letters A to Z.
+// Searching as one types. A search text is cut into words at blanks, tabs and line ends; a word is found
+// anywhere inside a string, whatever the case of the letters A to Z.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -33,9 +33,10 @@ private:
 
 class Matcher {
 public:
-    // Tells whether the strings together hold every word, each at a place of its own. A blank search text matches.
+    // Tells whether the strings together hold every word, each at a place of its own. A blank search text
+    // matches.
     static bool match(const Arr<AString>& strings, const AString& searchText);
-    // Returns the ranges of `text` that hold any of the words, in order. Ranges that overlap are merged; those that only
-    // touch are not.
+    // Returns the ranges of `text` that hold any of the words, in order. Ranges that overlap are merged;
+    // those that only touch are not.
     static Arr<MatchItem> computeHighlightMatchItems(const AString& text, const AString& searchText);
 };

@@ -1,8 +1,8 @@
 // The complete orthogonal decomposition, and the two functions of LinearSolvers.h that rest on it.
 //
-// With rank r, the decomposed matrix holds: in rows and columns below r, the upper triangle T; below the diagonal
-// of those columns, the Householder vectors applied from the left; in the columns from r on of those rows, the
-// ones applied from the right. The leading 1 of each vector is implied.
+// With rank r, the decomposed matrix holds: in rows and columns below r, the upper triangle T; below the
+// diagonal of those columns, the Householder vectors applied from the left; in the columns from r on of those
+// rows, the ones applied from the right. The leading 1 of each vector is implied.
 #include "Bedrock/Numerics/Matrices/LinearSolvers.h"
 
 #include "Bedrock/Core/Life/ThreadLocal.h"

@@ -33,11 +33,11 @@ Err lsqNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x,
 Err solveNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x,
                    const CheckPoint* checkPoint = nullptr);
 
-// The next two use a complete orthogonal decomposition, and accept any shape and rank. Their tolerance applies to
-// squared column norms: diag(1, 2e-5) has rank 1.
+// The next two use a complete orthogonal decomposition, and accept any shape and rank. Their tolerance
+// applies to squared column norms: diag(1, 2e-5) has rank 1.
 
-// Finds the least-squares solution of least norm. `pivots` (the column exchanges) and `rank` may be null. A `b` of
-// the wrong length is a fatal diagnostic.
+// Finds the least-squares solution of least norm. `pivots` (the column exchanges) and `rank` may be null. A
+// `b` of the wrong length is a fatal diagnostic.
 Err lsqCompleteQR(Matrix* a, const Arr<double>& b, Arr<double>* x, const CheckPoint* checkPoint = nullptr,
                   Arr<int>* pivots = nullptr, int* rank = nullptr);
 Err lsqCompleteQR(const Matrix& a, const Arr<double>& b, Arr<double>* x,

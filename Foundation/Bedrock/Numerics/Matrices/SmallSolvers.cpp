@@ -45,8 +45,8 @@ Err getMinMaxSurfScaleAtPoint(const double metric[2][2], double* minScale, doubl
     return Err::Success;
 }
 
-// In a cyclic system the elimination fills the last column and the last row. lower[i] then holds row i's entry
-// in the last column, and upper[last] the last row's entry in column i, until they merge with the band.
+// In a cyclic system the elimination fills the last column and the last row. lower[i] then holds row i's
+// entry in the last column, and upper[last] the last row's entry in column i, until they merge with the band.
 bool solve3DiagoLin(Arr<double>& diagonal, Arr<double>& upper, Arr<double>& lower, bool isOpen,
                     Arr<double[3]>& r) {
     const int n = diagonal.size();

@@ -1,4 +1,5 @@
-// The regions that PixelatedDomainAnalyzer finds, and their boundaries in the vertex coordinates of a PlanarPixelGrid.
+// The regions that PixelatedDomainAnalyzer finds, and their boundaries in the vertex coordinates of a
+// PlanarPixelGrid.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -16,8 +17,8 @@ public:
     // The area inside the loop, whatever those pixels hold.
     int getNumContainedPixels() const { return m_numContainedPixels; }
 
-    // Tells whether the walk between two different vertices is straight. `isMaximal`, if given, receives whether it is
-    // straight and has a corner at each end.
+    // Tells whether the walk between two different vertices is straight. `isMaximal`, if given, receives
+    // whether it is straight and has a corner at each end.
     bool isEdgeChainCollinear(int startVertIdx, int endVertIdx, bool reverse,
                               bool* isMaximal = nullptr) const;
 
@@ -48,8 +49,8 @@ private:
     Arr<PixelatedLoop> m_boundaryLoops;
 };
 
-// Walks a loop, which must outlive it. "Next" and "previous" follow the walking direction, and indices wrap. On an empty
-// loop all indices and coordinates are zero.
+// Walks a loop, which must outlive it. "Next" and "previous" follow the walking direction, and indices wrap.
+// On an empty loop all indices and coordinates are zero.
 class PixelatedLoopTraverser {
 public:
     PixelatedLoopTraverser(const PixelatedLoop& loop, bool reverse);

@@ -79,7 +79,8 @@ Err PixelatedDomainAnalyzer::labelPixels() {
             if (!isPixelLabelValid(label))
                 return informAndReturn(Err::Failure,
                                        "Invalid input for PixelatedDomainAnalyzer::setPixelLabel.");
-            // The edges are still marked as traced. New labels must not lead to loops that are traced in part.
+            // The edges are still marked as traced. New labels must not lead to loops that are traced in
+            // part.
             if (isSecondAnalysis && label != UNSET_PIXEL_LABEL)
                 return informAndReturn(Err::Failure, "No boundary loops for PixelatedDomain.");
             infoAt(pixel).m_label = label;
@@ -160,8 +161,9 @@ Arr<PixelatedDomain> PixelatedDomainAnalyzer::traceDomains(const Arr<IntVec2d>& 
     return domains;
 }
 
-// A hole is first met at a pixel below it. The boundary to the left of that pixel belongs to the same domain, and its
-// loop has been traced: an outline begins at a bottom edge in this row or below, another hole below this row.
+// A hole is first met at a pixel below it. The boundary to the left of that pixel belongs to the same domain,
+// and its loop has been traced: an outline begins at a bottom edge in this row or below, another hole below
+// this row.
 int PixelatedDomainAnalyzer::findLoopToTheLeft(IntVec2d pixel) {
     PixelEdge edge = {pixel, PET_Left};
     while (infoAt(edge).m_turnDir == PTD_None) edge.pixel += across[PET_Left];

@@ -16,8 +16,8 @@ using PixelLabelToDomainsMap = vmk::Map<int, Arr<PixelatedDomain>>;
 class PixelLabeler {
 public:
     virtual ~PixelLabeler() = default;
-    // Called once for each pixel, row by row. `label` arrives as UNSET_PIXEL_LABEL, which puts the pixel in no domain;
-    // any other label must not be negative. A failure ends the analysis.
+    // Called once for each pixel, row by row. `label` arrives as UNSET_PIXEL_LABEL, which puts the pixel in
+    // no domain; any other label must not be negative. A failure ends the analysis.
     virtual Err computePixelLabel(const int pixelCoords[2], int& label) const = 0;
 };
 
@@ -54,12 +54,13 @@ public:
     PixelatedDomainAnalyzer& operator=(const PixelatedDomainAnalyzer&) = default;
     virtual ~PixelatedDomainAnalyzer() = default;
 
-    // Prepares one analysis; `labeler` must outlive it. With `mergeTouchingLoops`, pixels that meet only at a corner are
-    // connected. Refuses a grid without pixels, or with more edges than an int can count.
+    // Prepares one analysis; `labeler` must outlive it. With `mergeTouchingLoops`, pixels that meet only at a
+    // corner are connected. Refuses a grid without pixels, or with more edges than an int can count.
     Err initialize(const int numPixels[2], const PixelLabeler& labeler, bool mergeTouchingLoops);
     // Call it after initialize(), which drops the drawer.
     void assignDebugPixelDrawer(const PixelDebugDrawer* drawer) { m_pDebugDrawer = drawer; }
-    // A failure or an exception leaves `result` empty and the analyzer invalid. Initialize again before a second call.
+    // A failure or an exception leaves `result` empty and the analyzer invalid. Initialize again before a
+    // second call.
     Err analyze(PixelLabelToDomainsMap& result);
 
     bool isValid() const { return m_bValid; }

@@ -1,7 +1,7 @@
 // A rectangle of the (u, v) plane, cut into nu x nv equal pixels.
 //
-// Pixel (i, j) has 0 <= i < nu and 0 <= j < nv. It lies between the grid vertices (i, j) and (i + 1, j + 1), and its
-// flattened index is j * nu + i. Bad input is reported with a warning; outputs are zero then.
+// Pixel (i, j) has 0 <= i < nu and 0 <= j < nv. It lies between the grid vertices (i, j) and (i + 1, j + 1),
+// and its flattened index is j * nu + i. Bad input is reported with a warning; outputs are zero then.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -17,8 +17,8 @@ public:
     PlanarPixelGrid& operator=(const PlanarPixelGrid&) = default;
     virtual ~PlanarPixelGrid() = default;
 
-    // `domain` is {lower corner, upper corner}; both sides must be finite and longer than 1e-9. A failure leaves the grid
-    // invalid.
+    // `domain` is {lower corner, upper corner}; both sides must be finite and longer than 1e-9. A failure
+    // leaves the grid invalid.
     Err initialize(const int numPixels[2], const double domain[2][2]);
     void clear() { *this = PlanarPixelGrid(); }
     bool isValid() const { return m_bValid; }

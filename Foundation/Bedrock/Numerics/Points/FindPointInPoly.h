@@ -3,8 +3,8 @@
 
 #include "Bedrock/Geometry/Vectors/UV.h"
 
-// Finds the point halfway between the middle of the first edge and the nearest boundary across the interior. The polygon
-// is closed implicitly, and may have any orientation. `interiorIsLeftOfFirstEdge`, which may be null, receives whether a
-// simple polygon runs counter-clockwise. Returns InvalidInput for a degenerate first edge, and Failure if there is no
-// interior; the point is then unchanged.
+// Finds the point halfway between the middle of the first edge and the nearest boundary across the interior.
+// The polygon is closed implicitly, and may have any orientation. `interiorIsLeftOfFirstEdge`, which may be
+// null, receives whether a simple polygon runs counter-clockwise. Returns InvalidInput for a degenerate first
+// edge, and Failure if there is no interior; the point is then unchanged.
 Err findPointInPoly(int numPts, const UV* pts, UV* pointInPoly, bool* interiorIsLeftOfFirstEdge);

@@ -1,6 +1,7 @@
-// Repairs unit directions that miss a special one by less than 0.2 degrees, as rounding errors leave them: a component
-// that is nearly zero, or an angle about a coordinate axis that is nearly a multiple of a step. The step is 45 degrees in
-// coarse mode, where a miss below 1e-9 counts as exact, and otherwise 5 degrees with 1e-11.
+// Repairs unit directions that miss a special one by less than 0.2 degrees, as rounding errors leave them: a
+// component that is nearly zero, or an angle about a coordinate axis that is nearly a multiple of a step. The
+// step is 45 degrees in coarse mode, where a miss below 1e-9 counts as exact, and otherwise 5 degrees with
+// 1e-11.
 #pragma once
 
 namespace NumericalAccuracyUtil {

@@ -15,7 +15,8 @@ struct Hit {
     double param;
 };
 
-// `a` and `b` are the offsets of a segment's ends from the line. Returns the parameter of its nearest point, if that is near.
+// `a` and `b` are the offsets of a segment's ends from the line. Returns the parameter of its nearest point,
+// if that is near.
 std::optional<double> nearParam(const XYZ& a, const XYZ& b, double distSqTolerance) {
     const XYZ along = b - a;
     const double squareA = vecDot(a, a), squareB = vecDot(b, b), squareAlong = vecDot(along, along);

@@ -1,7 +1,7 @@
 // Whether degrees, knots, control points and weights can define a spline.
 //
-// Knots less than 1e-9 apart are one value, and a weight within 1e-9 of zero is zero. A knot or weight that is not finite
-// is never valid. A spline that is not rational has no weights.
+// Knots less than 1e-9 apart are one value, and a weight within 1e-9 of zero is zero. A knot or weight that
+// is not finite is never valid. A spline that is not rational has no weights.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -19,9 +19,9 @@ public:
         return controlPoints.size() > degree;
     }
 
-    // The knots must ascend, with degree + 1 equal ones at each end, and at most degree - continuity at any place between.
-    // `exceptionStr` receives the reason of a refusal, which `warn` also reports. If it is null, the first form throws
-    // ArgumentNullException; the second warns and returns false.
+    // The knots must ascend, with degree + 1 equal ones at each end, and at most degree - continuity at any
+    // place between. `exceptionStr` receives the reason of a refusal, which `warn` also reports. If it is
+    // null, the first form throws ArgumentNullException; the second warns and returns false.
     static bool areKnotsValidForNurbSpline(const Arr<double>& knots, int degree, int continuity, bool warn,
                                            AString* exceptionStr);
     static bool areKnotsValidForNurbSpline_(const Arr<double>& knots, int degree, int continuity, bool warn,
@@ -35,13 +35,14 @@ public:
     static bool areWeightsValidForNurbSpline(const Arr<XYZ>& controlPoints, const Arr<double>& weights,
                                              bool rational);
 
-    // A surface that is not twice continuously differentiable is valid, but reported. The signs of its weights are free.
+    // A surface that is not twice continuously differentiable is valid, but reported. The signs of its
+    // weights are free.
     static bool validateNurbsSurfaceData(int uDegree, int vDegree, const Arr<double>& uKnots,
                                          const Arr<double>& vKnots, const Arr<XYZ>& controlPoints,
                                          const Arr<double>& weights);
 
-    // These check arguments on behalf of the operation `id`, and throw ArgumentException with the name of the first one
-    // that is wrong. A curve must be twice continuously differentiable.
+    // These check arguments on behalf of the operation `id`, and throw ArgumentException with the name of the
+    // first one that is wrong. A curve must be twice continuously differentiable.
     static void validate_isValidNurbsCurveData_(const FunctionId& id, const Arr<XYZ>& controlPoints,
                                                 const AString& controlPointsName, const Arr<double>& weights,
                                                 const AString& weightsName);

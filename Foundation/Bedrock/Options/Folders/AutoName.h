@@ -1,8 +1,8 @@
 // Where the product keeps its files, and how it names new ones.
 //
-// Most folders are looked up once and stay as they were found; that is thread-safe. The setters, and what comes
-// from the options or the language, are for the main thread. Unless its comment says otherwise, a function throws
-// InternalException if the system cannot give the special folder that it builds on.
+// Most folders are looked up once and stay as they were found; that is thread-safe. The setters, and what
+// comes from the options or the language, are for the main thread. Unless its comment says otherwise, a
+// function throws InternalException if the system cannot give the special folder that it builds on.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -80,8 +80,8 @@ public:
     static AString getSystemDirectory();
     static AString getWindowsDirectory();
 
-    // --- The user's data folder and what lies in it. These paths are empty if the user has no such folder, as with a
-    // read-only home folder.
+    // --- The user's data folder and what lies in it. These paths are empty if the user has no such folder,
+    // as with a read-only home folder.
 
     static AString getCurrentUsersDataFilePath();
     static void createCurrentUsersDataFolder(); // if possible
@@ -151,8 +151,8 @@ public:
 
     // --- Paths that hold on other machines too
 
-    // Returns the path with a token in the place of a well-known folder, as in "$Data\walls.ozn". A path below
-    // `base`, or below no such folder, is made relative to `base`.
+    // Returns the path with a token in the place of a well-known folder, as in "$Data\walls.ozn". A path
+    // below `base`, or below no such folder, is made relative to `base`.
     static AString journalizePath(const AString& path, const AString& base);
     static AString unjournalizePath(const AString& path, const AString& base);
     // Relative to the installation folder, and back.
@@ -166,19 +166,20 @@ public:
     // Appends the numbers of such files and sorts the array. Returns false if the folder may not be listed.
     static bool findNumberedFiles(const AString& folder, const AString& name, const AString& extension,
                                   Arr<FileVersionNumbers>* numbers);
-    // Counts the files with one number. `lowest` and `highest` may be null; without such files they receive 0.
+    // Counts the files with one number. `lowest` and `highest` may be null; without such files they receive
+    // 0.
     static unsigned numSinglyNumberedFiles(const AString& folder, const AString& name,
                                            const AString& extension, unsigned* lowest, unsigned* highest);
-    // The path for a new file; without a number, the one after the highest in the folder. Nothing is created: open
-    // it with `modeNew`, since another session may take the same name, and ask again when it did.
+    // The path for a new file; without a number, the one after the highest in the folder. Nothing is created:
+    // open it with `modeNew`, since another session may take the same name, and ask again when it did.
     static AString newFile(const AString& folder, const AString& name, const AString& extension,
                            int number = -1, int firstNumber = -1);
 
 private:
     using Cache = std::optional<AString>;
 
-    // Returns the remembered path, or calls `find` and remembers what it returns. The first does not remember an
-    // empty result.
+    // Returns the remembered path, or calls `find` and remembers what it returns. The first does not remember
+    // an empty result.
     template <class Find> static AString cached(Cache AutoName::*cache, Find find);
     template <class Find> static AString cachedEvenIfEmpty(Cache AutoName::*cache, Find find);
     static Cache recall(Cache AutoName::*cache);

@@ -3,7 +3,8 @@
 
 #include "Bedrock/Core/Text/AString.h"
 
-// Replaces separators, wildcards and control characters by "_". A text that would be empty, "." or ".." becomes "_".
+// Replaces separators, wildcards and control characters by "_". A text that would be empty, "." or ".."
+// becomes "_".
 AString asFolderName(AString text);
 // The same for each level of a relative path, so that it cannot lead upwards.
 AString asSubfolderPath(AString text);

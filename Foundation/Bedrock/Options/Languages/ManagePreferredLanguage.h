@@ -1,5 +1,5 @@
-// The language that the application asks for in this run, for example on its command line. It comes before the one
-// in the user's settings.
+// The language that the application asks for in this run, for example on its command line. It comes before
+// the one in the user's settings.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"

@@ -1,7 +1,8 @@
 // The product's language and the user's region, and what follows from them.
 //
-// A language has a three-letter code, written XXX in the names below ("DEU"), a numeric id, NNNN (1031), and a locale
-// name, YYYY ("de-DE"), after which the folders with its files are named. At its start the application calls
+// A language has a three-letter code, written XXX in the names below ("DEU"), a numeric id, NNNN (1031), and
+// a locale name, YYYY ("de-DE"), after which the folders with its files are named. At its start the
+// application calls
 //
 //     National::lineUpXXXs();
 //     AString code;
@@ -21,15 +22,15 @@ public:
     // Pairs of a code and a locale name, the most wanted first.
     using Codes = Arr<std::pair<AString, AString>>;
 
-    // Both warn of a language that the product does not have, and return the empty string or Unknown. Codes may be
-    // in any letter case.
+    // Both warn of a language that the product does not have, and return the empty string or Unknown. Codes
+    // may be in any letter case.
     static AString convertLanguageTypeToXXX(LanguageType::Enum language);
     static LanguageType::Enum convertLanguageXXXToType(const AString& code);
 
     // --- The product's language
 
-    // Lists the languages by preference: the application's choice, the user's setting, the user's locale, that of
-    // the last run, and English. Does nothing if there is a list.
+    // Lists the languages by preference: the application's choice, the user's setting, the user's locale,
+    // that of the last run, and English. Does nothing if there is a list.
     static void lineUpXXXs();
     // Puts the language first. Unless `remember` is 0, it is stored as that of the last run.
     static void setActualXXX(const AString& code, int remember);
@@ -62,9 +63,10 @@ public:
 
     // --- Files that exist once for each language
 
-    // Returns "folder\de-DE\name.extension" for the most wanted language, if it exists. Otherwise it returns the file
-    // of that name below `folder` whose language comes first in the list; the same language of another country
-    // counts too. If no language fits it returns any such file, and if there is none, the path that was wanted.
+    // Returns "folder\de-DE\name.extension" for the most wanted language, if it exists. Otherwise it returns
+    // the file of that name below `folder` whose language comes first in the list; the same language of
+    // another country counts too. If no language fits it returns any such file, and if there is none, the
+    // path that was wanted.
     static AString selectLanguageCodeFile(const AString& folder, const AString& name,
                                           const AString& extension);
     static AString selectLanguageCodeFile(const AString& folder, const AString& name,
@@ -76,7 +78,8 @@ public:
     static AString extractYYYYFromPath(const AString& path); // the name of the folder that holds it
     static AString getXXXFromPath(const AString& path);      // empty unless it is one of the listed languages
 
-    // Loads the application's resource library in the best language; null if that fails. `code` is set either way.
+    // Loads the application's resource library in the best language; null if that fails. `code` is set either
+    // way.
     static HMODULE loadOstinXXX(AString& code);
 
 private:

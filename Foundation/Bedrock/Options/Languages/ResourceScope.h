@@ -1,5 +1,5 @@
-// Scopes in which resources are looked for in another module first. That holds for the whole process: use them on the
-// main thread.
+// Scopes in which resources are looked for in another module first. That holds for the whole process: use
+// them on the main thread.
 #pragma once
 
 #include "Platform/Base/Types.h"

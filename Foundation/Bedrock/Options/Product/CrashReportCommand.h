@@ -4,8 +4,8 @@
 #include "Bedrock/Core/Containers/Arr.h"
 #include "Bedrock/Core/Text/AString.h"
 
-// The switches that depend on the installation only. They are prepared early, so that little is left to do in a
-// damaged process. Each is empty or ends with a blank.
+// The switches that depend on the installation only. They are prepared early, so that little is left to do in
+// a damaged process. Each is empty or ends with a blank.
 struct DorrelStrings {
     static DorrelStrings prepare();
 
@@ -25,8 +25,8 @@ struct DorrelStrings {
 
 namespace CrashReportCommand {
 
-// Adds what is known at the time of the crash. Long extra files are replaced by abbreviated copies beside them.
-// `productName`, unless null, replaces the product's name in the product information.
+// Adds what is known at the time of the crash. Long extra files are replaced by abbreviated copies beside
+// them. `productName`, unless null, replaces the product's name in the product information.
 AString compose(const DorrelStrings& prepared, const AString& dumpPath, const Arr<AString>& extraFiles,
                 const AString* productName);
 

@@ -1,6 +1,7 @@
-// The edition, web addresses, credentials and keys of an installation. They are read from "Deployment.ini" in the installation folder and
-// from nowhere else: not from the user's profile or the start folder, which anybody who starts the program can
-// write. Examples/Installation has a sample with every setting. Never write a credential or a key into the journal.
+// The edition, web addresses, credentials and keys of an installation. They are read from "Deployment.ini" in
+// the installation folder and from nowhere else: not from the user's profile or the start folder, which
+// anybody who starts the program can write. Examples/Installation has a sample with every setting. Never
+// write a credential or a key into the journal.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

@@ -34,7 +34,8 @@ AString productPage(AccessProduct product) {
 
 AString lowerCaseLanguage() { return National::getOstinXXX().toLower(); }
 
-// Reads the value in the keys "R1", "R1.0" ... "R20.26", for the prefix "R". The last one that is there counts.
+// Reads the value in the keys "R1", "R1.0" ... "R20.26", for the prefix "R". The last one that is there
+// counts.
 AString latestInstalled(const TCHAR* keyPrefix, const TCHAR* valueName) {
     constexpr int lastMajor = 20, lastMinor = 26, mostBytes = 512;
     AString id;

@@ -1,5 +1,5 @@
-// The installed product: its names, its web pages, what kind of installation it is and the system it runs on. It
-// also starts the programs that come with it, such as the sender of crash reports.
+// The installed product: its names, its web pages, what kind of installation it is and the system it runs on.
+// It also starts the programs that come with it, such as the sender of crash reports.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"
@@ -24,7 +24,8 @@ public:
     // --- Names. Without a valid edition they are empty, and asking for any but the release name is fatal.
 
     const ProductConfiguration& configuration() const { return m_configuration; }
-    // Replaces the installation's configuration. Folders and registry keys that have been named keep their names.
+    // Replaces the installation's configuration. Folders and registry keys that have been named keep their
+    // names.
     void configure(const ProductConfiguration& configuration) { m_configuration = configuration; }
     AccessProduct configuredProduct() const { return m_configuration.product; }
     bool isPreRelease() const { return m_configuration.isPreRelease; }
@@ -88,14 +89,15 @@ public:
 
     // --- Other programs
 
-    // A program without an absolute path is taken from the installation folder, and never searched for. Returns
-    // whether it started and, with `wait`, did not end with an exit code other than 0. The window system decides
-    // by itself what to show.
+    // A program without an absolute path is taken from the installation folder, and never searched for.
+    // Returns whether it started and, with `wait`, did not end with an exit code other than 0. The window
+    // system decides by itself what to show.
     bool launchExecutable(const AString& commandLine, bool show, bool wait) const;
 
     // Prepares the crash report's switches. Force it after the language or the report server has changed.
     void recomputeDorrelStringsIfNeeded(bool force);
-    // Counts a crash and hands its dump to the sender; see `CrashReportCommand::compose` and `launchExecutable`.
+    // Counts a crash and hands its dump to the sender; see `CrashReportCommand::compose` and
+    // `launchExecutable`.
     bool sendMiniDump(const AString& dumpPath, const Arr<AString>& extraFiles, bool wait,
                       AString* productName);
 

@@ -1,5 +1,5 @@
-// Which disciplines, with their tabs and tools, are available. That follows from the edition and from the user's
-// discipline option; both are asked afresh at every call.
+// Which disciplines, with their tabs and tools, are available. That follows from the edition and from the
+// user's discipline option; both are asked afresh at every call.
 #pragma once
 
 #include "Bedrock/Options/Product/ProductConfiguration.h"

@@ -1,6 +1,6 @@
-// Optional features are services of runtime extensions. This class starts and ends their framework, and deletes the
-// services that modules of the application have taken into use. A module derives from it to add their names.
-// Use it on the main thread.
+// Optional features are services of runtime extensions. This class starts and ends their framework, and
+// deletes the services that modules of the application have taken into use. A module derives from it to add
+// their names. Use it on the main thread.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"

@@ -1,5 +1,5 @@
-// Which product an installation is. The section "Product" of its deployment settings says so, and the library reads
-// it while it loads, since folders and registry keys are named after the product.
+// Which product an installation is. The section "Product" of its deployment settings says so, and the library
+// reads it while it loads, since folders and registry keys are named after the product.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

@@ -19,8 +19,8 @@ struct Worker {
 
 Worker& worker() { return sharedInstance<Worker>(); }
 
-// Every process starts as a client. The application must announce its user interface before it asks for a folder:
-// `AutoName` keeps the first result.
+// Every process starts as a client. The application must announce its user interface before it asks for a
+// folder: `AutoName` keeps the first result.
 bool isProduct() { return getManageUI().isUIPresent() || worker().isForOstin; }
 
 UIlessClientUtil::Client client() {

@@ -1,4 +1,5 @@
-// Finds the library of rendering materials: the installed one, or a copy of one version, as developers keep it.
+// Finds the library of rendering materials: the installed one, or a copy of one version, as developers keep
+// it.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

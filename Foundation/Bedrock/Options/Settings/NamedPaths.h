@@ -1,4 +1,5 @@
-// Lists of named paths, as the options store them in one value: "Metric=..\Metric.ozt, Imperial=C:\Imperial.ozt".
+// Lists of named paths, as the options store them in one value: "Metric=..\Metric.ozt,
+// Imperial=C:\Imperial.ozt".
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

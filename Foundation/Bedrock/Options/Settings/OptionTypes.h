@@ -1,5 +1,5 @@
-// The types of options. Most enumerations belong to the code that uses the option; a settings file may hold any number
-// for them.
+// The types of options. Most enumerations belong to the code that uses the option; a settings file may hold
+// any number for them.
 #pragma once
 
 #include "Bedrock/Interface/ApplicationEnums.h"

@@ -1,11 +1,12 @@
-// The user's options. They are loaded once at the start (see SettingsFileLocationManager.h) from the application's
-// profile, the file "Ostin.ini"; a key that is missing there has its default. There is no saving: each setter writes
-// its key at once, and returns whether that succeeded. The new value holds for this run either way.
+// The user's options. They are loaded once at the start (see SettingsFileLocationManager.h) from the
+// application's profile, the file "Ostin.ini"; a key that is missing there has its default. There is no
+// saving: each setter writes its key at once, and returns whether that succeeded. The new value holds for
+// this run either way.
 //
 //     if (getOptions()->getSaveReminderMinutes() > 60) getOptionsForWrite()->setSaveReminderMinutes(60);
 //
-// Most options, with their getters and setters, are rows of OptionKeys.def. Nothing here is locked: load and change
-// the options on the main thread, and not while another one reads them.
+// Most options, with their getters and setters, are rows of OptionKeys.def. Nothing here is locked: load and
+// change the options on the main thread, and not while another one reads them.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
@@ -27,8 +28,8 @@ public:
     ~Options() override;
     const ARuntimeClass* getRuntimeClass() const { return getRuntimeClass_(); }
 
-    // --- The profile: that of the application object, or in a program without one the product's ini file. These
-    // are thread-safe, and several processes may write at once.
+    // --- The profile: that of the application object, or in a program without one the product's ini file.
+    // These are thread-safe, and several processes may write at once.
 
     static int getProfileInt(const TCHAR* section, const TCHAR* key, int defaultValue);
     static AString getProfileString(const TCHAR* section, const TCHAR* key, const TCHAR* defaultValue);
@@ -44,8 +45,8 @@ public:
 
     // --- Starting
 
-    // Makes the file at `path`, or for null the product's ini file, the profile. Returns false if `path` names no
-    // file; the application object then has no profile.
+    // Makes the file at `path`, or for null the product's ini file, the profile. Returns false if `path`
+    // names no file; the application object then has no profile.
     static bool setUseIniFile(const AString* path);
     // Clears the file's read-only mark and converts it to UTF-16, as far as that is possible.
     static void makeIniFileWritable();
@@ -146,8 +147,8 @@ public:
     int getDisciplineOption() const;          // bits of DisciplineOption; all outside the full edition
     AString getDefaultViewDiscipline() const; // while a journal is played, the one it was recorded with
     bool setDefaultViewDiscipline(const AString& name);
-    // Counts Architecture, Structure, Mechanical, Electrical, Plumbing and Coordination from 0; 6 for any other. The
-    // setter returns false for the index that is set already.
+    // Counts Architecture, Structure, Mechanical, Electrical, Plumbing and Coordination from 0; 6 for any
+    // other. The setter returns false for the index that is set already.
     int getDefaultViewDisciplineIndex() const;
     bool setDefaultViewDisciplineIndex(int index);
 
@@ -200,7 +201,8 @@ public:
         return store(m_showDynamicViewDialogIn2D, show, u"DynamicView", u"ShowDialogIn2DViews");
     }
 
-    // --- Journals. A hint records an option, and while that journal is played the getter returns the recorded value.
+    // --- Journals. A hint records an option, and while that journal is played the getter returns the
+    // recorded value.
 
     void writeDefaultTemplateJournalHint() const;
     void writeDefaultViewDisciplineJournalHint() const;

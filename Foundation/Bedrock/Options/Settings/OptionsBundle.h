@@ -1,4 +1,5 @@
-// The options of another module. It derives a bundle that reads its keys from the same profile, and registers it:
+// The options of another module. It derives a bundle that reads its keys from the same profile, and registers
+// it:
 //
 //     class StairOptions : public OptionsBundle {
 //     public:
@@ -53,8 +54,8 @@ public:
 protected:
     // Returns the same type at every call.
     virtual OptionsBundleType getBundleType_() const = 0;
-    // Reads the bundle's keys with `Options::getProfileInt` and `getProfileString`. It is called on the main thread at
-    // each load, before the library's own options are read.
+    // Reads the bundle's keys with `Options::getProfileInt` and `getProfileString`. It is called on the main
+    // thread at each load, before the library's own options are read.
     virtual void readProfileData_() = 0;
 };
 
@@ -62,8 +63,8 @@ class RegisterOptionsBundle {
 public:
     using Creator = OptionsBundle* (*)(); // the options own what it returns, which may be null
 
-    // The bundle is created when the options are loaded, or at once if they have been and there is an application
-    // object. The creator's module stays loaded. For load time and the main thread.
+    // The bundle is created when the options are loaded, or at once if they have been and there is an
+    // application object. The creator's module stays loaded. For load time and the main thread.
     explicit RegisterOptionsBundle(Creator creator);
 
     // Appends one bundle for each creator that was registered before the load.

@@ -6,8 +6,8 @@
 
 class BroadcastDisciplineOptionChange;
 
-// The list of default templates. The journal holds their paths with tokens; a template that is missing where the
-// journal is played is left out.
+// The list of default templates. The journal holds their paths with tokens; a template that is missing where
+// the journal is played is left out.
 class JournalDefaultTemplate final : public JournalData {
 public:
     explicit JournalDefaultTemplate(const AString& templates = {}) : m_templates(templates) {}

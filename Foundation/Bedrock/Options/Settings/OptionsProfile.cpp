@@ -61,8 +61,8 @@ void Options::makeIniFileWritable() {
     if (!FileUtil::fileExists(path)) return;
     if (FileUtil::fileIsMarkedReadOnly(path)) SetFileAttributesW(path, FILE_ATTRIBUTE_NORMAL);
 
-    // Converting would lose what another process writes meanwhile, and ruin a file that only looks like 8-bit text, as
-    // a damaged one may.
+    // Converting would lose what another process writes meanwhile, and ruin a file that only looks like 8-bit
+    // text, as a damaged one may.
     const IniFileLock lock(path);
     const std::shared_ptr<const IniFile> file = IniFile::readCached(path);
     if (lock && file && !file->isWide() && !file->isDamaged()) FileUtil::rewriteNarrowTextFileToWide(path);

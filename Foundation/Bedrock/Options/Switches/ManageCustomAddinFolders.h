@@ -1,4 +1,5 @@
-// Further folders in which add-ins are looked for in this run. Of spellings that differ only in case the first stays.
+// Further folders in which add-ins are looked for in this run. Of spellings that differ only in case the
+// first stays.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

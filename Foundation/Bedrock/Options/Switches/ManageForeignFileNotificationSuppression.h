@@ -1,5 +1,5 @@
-// The files for which the user no longer wants to be told that another program wrote them. The list is kept in the
-// user's settings; letter case counts.
+// The files for which the user no longer wants to be told that another program wrote them. The list is kept
+// in the user's settings; letter case counts.
 #pragma once
 
 #include "Bedrock/Core/Life/Manage.h"

@@ -19,8 +19,8 @@ public:
     bool shouldEngageCompactCaching() const { return m_engagesCompactCaching; }
     bool conserveSpace() const { return true; }
     bool alwaysExpandAll() const { return m_overallMask & ExpandAll; }
-    // The bits of the switches that are set, or 0 when they contradict each other: 2 ExpandAll, 4 RecompressAllElements,
-    // 8 ExpandAllElements, 16 ExpandContentDocElements, 32 ExpandAllContentDocs.
+    // The bits of the switches that are set, or 0 when they contradict each other: 2 ExpandAll, 4
+    // RecompressAllElements, 8 ExpandAllElements, 16 ExpandContentDocElements, 32 ExpandAllContentDocs.
     ULONG overallMask() const { return m_overallMask; }
 
     ResponseType onInitManagers() override;

@@ -1,5 +1,5 @@
-// Chooses the file with the user's settings and loads the options from it. The application does this once, on the main
-// thread, before it starts the managers:
+// Chooses the file with the user's settings and loads the options from it. The application does this once, on
+// the main thread, before it starts the managers:
 //
 //     CWinApp application;
 //     getManageUI().onApplicationOpen(/*isUIPresent=*/true); // or it gets the folders of a client application
@@ -20,12 +20,12 @@ public:
     // Names the folder that holds "Ostin.ini".
     void setSettingsFileLocation(const TCHAR* folder) { m_location = folder; }
 
-    // Takes over a settings file that was made for this run. It is deleted with the last copy of this manager, and
-    // `processSettingsFileLocation` is refused from now on.
+    // Takes over a settings file that was made for this run. It is deleted with the last copy of this
+    // manager, and `processSettingsFileLocation` is refused from now on.
     void adoptTemporarySettingsFile(const AString& path);
 
-    // Gives the user copies of the installed files, chooses the ini file, and loads the options. Warns and returns
-    // false, with nothing loaded, if the location has no ini file.
+    // Gives the user copies of the installed files, chooses the ini file, and loads the options. Warns and
+    // returns false, with nothing loaded, if the location has no ini file.
     bool processSettingsFileLocation(ProductType type);
 
 private:

@@ -1,15 +1,15 @@
-// An installed product keeps master copies of the files that each user may change: its ini file and four data files.
-// This class gives each user copies of them, and acts on the marks that the installer leaves in the section "Install"
-// of the master ini file. A mark that differs from the user's has this effect, once:
+// An installed product keeps master copies of the files that each user may change: its ini file and four data
+// files. This class gives each user copies of them, and acts on the marks that the installer leaves in the
+// section "Install" of the master ini file. A mark that differs from the user's has this effect, once:
 //
 //   InstallGUID     the files in the user's data folder are deleted, so that fresh copies are taken
 //   Update          the keys that it lists, "Section|Key;Section|Key", are taken over
 //   ReinstallGUID   the template and library paths of the user's language are taken over
 //
-// For a product that is not installed nothing happens. No failure is reported: a file that cannot be read changes
-// nothing, and what could not be written is tried again at the next start. A user's ini file that is damaged, or without
-// a single entry, is not taken for one of an earlier installation: it gets the mark, and nothing is deleted. One that
-// is no text at all is set aside, and the user gets a new copy.
+// For a product that is not installed nothing happens. No failure is reported: a file that cannot be read
+// changes nothing, and what could not be written is tried again at the next start. A user's ini file that is
+// damaged, or without a single entry, is not taken for one of an earlier installation: it gets the mark, and
+// nothing is deleted. One that is no text at all is set aside, and the user gets a new copy.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
@@ -32,8 +32,8 @@ public:
 
     // Copies a section of the master ini file, unless the user's file has it.
     static void copySectionToUserFile(const AString& section);
-    // Removes the section of a language that is no longer installed from the user's file. Returns true if it has
-    // also selected another language, whose code `language` then receives.
+    // Removes the section of a language that is no longer installed from the user's file. Returns true if it
+    // has also selected another language, whose code `language` then receives.
     static bool removeSectionFromUserFile(const AString& section, AString& language);
 
 private:

@@ -37,7 +37,8 @@ public:
     AProperty* findByName(const AString& name) { return findByName_(name); }
     AProperty* findByName_(const AString& name);
     const AProperty* findByName_(const AString& name) const;
-    // These also search connected assets: those of each member before the next member, and the collection's last.
+    // These also search connected assets: those of each member before the next member, and the collection's
+    // last.
     AProperty* operator[](const AString& name);
     const AProperty* operator[](const AString& name) const;
     // Returns whether the property is a member, or a member of a list that is one.

@@ -1,5 +1,5 @@
-// One named, typed value of a rendering asset. Any property may own a child, and "connected" assets, such as the
-// texture that drives a color.
+// One named, typed value of a rendering asset. Any property may own a child, and "connected" assets, such as
+// the texture that drives a color.
 //
 //     RenderingAsset paint(u"Paint", RenderingAssetType::Appearance);
 //     auto* const gloss = new APropertyDouble1(u"gloss", 0.2);
@@ -38,19 +38,20 @@ public:
     virtual void assign(const AProperty& other);
     // The caller owns the result.
     virtual AProperty* clone() const;
-    // Types count as in `assign`. Names are not compared, and children only if both exist and the names agree.
+    // Types count as in `assign`. Names are not compared, and children only if both exist and the names
+    // agree.
     virtual bool isEqual(const AProperty& other) const;
     virtual PropertyType::Enum getType() const { return PropertyType::Unknown; }
     // The property's record without its type: see APropertyStorage.h. An override calls its base first.
     virtual bool write(AStorage& storage) const;
     virtual bool read(AStorage& storage);
 
-    // Returns a new property with default values, owned by the caller. For Unknown, the 64-bit types and List it
-    // warns and returns null.
+    // Returns a new property with default values, owned by the caller. For Unknown, the 64-bit types and List
+    // it warns and returns null.
     static AProperty* getProperty(PropertyType::Enum type);
     static AString getTypeName(PropertyType::Enum type);
-    // The text form keeps six digits of a real number. It omits units, what references hold, and an asset's title,
-    // scene and image. Returns the empty text for null or on failure.
+    // The text form keeps six digits of a real number. It omits units, what references hold, and an asset's
+    // title, scene and image. Returns the empty text for null or on failure.
     static AString toString(const AProperty* property);
     // The caller owns the result. Returns null for a text that is incomplete or malformed, or holds a list.
     static AProperty* fromString(const AString& text);
@@ -83,7 +84,8 @@ public:
     // Null if there is none. Throws InvalidOperationException if there are several.
     RenderingAsset* getSingleConnectedAsset();
     RenderingAsset* getSingleConnectedAsset_();
-    // Returns the first connected asset of that name, or the first such property anywhere inside one; else null.
+    // Returns the first connected asset of that name, or the first such property anywhere inside one; else
+    // null.
     AProperty* getPropertyOfConnectedProperty(const AString& name);
     const AProperty* getPropertyOfConnectedProperty(const AString& name) const;
 
@@ -126,7 +128,8 @@ protected:
 
     // Returns whether `other` holds its value in the same form as this property.
     bool isCompatible(const AProperty& other) const;
-    // Returns whether the owning asset would be valid with `trial` in place of this property; true outside a scope.
+    // Returns whether the owning asset would be valid with `trial` in place of this property; true outside a
+    // scope.
     bool isAcceptedByOwner(Owner<AProperty> trial) const;
 
 private:

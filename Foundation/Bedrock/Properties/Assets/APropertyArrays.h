@@ -1,5 +1,5 @@
-// The properties that hold a fixed number of reals. A constructor that is given a null pointer leaves zeros, and
-// a setter that is given null or too few numbers changes nothing. The checked forms throw as those of
+// The properties that hold a fixed number of reals. A constructor that is given a null pointer leaves zeros,
+// and a setter that is given null or too few numbers changes nothing. The checked forms throw as those of
 // APropertyScalars.h do.
 //
 // A packed color has red in its lowest byte, then green and blue; the elements hold each divided by 255. An

@@ -1,5 +1,5 @@
-// An ordered list that owns properties of one type. In an edit scope a change is first tried on a copy, which the
-// owning asset must accept; a refused change throws and leaves the list as it was.
+// An ordered list that owns properties of one type. In an edit scope a change is first tried on a copy, which
+// the owning asset must accept; a refused change throws and leaves the list as it was.
 #pragma once
 
 #include "Bedrock/Properties/Assets/AProperty.h"
@@ -22,8 +22,8 @@ public:
     PropertyType::Enum getType() const override { return PropertyType::List; }
     bool write(AStorage& storage) const override;
     bool read(AStorage& storage) override; // appends to the members
-    // Returns a new member to read into, owned by the caller; an integer for Enumeration. For types other than
-    // that, Integer, Float, Double1 and Double4 it warns and returns null.
+    // Returns a new member to read into, owned by the caller; an integer for Enumeration. For types other
+    // than that, Integer, Float, Double1 and Double4 it warns and returns null.
     AProperty* createMember() const;
 
     PropertyType::Enum getMemberType() const { return m_memberType; }
@@ -36,8 +36,8 @@ public:
     bool isValidPropertyType(AProperty* pProperty) const;
     bool isValidPropertyType_(AProperty* property) const;
 
-    // These four do not consult the owning asset. They take ownership unless they throw. Every checked insertion
-    // needs the index of an existing member, and inserts in front of it.
+    // These four do not consult the owning asset. They take ownership unless they throw. Every checked
+    // insertion needs the index of an existing member, and inserts in front of it.
     void add(AProperty* value);
     void add_(AProperty* member) { insert_(member, size()); }
     void insert(AProperty* value, int index);

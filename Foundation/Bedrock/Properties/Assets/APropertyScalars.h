@@ -1,8 +1,8 @@
 // The properties that hold one number or string.
 //
 // `isValidValue` returns whether the asset that is being edited would accept a value. `setValue` throws
-// ArgumentException if it would not, and InvalidOperationException if the property is not editable. Both throw
-// InvalidOperationException outside an edit scope.
+// ArgumentException if it would not, and InvalidOperationException if the property is not editable. Both
+// throw InvalidOperationException outside an edit scope.
 #pragma once
 
 #include "Bedrock/Properties/Assets/APropertyOf.h"

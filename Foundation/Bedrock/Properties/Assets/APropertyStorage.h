@@ -30,8 +30,8 @@ public:
     void writeProperty(const AProperty* property);               // nothing for null
     void writeProperties(const OwnerArr<AProperty>& properties); // their count and their records
 
-    // Reading fails for good when the tokens run out, a count is impossible, a type cannot be made, or records
-    // nest too deeply. From then on tokens are empty and properties null.
+    // Reading fails for good when the tokens run out, a count is impossible, a type cannot be made, or
+    // records nest too deeply. From then on tokens are empty and properties null.
     bool hasFailed() const { return m_hasFailed; }
     AString nextToken();
     int nextInteger(int fallback); // `fallback` stands for a token that is no number

@@ -1,5 +1,6 @@
-// The policy under which an appearance asset is edited. Other modules implement it, and link an asset to it with
-// `AProperty::setIsEditable`. Properties hold it weakly: once it is destroyed they are outside any scope.
+// The policy under which an appearance asset is edited. Other modules implement it, and link an asset to it
+// with `AProperty::setIsEditable`. Properties hold it weakly: once it is destroyed they are outside any
+// scope.
 #pragma once
 
 #include "Bedrock/Core/Life/AObject.h"

@@ -30,7 +30,8 @@ constexpr struct {
     {u"IDS_PHOTO_ASSET_PREVIEWSCENE", 10112}, {u"IDS_PHOTO_ASSET_DAYLIGHTPORTAL", 10113},
 };
 
-// Copies name, type and all members but the surface material. Returns null for what is no asset of a known type.
+// Copies name, type and all members but the surface material. Returns null for what is no asset of a known
+// type.
 Owner<RenderingAsset> bareCopy(const RenderingAsset* asset) {
     if (!asset || !Enum::isValid(asset->getAssetType())) return nullptr;
     auto copy = makeOwner<RenderingAsset>(asset->getName(), asset->getAssetType());

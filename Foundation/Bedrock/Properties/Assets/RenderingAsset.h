@@ -1,5 +1,6 @@
-// One asset of a renderer's library, such as a material, a light or a texture: a collection of properties that
-// knows where it comes from. It is a property itself, so it can be connected to a property of another asset.
+// One asset of a renderer's library, such as a material, a light or a texture: a collection of properties
+// that knows where it comes from. It is a property itself, so it can be connected to a property of another
+// asset.
 #pragma once
 
 #include "Bedrock/Core/Ownership/RefPtr.h"
@@ -30,8 +31,8 @@ public:
 
     void dump(ADumpContext& dc) const override;
     void assign(const AProperty& other) override;
-    // The clone of an asset named "Decal" keeps only name, type and members, and so do the assets chained to it
-    // through "surface_material".
+    // The clone of an asset named "Decal" keeps only name, type and members, and so do the assets chained to
+    // it through "surface_material".
     RenderingAsset* clone() const override;
     // Compares name, type, members, scene, and the library name without regard to case; with a plain
     // collection, only the members.
@@ -57,8 +58,9 @@ public:
     }
     static RenderingAssetType::Enum getAssetTypeByName_(const AString& name); // Invalid if none has it
 
-    // Returns whether the edit scope would accept this asset with the property in place of the member of its name,
-    // or appended to that member if it is a list. Destroys the property in every case, also when it throws.
+    // Returns whether the edit scope would accept this asset with the property in place of the member of its
+    // name, or appended to that member if it is a list. Destroys the property in every case, also when it
+    // throws.
     bool isValidProperty(AProperty* pProperty) const;
     bool isValidProperty_(AProperty* property) const;
 
@@ -67,7 +69,8 @@ public:
     ARasterImage* getImage() const;
     void setImage(ARasterImage* image); // takes ownership; null removes the preview
     // Returns where the file of the member "thumbnail" is expected on this machine: in a material library or
-    // below the temporary folder. Empty if there is no such string. Creating the folder may throw CFileException*.
+    // below the temporary folder. Empty if there is no such string. Creating the folder may throw
+    // CFileException*.
     AString getExternalThumbnailFile(bool createFolder) const;
 
 private:

@@ -1,8 +1,8 @@
 // Serves the assets of one library. Other modules implement managers and register them here.
 //
-// The registry has no lock: its operations must not run at the same time. It releases what is left in it when the
-// library is unloaded, so a module unregisters its managers before it is closed. Identifiers are compared without
-// regard to case.
+// The registry has no lock: its operations must not run at the same time. It releases what is left in it when
+// the library is unloaded, so a module unregisters its managers before it is closed. Identifiers are compared
+// without regard to case.
 #pragma once
 
 #include "Bedrock/Core/Ownership/RefPtr.h"

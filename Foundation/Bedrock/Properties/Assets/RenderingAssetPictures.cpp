@@ -30,7 +30,8 @@ AString partBelow(const AString& folder, const AString& path) {
     return path.left(prefix.getLength()) == prefix ? path.mid(prefix.getLength()) : AString();
 }
 
-// Returns the part of a normalized path below a temporary folder, of this machine or of another; else nothing.
+// Returns the part of a normalized path below a temporary folder, of this machine or of another; else
+// nothing.
 AString partBelowTemporaryFolder(const AString& path) {
     const AString mark = u"\\temp\\";
     const int at = path.find(mark);

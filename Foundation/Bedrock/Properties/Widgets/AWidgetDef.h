@@ -1,14 +1,15 @@
-// Describes one control that edits a property of a rendering asset. Definitions form a tree, which a manager of
-// assets builds and the user interface presents.
+// Describes one control that edits a property of a rendering asset. Definitions form a tree, which a manager
+// of assets builds and the user interface presents.
 //
 //     AWidgetDefPercent slider;
 //     slider.setProperty(asset.findByName(u"gloss"));
 //     slider.setRange(0, 1);
 //     slider.setIntValue(250); // the property is 0.25 now
 //
-// Values go straight to the property: its edit scope is not consulted. If no property is bound, or one of the wrong
-// type, an access warns; a getter then returns zero, false or nothing, and a setter stores nothing. Most kinds have
-// AWidgetDef as a virtual base: reach them with `dynamic_cast`. One thread uses a tree at a time.
+// Values go straight to the property: its edit scope is not consulted. If no property is bound, or one of the
+// wrong type, an access warns; a getter then returns zero, false or nothing, and a setter stores nothing.
+// Most kinds have AWidgetDef as a virtual base: reach them with `dynamic_cast`. One thread uses a tree at a
+// time.
 #pragma once
 
 #include "Bedrock/Properties/Assets/AProperty.h"

@@ -36,8 +36,8 @@ public:
     Arr<FloatValue>& getFloatValues() { return m_floatValues; }
     const Arr<FloatValue>& getFloatValues() const { return m_floatValues; }
 
-    // Returns the selected index. While that is undetermined, it selects the first entry within 0.1 % of the property,
-    // or else the last; without entries or a readable property it stays undetermined.
+    // Returns the selected index. While that is undetermined, it selects the first entry within 0.1 % of the
+    // property, or else the last; without entries or a readable property it stays undetermined.
     int getValue() const;
     void setValue(int index) { m_selectedIndex = index; } // leaves the property alone
 

@@ -1,4 +1,5 @@
-// The kinds of widget whose property is either a plain value or driven by a connected asset, such as a texture.
+// The kinds of widget whose property is either a plain value or driven by a connected asset, such as a
+// texture.
 #pragma once
 
 #include "Bedrock/Properties/Assets/RenderingAsset.h"
@@ -14,12 +15,12 @@ public:
     virtual void getChoicesForUI(Arr<AWidgetDefMappableChoice>* choices) const;
 
     AWidgetDefMappableChoice getChoice() const { return m_choice; }
-    // Choosing Connection moves the asset that the widget holds to the front of the property's connections, and leaving
-    // it moves the first connection back; the edit scope is not notified. Without a property, or a connection to
-    // leave, it warns and changes nothing.
+    // Choosing Connection moves the asset that the widget holds to the front of the property's connections,
+    // and leaving it moves the first connection back; the edit scope is not notified. Without a property, or
+    // a connection to leave, it warns and changes nothing.
     void setChoice(AWidgetDefMappableChoice choice);
-    // Takes the asset in place of the one held, and makes its definitions the first child. If there is no asset or no
-    // manager for it, it warns and the caller keeps the asset.
+    // Takes the asset in place of the one held, and makes its definitions the first child. If there is no
+    // asset or no manager for it, it warns and the caller keeps the asset.
     void registerConnection(Owner<RenderingAsset>& asset);
 
     bool getNoSingleValue() const { return m_noSingleValue; }

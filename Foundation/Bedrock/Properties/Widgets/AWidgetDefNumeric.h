@@ -1,5 +1,5 @@
-// The kinds of widget that edit a number. Each also has an integer scale, for controls such as sliders. Labels,
-// flags, precision, scale factor and images are only stored for the user interface.
+// The kinds of widget that edit a number. Each also has an integer scale, for controls such as sliders.
+// Labels, flags, precision, scale factor and images are only stored for the user interface.
 #pragma once
 
 #include "Bedrock/Properties/Widgets/AWidgetDef.h"
@@ -51,7 +51,8 @@ public:
     double getScale() const { return m_scale; }
     void setScale(double scale) { m_scale = scale; }
 
-    // The range maps linearly onto the scale. If either is empty these warn: the position is -1, and nothing is stored.
+    // The range maps linearly onto the scale. If either is empty these warn: the position is -1, and nothing
+    // is stored.
     int getMinIntValue() const override { return 0; }
     int getMaxIntValue() const override { return defaultSteps; }
     int getIntValue() const override;
@@ -101,8 +102,8 @@ private:
     int m_highest = defaultSteps;
 };
 
-// Edits an Integer. Only the setters clamp. With a minimum above the maximum, `setValue` stores the minimum and
-// `setIntValue` the maximum.
+// Edits an Integer. Only the setters clamp. With a minimum above the maximum, `setValue` stores the minimum
+// and `setIntValue` the maximum.
 class AWidgetDefInteger : public AWidgetDefNumeric {
 public:
     WIDGET_KIND(Integer)

@@ -47,7 +47,8 @@ private:
     bool m_showBrowser = true;
 };
 
-// Needs the manager that is registered as ".ZVQ". Without it, it warns, reads the path as stored, and stores nothing.
+// Needs the manager that is registered as ".ZVQ". Without it, it warns, reads the path as stored, and stores
+// nothing.
 class AWidgetDefImageFileReference : public AWidgetDefFileReference {
 public:
     WIDGET_KIND(ImageFileReference)

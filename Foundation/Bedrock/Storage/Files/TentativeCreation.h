@@ -40,9 +40,9 @@ private:
     DWORD m_error = ERROR_SUCCESS;
 };
 
-// A file that is at the path already stays there, whole, until the creation is committed. The new content is written
-// beside it as "name.ext.new….tmp", and takes its place when it is on disk. Until then nobody else can open the old
-// file with a sharing mode, and another creation of the path is refused.
+// A file that is at the path already stays there, whole, until the creation is committed. The new content is
+// written beside it as "name.ext.new….tmp", and takes its place when it is on disk. Until then nobody else
+// can open the old file with a sharing mode, and another creation of the path is refused.
 class TentativeFileCreation {
 public:
     explicit TentativeFileCreation(const CString& path);

@@ -14,8 +14,8 @@ public:
     FontMeasuringDC(const FontMeasuringDC&) = delete;
     FontMeasuringDC& operator=(const FontMeasuringDC&) = delete;
 
-    // Warns when the system substitutes another font, which is then measured. Returns false, with no font of its
-    // own selected, for a name that is too long to be a font's.
+    // Warns when the system substitutes another font, which is then measured. Returns false, with no font of
+    // its own selected, for a name that is too long to be a font's.
     bool selectFont(const AString& faceName, LONG height = MeasuringHeight, bool bold = false,
                     bool italic = false, bool underline = false);
     void selectFont(const LOGFONTW& description);

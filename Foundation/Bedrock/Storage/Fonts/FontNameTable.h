@@ -1,4 +1,5 @@
-// The family names in the table 'name' of a TrueType or OpenType font. All numbers are big-endian, of 16 bits.
+// The family names in the table 'name' of a TrueType or OpenType font. All numbers are big-endian, of 16
+// bits.
 //
 //   header  offset             record, from offset 6 on  offset
 //                0  format, 0                                 0  platform; 3 has UTF-16 text
@@ -24,8 +25,8 @@ namespace FontNameTable {
 
 inline constexpr DWORD Tag = 0x656D616E;
 
-// `localeId` says which language is local; `prefix` is put before each name. A record whose text is not inside
-// the table is skipped, and a table that is damaged otherwise gives no names.
+// `localeId` says which language is local; `prefix` is put before each name. A record whose text is not
+// inside the table is skipped, and a table that is damaged otherwise gives no names.
 FontFamilyNames readFamilyNames(std::span<const BYTE> table, DWORD localeId, const AString& prefix);
 
 } // namespace FontNameTable

@@ -1,4 +1,5 @@
-// The proportions of a font, measured at a cell height of 16383. `FontUtil::getFontRatio` keeps one for each font.
+// The proportions of a font, measured at a cell height of 16383. `FontUtil::getFontRatio` keeps one for each
+// font.
 #pragma once
 
 class AString;

@@ -1,6 +1,7 @@
 // The installed fonts that the application may use: those with TrueType outlines, and with the debug mode
-// "New2016Text_AllowOTF" all with outlines. Names are compared in any letter case; one of 32 characters or more is
-// no font's. What is found out about a font is kept, and references to it stay valid. For the main thread only.
+// "New2016Text_AllowOTF" all with outlines. Names are compared in any letter case; one of 32 characters or
+// more is no font's. What is found out about a font is kept, and references to it stay valid. For the main
+// thread only.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

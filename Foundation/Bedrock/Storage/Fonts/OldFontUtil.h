@@ -1,5 +1,5 @@
-// Ratios and font descriptions for text that is laid out by the ascent of its font; newer code uses `FontRatio`.
-// For the main thread only.
+// Ratios and font descriptions for text that is laid out by the ascent of its font; newer code uses
+// `FontRatio`. For the main thread only.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"

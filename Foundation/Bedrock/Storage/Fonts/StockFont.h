@@ -1,4 +1,5 @@
-// A font for one of the roles of the user interface, or the font that new drawings use. For the main thread only.
+// A font for one of the roles of the user interface, or the font that new drawings use. For the main thread
+// only.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
@@ -32,7 +33,8 @@ public:
     bool createStockFontByNonClientMetrics(WhichNonClientFontRole role);
 
     static AString getStockFontFaceName(WhichFontRole role);
-    // The product language's font if that is installed, else the default one of the user interface. It is chosen once.
+    // The product language's font if that is installed, else the default one of the user interface. It is
+    // chosen once.
     static AString getStockDrawingFontFaceName();
 
     static bool s_bStockDrawingFontIsDefaultGuiFont;

@@ -34,6 +34,6 @@ private:
 using ChunkOperation = vmk::Closure2<void*, unsigned, void>; // takes the bytes and their number
 
 // Reads from the current position to the end. With a progress record the reading and the operation run on a
-// worker, one chunk at a time, while the caller watches. Whatever either throws ends the reading and is thrown
-// to the caller.
+// worker, one chunk at a time, while the caller watches. Whatever either throws ends the reading and is
+// thrown to the caller.
 void readFileAndPerformOperation(CFile* file, const ChunkOperation& operation, ReadFileProgress* progress);

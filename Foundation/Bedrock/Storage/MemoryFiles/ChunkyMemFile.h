@@ -12,8 +12,8 @@ class ChunkyMemFile : public InterfaceForCFile {
 public:
     static constexpr UINT MAX_REASONABLE_SIZE = 0x40000000;
 
-    // `firstChunk` holds the first `length` bytes of the file. It stays the caller's and must outlive the file;
-    // it is null exactly when its size is 0.
+    // `firstChunk` holds the first `length` bytes of the file. It stays the caller's and must outlive the
+    // file; it is null exactly when its size is 0.
     ChunkyMemFile(BYTE* firstChunk, UINT firstChunkSize, UINT length);
     ~ChunkyMemFile() override;
 

@@ -1,5 +1,5 @@
-// The base of the files that are not files of the operating system. A subclass supplies the stream operations;
-// opening, duplicating and locking throw CNotSupportedException*.
+// The base of the files that are not files of the operating system. A subclass supplies the stream
+// operations; opening, duplicating and locking throw CNotSupportedException*.
 #pragma once
 
 #include "Bedrock/Core/Containers/Allor.h"

@@ -1,6 +1,6 @@
-// A memory file that is one contiguous buffer while it is small, and from about 1 MiB on a ChunkyMemFile whose
-// first chunk is that buffer. It holds at most 1 GiB. Keep the position within the file: one beyond the end is
-// a fatal diagnostic once the file is chunked.
+// A memory file that is one contiguous buffer while it is small, and from about 1 MiB on a ChunkyMemFile
+// whose first chunk is that buffer. It holds at most 1 GiB. Keep the position within the file: one beyond the
+// end is a fatal diagnostic once the file is chunked.
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"

@@ -1,8 +1,8 @@
 // The places (folders and servers) that the file dialogs offer, kept for each user in the registry under
 // HKEY_CURRENT_USER\Software\Corvanta\Ostin\<release>\Profiles\AllKwelDialogs.
 //
-// Place i, counted from 0 without gaps, has the texts PlacesOrder<i> (its location), PlacesOrder<i>Display and
-// PlacesOrder<i>Ext. The list ends with a marker that has an empty location and neither of the other two.
+// Place i, counted from 0 without gaps, has the texts PlacesOrder<i> (its location), PlacesOrder<i>Display
+// and PlacesOrder<i>Ext. The list ends with a marker that has an empty location and neither of the other two.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -56,7 +56,8 @@ private:
     Arr<FileNavPlace> m_places;
 };
 
-// These change the list in the registry, and do nothing while there is none. A server is known by its location.
+// These change the list in the registry, and do nothing while there is none. A server is known by its
+// location.
 namespace FileNavPlaceUtils {
 
 // A server that is listed already is updated where it is.

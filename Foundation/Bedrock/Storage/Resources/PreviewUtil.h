@@ -11,8 +11,8 @@ public:
     // side below 1, and its CBitmap has no handle when the bitmap cannot be made.
     static Owner<CBitmap> createBitmap(int width, int height, int bitsPerPixel);
 
-    // Returns a new bitmap, which the caller owns, or null. `bitsPerPixel` 0 is the source's. With `keepAspect`
-    // the picture is centered, and pixels that are dropped are averaged.
+    // Returns a new bitmap, which the caller owns, or null. `bitsPerPixel` 0 is the source's. With
+    // `keepAspect` the picture is centered, and pixels that are dropped are averaged.
     static HBITMAP resizeBitmap(HBITMAP source, int width, int height, int bitsPerPixel, bool keepAspect);
 
     // The largest centered rectangle of the picture's shape within the frame. All sides are at least 1.

@@ -47,12 +47,14 @@ public:
     // Returns false, and leaves `text` alone, when there is no such string.
     static bool loadString(const ResourceId& id, CString* text);
 
-    // These enlarge the picture by the scale of the display, and return false if it cannot be loaded. The second
-    // keeps the color of the top left pixel apart from all others, so that it can stand for transparency.
+    // These enlarge the picture by the scale of the display, and return false if it cannot be loaded. The
+    // second keeps the color of the top left pixel apart from all others, so that it can stand for
+    // transparency.
     static bool loadBitmap(const ResourceId& id, CBitmap* bitmap);
     static bool loadTransparentBitmap(const ResourceId& id, CBitmap* bitmap);
     static bool loadImage(const ResourceId& id, ARasterImage* image);
-    // The unscaled size, with the depth of the screen or of the resource; 0 if it cannot be loaded. Outputs may be null.
+    // The unscaled size, with the depth of the screen or of the resource; 0 if it cannot be loaded. Outputs
+    // may be null.
     static void getOriginalBitmapInfo(const ResourceId& id, LONG* width, LONG* height, int* bitsPerPixel);
     static void getOriginalImageInfo(const ResourceId& id, LONG* width, LONG* height, int* bitsPerPixel);
 

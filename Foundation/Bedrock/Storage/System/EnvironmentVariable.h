@@ -1,5 +1,5 @@
-// Changes variables of the environment and puts them back. Change them on the main thread, and not while other
-// threads work: the C library, and libraries below this one, read the environment without a lock.
+// Changes variables of the environment and puts them back. Change them on the main thread, and not while
+// other threads work: the C library, and libraries below this one, read the environment without a lock.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"

@@ -1,5 +1,6 @@
-// What parallel work takes along from the thread that describes it to the threads that run it: the home channel,
-// the archive that it is done for, and the record of its exceptions. Copies are the same task: they share that record.
+// What parallel work takes along from the thread that describes it to the threads that run it: the home
+// channel, the archive that it is done for, and the record of its exceptions. Copies are the same task: they
+// share that record.
 #pragma once
 
 #include "Bedrock/Tasks/Pool/ExceptionPropagation.h"

@@ -47,8 +47,8 @@ public:
     // Any thread may fork. What a spawned function throws comes out of destroyRootTask(): the first exception
     // of all.
     void forkTask(SchedulerTaskMode mode, const std::function<void()>& function);
-    // Waits for all that was forked. Several threads may wait at once, but no forked function; one of them gets
-    // the exception.
+    // Waits for all that was forked. Several threads may wait at once, but no forked function; one of them
+    // gets the exception.
     void destroyRootTask();
 
 protected:

@@ -31,8 +31,8 @@ AString formatTeamSize(LONG size) {
     return AString().format("%d", size);
 }
 
-// Whether the system may refuse this process a thread: it limits the threads of the user or of the container, or the
-// address space.
+// Whether the system may refuse this process a thread: it limits the threads of the user or of the container,
+// or the address space.
 bool areThreadsLimited() {
     constexpr rlim_t plenty = 10'000;
     rlimit threads = {}, addressSpace = {};
@@ -72,8 +72,8 @@ struct ThreadPoolMonitor::Scheduler {
     explicit Scheduler(LONG teamSize) {
         if (teamSize > 0) team.emplace(tbb::global_control::max_allowed_parallelism, teamSize);
         if (!areThreadsLimited()) return;
-        // The process dies if the scheduler is refused a thread. So all of them are started now, while there are as
-        // many again for others; failing that, the callers of pipelines and bundles do all the work.
+        // The process dies if the scheduler is refused a thread. So all of them are started now, while there
+        // are as many again for others; failing that, the callers of pipelines and bundles do all the work.
         const int size = tbb::this_task_arena::max_concurrency();
         if (canStartThreads(2 * size))
             startWholeTeam(size);

@@ -34,8 +34,8 @@ public:
     // Charges the calling thread's task.
     void accountUnhandledException() { local().records.back().cost.accountUnhandledExceptions(); }
 
-    // Charges the accumulators with what is queued. Heartbeats do that too; a long run without them calls this to
-    // keep the queue short. Does nothing off the main thread.
+    // Charges the accumulators with what is queued. Heartbeats do that too; a long run without them calls
+    // this to keep the queue short. Does nothing off the main thread.
     void addUp();
     // Drops what is queued for an accumulator that is about to go.
     void forget(const CostAccumulator& accumulator);

@@ -93,7 +93,8 @@ TEST(Catalog, FirstUseMayComeFromManyThreads) {
     EXPECT_EQ(counts, (std::vector{246, 315, 130, 6, 246, 315, 130, 6}));
 }
 
-// Documents depend on the data files. The sums in the next three tests change with any value, factor or order.
+// Documents depend on the data files. The sums in the next three tests change with any value, factor or
+// order.
 
 TEST(Catalog, DisplayUnitsAreUnchanged) {
     int row = 0, weightedValues = 0, resourceIds = 0, withoutSymbol = 0;

@@ -14,8 +14,8 @@ public:
     explicit AAIGridValues(BoundedReader file) : m_file(std::move(file)) {}
 
     void seek(std::uint64_t offset);
-    // The next run of characters that are not white space, valid until the next call. Returns an empty text at
-    // the end of the file and for a run longer than `maxLength`.
+    // The next run of characters that are not white space, valid until the next call. Returns an empty text
+    // at the end of the file and for a run longer than `maxLength`.
     std::string_view next();
     // Whether the file ends right behind the last value.
     bool isAtEnd() const { return m_rest.empty() && m_fileOffset >= m_file.size(); }
@@ -29,8 +29,8 @@ private:
     std::uint64_t m_fileOffset = 0; // of the first byte that is not in the buffer yet
 };
 
-// Each returns false unless the text begins with a number that has no decimal comma. An integer beyond the type is
-// clamped; a real may be "nan" or "inf".
+// Each returns false unless the text begins with a number that has no decimal comma. An integer beyond the
+// type is clamped; a real may be "nan" or "inf".
 bool parseGridValue(std::string_view text, std::int32_t& value);
 bool parseGridValue(std::string_view text, float& value);
 bool parseGridValue(std::string_view text, double& value);

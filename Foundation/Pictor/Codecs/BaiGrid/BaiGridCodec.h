@@ -1,5 +1,5 @@
-// Binary grids (BaiGridDataset.h), which are only read. A grid is one frame: palette or gray of 8 bits, signed gray
-// of 16 or 32 bits, or floating-point gray.
+// Binary grids (BaiGridDataset.h), which are only read. A grid is one frame: palette or gray of 8 bits,
+// signed gray of 16 or 32 bits, or floating-point gray.
 #pragma once
 
 #include "Pictor/Codecs/BaiGrid/BaiGridDataset.h"

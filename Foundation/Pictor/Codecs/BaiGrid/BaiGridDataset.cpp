@@ -195,7 +195,8 @@ bool BAIGridDataset::loadTileRow(int tileRow, std::vector<std::uint32_t>& strip)
     std::vector<std::uint8_t> entries(tilesFor(m_size.width, m_tileSize.width) * indexEntryBytes);
     const std::size_t entryCount = m_index.readSome(start, entries.size(), entries.data()) / indexEntryBytes;
 
-    // Entries may be left out at the end, but not by a cut, and not because the grid continues in further files.
+    // Entries may be left out at the end, but not by a cut, and not because the grid continues in further
+    // files.
     const bool isIndexCut = std::int64_t(m_index.size()) < m_indexLength;
     const bool isBelowIndex = m_indexSize.height > 0 && tileRow >= m_indexSize.height;
     bool isWhole = entryCount * indexEntryBytes == entries.size() || (!isIndexCut && !isBelowIndex);

@@ -1,4 +1,5 @@
-// A binary grid is a folder, the coverage, of files with fixed names. Numbers are big-endian; a word has two bytes.
+// A binary grid is a folder, the coverage, of files with fixed names. Numbers are big-endian; a word has two
+// bytes.
 //
 //     hdr.adf       offset size
 //                      0     8   "GRID1.2" and a NUL
@@ -17,8 +18,8 @@
 //                                A tile of size 0 has no data, nor have those behind the last entry.
 //     w001001.adf   the same first bytes; at a tile's offset its size again, in 2 bytes, then its block (BaiGridTiles.h)
 //
-// Optional are prj.adf, a color file or Metadata.xml (BaiGridTexts.h), which may also lie in the parent folder, and
-// vat.adf, which is listed but not read. A row of tiles takes at most 1 GiB.
+// Optional are prj.adf, a color file or Metadata.xml (BaiGridTexts.h), which may also lie in the parent
+// folder, and vat.adf, which is listed but not read. A row of tiles takes at most 1 GiB.
 #pragma once
 
 #include "Pictor/Codecs/BaiGrid/BaiGridTexts.h"
@@ -66,8 +67,8 @@ public:
     const std::optional<BAIGridProjection>& projection() const { return m_projection; }
     const BAIGridColors& colors() const { return m_colors; }
 
-    // Decodes one of the grid's rows of tiles into rows of `columnCount` cells: the bits of 32-bit integers or
-    // floats. Returns false if the files lack cells that they should have; these get the no-data value.
+    // Decodes one of the grid's rows of tiles into rows of `columnCount` cells: the bits of 32-bit integers
+    // or floats. Returns false if the files lack cells that they should have; these get the no-data value.
     bool loadTileRow(int tileRow, std::vector<std::uint32_t>& strip) const;
 
 private:

@@ -18,8 +18,8 @@ struct BAIGridProjection {
     std::optional<std::int32_t> zone;
 };
 
-// Reads prj.adf: the keywords Projection, Datum, Zone and Units, each followed by its value. Keywords and values
-// match in any letter case, and may be cut short.
+// Reads prj.adf: the keywords Projection, Datum, Zone and Units, each followed by its value. Keywords and
+// values match in any letter case, and may be cut short.
 BAIGridProjection readProjection(std::string_view text);
 
 struct BAIGridColors {
@@ -32,9 +32,9 @@ struct BAIGridColors {
 // Reads a .clr file: lines of "index red green blue", and comments that start with '#'.
 BAIGridColors readColorFile(std::string_view text);
 
-// Reads the section <eainfo> of Metadata.xml. The third <attr> of <detailed> holds the domains. <eaover> holds
-// "index red green blue" for each entry, with channels from 0 to 1; a blue has 11 characters and the next index
-// follows it without a blank.
+// Reads the section <eainfo> of Metadata.xml. The third <attr> of <detailed> holds the domains. <eaover>
+// holds "index red green blue" for each entry, with channels from 0 to 1; a blue has 11 characters and the
+// next index follows it without a blank.
 BAIGridColors readMetadata(std::string_view text);
 
 } // namespace Pictor

@@ -61,7 +61,8 @@ template <std::size_t Bits> std::uint32_t packedValue(const std::uint8_t* bytes,
     }
 }
 
-// Writes `count` values, or as many as there are, and removes their bytes from the block. Returns whether all were there.
+// Writes `count` values, or as many as there are, and removes their bytes from the block. Returns whether all
+// were there.
 template <std::size_t Bits> bool takeValues(Block& block, std::size_t count, CellWriter& cells) {
     const std::size_t available = std::min(count, block.size() * 8 / Bits);
     cells.write(available, [bytes = block.data()](std::size_t i) { return packedValue<Bits>(bytes, i); });

@@ -24,7 +24,8 @@ enum class BAIGridBlockType : std::uint8_t {
     Bits8 = 0x08,
     Bits16 = 0x10,
     Bits32 = 0x20,
-    // A marker m below 128 stands for m cells, one above 128 for 256 - m cells without data. Unknown types have
+    // A marker m below 128 stands for m cells, one above 128 for 256 - m cells without data. Unknown types
+    // have
     // only the latter.
     Literals16 = 0xCF,  // their values follow
     Literals8 = 0xD7,   // likewise
@@ -46,8 +47,8 @@ struct BAIGridTileTarget {
     std::size_t pitch;    // cells from one row to the next
 };
 
-// Both take the bytes behind the tile's size word. They do not write the cells without data, nor those that the
-// block lacks, and return false if it lacks a visible one.
+// Both take the bytes behind the tile's size word. They do not write the cells without data, nor those that
+// the block lacks, and return false if it lacks a visible one.
 bool decodePlainTile(std::span<const std::uint8_t> block, const BAIGridTileTarget& target);
 bool decodeCodedTile(std::span<const std::uint8_t> block, const BAIGridTileTarget& target);
 

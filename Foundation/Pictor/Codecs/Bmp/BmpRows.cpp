@@ -133,8 +133,8 @@ void BmpRLERowIterator::writeRun(std::uint8_t* pixels) {
     if (!isNibbles && !m_isAtEnd) dropRowPadding();
 }
 
-// Some writers encode each row up to a multiple of 4 pixels. So up to 3 pixels between a filled row and an end
-// of line belong to no row. This looks ahead, and goes back unless it finds that.
+// Some writers encode each row up to a multiple of 4 pixels. So up to 3 pixels between a filled row and an
+// end of line belong to no row. This looks ahead, and goes back unless it finds that.
 void BmpRLERowIterator::dropRowPadding() {
     constexpr int mostPadding = 3;
     const std::uint64_t position = m_input.position();

@@ -1,5 +1,5 @@
-// A CALS file begins with 16 records of 128 bytes. Each is a keyword with its colon, a blank and the value, filled
-// up with blanks; the last five are blank. The image follows in Group 4 code, highest bit first.
+// A CALS file begins with 16 records of 128 bytes. Each is a keyword with its colon, a blank and the value,
+// filled up with blanks; the last five are blank. The image follows in Group 4 code, highest bit first.
 #pragma once
 
 #include "Pictor/Pixels/Orientation.h"

@@ -1,7 +1,7 @@
 // The variants of CCITT fax code (ITU-T T.4 and T.6), as the decoder and the encoder are told them.
 //
-// On both sides a row of pixels has one bit a pixel, the first pixel in the highest bit of its first byte and a
-// set bit black. It takes (width + 7) / 8 bytes, and the next row follows at once.
+// On both sides a row of pixels has one bit a pixel, the first pixel in the highest bit of its first byte and
+// a set bit black. It takes (width + 7) / 8 bytes, and the next row follows at once.
 #pragma once
 
 #include <cstdint>

@@ -40,8 +40,8 @@ public:
     // Throws PICTORException* for a bad code word; begin again after that.
     virtual bool decodeRows(void* rows, std::size_t byteCount) = 0;
 
-    // Whether a row since `begin` was too long and has been cut, was too short and has been completed, or used
-    // the uncompressed mode, which is not supported. Decoding goes on after such rows.
+    // Whether a row since `begin` was too long and has been cut, was too short and has been completed, or
+    // used the uncompressed mode, which is not supported. Decoding goes on after such rows.
     virtual bool hasRepairedRows() const = 0;
 };
 

@@ -66,7 +66,8 @@ std::uint64_t DDSDataSet::storedRowBytes(int level) const {
     return m_format->isCompressed() ? (pixels + 3) / 4 * m_format->blockBytes() : pixels * m_format->bits / 8;
 }
 
-// The header has the pitch of level 0 only. Rows that are tight there, or padded to four bytes, are so on every level.
+// The header has the pitch of level 0 only. Rows that are tight there, or padded to four bytes, are so on
+// every level.
 std::uint64_t DDSDataSet::rowStride(int level) const {
     const auto padded = [this](int of) { return (storedRowBytes(of) + 3) / 4 * 4; };
     const std::uint64_t pitch = m_header.pitchOrLinearSize;

@@ -6,8 +6,8 @@
 
 namespace Pictor {
 
-// An open DDS file: its format, and where each slice of each level lies. A slice is a face of a cube map, a layer
-// of a volume, or all of a plain texture. Levels count from 0 and lie below `mipLevelCount`.
+// An open DDS file: its format, and where each slice of each level lies. A slice is a face of a cube map, a
+// layer of a volume, or all of a plain texture. Levels count from 0 and lie below `mipLevelCount`.
 class DDSDataSet {
 public:
     // The other functions may be called only after this one has returned FileReadable.

@@ -1,5 +1,5 @@
-// The properties of a DDS frame. They have no names: find them by their class. Those that hold the data set keep
-// its file open.
+// The properties of a DDS frame. They have no names: find them by their class. Those that hold the data set
+// keep its file open.
 #pragma once
 
 #include "Pictor/Codecs/Dds/DdsDataSet.h"

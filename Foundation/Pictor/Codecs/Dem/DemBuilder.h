@@ -1,5 +1,5 @@
-// Makes the records of a DEM from a grid of elevations, which it holds in memory: rows come from the north, but a
-// file begins with the western column. Elevations are cut to whole steps of the z resolution.
+// Makes the records of a DEM from a grid of elevations, which it holds in memory: rows come from the north,
+// but a file begins with the western column. Elevations are cut to whole steps of the z resolution.
 #pragma once
 
 #include "Pictor/Codecs/Dem/DemHeader.h"
@@ -14,13 +14,14 @@ public:
     // The longest side that the fields can count.
     static constexpr int maxSide = 999999;
 
-    // The header has everything but the counts and what the elevations decide. Its first corner is the first point
-    // of the first profile. Cells of the void value, and those that are not a number, are void.
+    // The header has everything but the counts and what the elevations decide. Its first corner is the first
+    // point of the first profile. Cells of the void value, and those that are not a number, are void.
     DEMBuilder(DEMHeader header, const Size2i& size, float voidValue);
 
     // Row 0 is the northern one.
     void setRow(int row, const float* elevations);
-    // Call it when all rows are set. Returns false when the elevations of a profile lie too far apart for its fields.
+    // Call it when all rows are set. Returns false when the elevations of a profile lie too far apart for its
+    // fields.
     bool build();
     // After a successful `build`. Throws FileIOException*.
     void write(WriteTarget& target) const;

@@ -1,5 +1,6 @@
-// A DEM that is open for reading. Its profiles may begin and end at different places; the grid is the rectangle
-// that holds them all, with one column for each. Elevations stay in the file until they are asked for.
+// A DEM that is open for reading. Its profiles may begin and end at different places; the grid is the
+// rectangle that holds them all, with one column for each. Elevations stay in the file until they are asked
+// for.
 #pragma once
 
 #include "Pictor/Codecs/Dem/DemHeader.h"
@@ -17,15 +18,15 @@ public:
     const DEMHeader& header() const { return m_header; }
     const BoundedReader& file() const { return m_file; }
 
-    // Walks through all profiles, on the first call. Returns false when one is missing or they lie too far apart.
-    // The functions below need its success.
+    // Walks through all profiles, on the first call. Returns false when one is missing or they lie too far
+    // apart. The functions below need its success.
     bool computeGrid();
     // The width is the number of profiles.
     Size2i gridSize() const { return {int(m_profiles.size()), m_gridRows}; }
     // The centre of the grid's south-western cell.
     Vector2d southWestPoint() const { return m_southWestPoint; }
-    // Writes a column of the grid from south to north, with Dem::voidElevation where it has none. Returns false when
-    // the profile is damaged. The reader is the caller's own, on `file`.
+    // Writes a column of the grid from south to north, with Dem::voidElevation where it has none. Returns
+    // false when the profile is damaged. The reader is the caller's own, on `file`.
     bool readColumn(DemRecordReader& records, int column, std::span<float> elevations) const;
 
 private:

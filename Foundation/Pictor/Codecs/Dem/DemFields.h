@@ -26,7 +26,8 @@ std::optional<double> parseLatLonText(std::string_view text);
 
 std::string formatInt(int value, std::size_t width);
 std::string formatFixed(double value, std::size_t width, int decimals);
-// With a mantissa below 1, as Fortran writes it: "0.300000E+02". Gives up a third of the decimals at most to fit.
+// With a mantissa below 1, as Fortran writes it: "0.300000E+02". Gives up a third of the decimals at most to
+// fit.
 std::string formatReal(double value, std::size_t width, int decimals, char exponentLetter);
 
 // A record that is being written; blank at first.

@@ -5,8 +5,8 @@
 //     record C     accuracies; the last record of the file, if the header says that there is one
 //
 // Fields have a fixed width, and numbers stand at their right end. In the comments In is an integer of n
-// characters, An text, and Dw.d, Ew.d and Fw.d are reals of w characters with d decimals; "D" may stand for the
-// "E" of an exponent. A line break may follow any record, or cut off its trailing blanks.
+// characters, An text, and Dw.d, Ew.d and Fw.d are reals of w characters with d decimals; "D" may stand for
+// the "E" of an exponent. A line break may follow any record, or cut off its trailing blanks.
 #pragma once
 
 #include <cstddef>
@@ -63,8 +63,8 @@ inline constexpr Field edgeMatchFlags = {900, 2};     // 4 x I2: west, north, ea
 inline constexpr Field verticalDatumShift = {908, 7}; // F7.2
 } // namespace RecordA
 
-// The elevations run from south to north: 146 in the first record and 170 in each further one, so that a record
-// ends with four blanks. An elevation is its number times the z resolution, plus the local datum.
+// The elevations run from south to north: 146 in the first record and 170 in each further one, so that a
+// record ends with four blanks. An elevation is its number times the z resolution, plus the local datum.
 namespace RecordB {
 inline constexpr Field rowId = {0, 6};
 inline constexpr Field columnId = {6, 6};
@@ -82,7 +82,8 @@ inline constexpr int voidNumber = -32767, otherVoidNumber = -9999;
 inline constexpr int lowestNumber = otherVoidNumber + 1, highestNumber = 999999;
 } // namespace RecordB
 
-// Each is 5 x I6: 1 if the others are known; the root-mean-square errors in x, y and z; the size of the sample.
+// Each is 5 x I6: 1 if the others are known; the root-mean-square errors in x, y and z; the size of the
+// sample.
 namespace RecordC {
 inline constexpr Field datumAccuracy = {0, 6};
 inline constexpr Field demAccuracy = {30, 6};

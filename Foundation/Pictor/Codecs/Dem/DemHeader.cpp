@@ -174,7 +174,8 @@ void DEMHeader::parseDescription(std::string_view record) {
     originCode = copyTrimmed(record, A::originCode);
 }
 
-// A file that was converted from SDTS has its corner in the text: "name LAT:: 39.75 LONG:: -79.625 ... SDTS...".
+// A file that was converted from SDTS has its corner in the text: "name LAT:: 39.75 LONG:: -79.625 ...
+// SDTS...".
 bool DEMHeader::takeSdtsCorner() {
     const std::size_t latitudeAt = descriptiveText.find("LAT::"),
                       longitudeAt = descriptiveText.find("LONG::");

@@ -27,7 +27,8 @@ struct DEMHeader {
     // The root-mean-square errors in x, y and z, and the size of the sample.
     using Accuracy = std::array<int, 4>;
 
-    // Both take a whole record. The first returns false, with some members set, unless it is the header of a DEM.
+    // Both take a whole record. The first returns false, with some members set, unless it is the header of a
+    // DEM.
     bool parseRecordA(std::string_view record);
     void parseRecordC(std::string_view record);
     std::string recordA() const;

@@ -18,8 +18,8 @@ constexpr std::size_t fieldBytes = B::elevations.width;
 
 bool isBlank(std::string_view field) { return field.back() == ' ' && trimmed(field).empty(); }
 
-// Calls `take` with the field of each elevation until it returns false. Returns false then, and when the file ends
-// too early.
+// Calls `take` with the field of each elevation until it returns false. Returns false then, and when the file
+// ends too early.
 template <class Take> bool forEachElevationField(DemRecordReader& records, int count, Take take) {
     const std::string_view record = records.record();
     std::size_t offset = B::elevations.offset;

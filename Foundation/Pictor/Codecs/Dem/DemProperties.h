@@ -85,8 +85,8 @@ public:
     bool setDataType(int type) override { return type == Float; }
 };
 
-// The placement that a DEM is written with. To be written it needs a `coordinateSystemText`, which becomes the
-// file's name field, and an EPSG code that GeoReferenceNaming knows.
+// The placement that a DEM is written with. To be written it needs a `coordinateSystemText`, which becomes
+// the file's name field, and an EPSG code that GeoReferenceNaming knows.
 class DemCorrelation : public ClonedProperty<DemCorrelation, FormatCodecGeoCorrelation>, public DemProperty {
 public:
     // In metres.

@@ -18,8 +18,8 @@ public:
     DemReadFileFrame(const ReadSource& source, const DEMDataSet& dataSet, DemFrame frame);
 
     std::unique_ptr<RowIteratorInterface> createRowIterator() override;
-    // The same rows in colors of 4 bytes. The sun turns with the header's angle, and unless the settings have a cell
-    // size, the header's is converted between feet and metres as the elevations need it.
+    // The same rows in colors of 4 bytes. The sun turns with the header's angle, and unless the settings have
+    // a cell size, the header's is converted between feet and metres as the elevations need it.
     std::unique_ptr<RowIteratorInterface> createRendering(DemDisplaySettings settings) const;
 
 private:

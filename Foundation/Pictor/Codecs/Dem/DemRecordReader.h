@@ -18,7 +18,8 @@ public:
     void seek(std::uint64_t position) { m_cursor.seek(position); }
     std::uint64_t fileBytes() const { return m_cursor.file().size(); }
 
-    // Skips line breaks, then reads up to the end of the record or of its line. Returns false at the end of the file.
+    // Skips line breaks, then reads up to the end of the record or of its line. Returns false at the end of
+    // the file.
     bool readRecord();
     // Always a whole record: filled up with blanks behind the `length` characters that the file has.
     std::string_view record() const { return {m_record, sizeof m_record}; }

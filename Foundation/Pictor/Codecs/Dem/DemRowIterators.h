@@ -1,5 +1,5 @@
-// The rows of a DEM's frames. A row is a column of the grid: rows run from west to east, their pixels from south
-// to north. The data set has its grid; it and the description must outlive the iterator.
+// The rows of a DEM's frames. A row is a column of the grid: rows run from west to east, their pixels from
+// south to north. The data set has its grid; it and the description must outlive the iterator.
 #pragma once
 
 #include "Pictor/Codecs/Dem/DemDataSet.h"
@@ -15,7 +15,8 @@ public:
 
 protected:
     bool restart() override { return true; }
-    // Makes `elevations` that column of the grid; all void for one outside it. A damaged profile spoils no other.
+    // Makes `elevations` that column of the grid; all void for one outside it. A damaged profile spoils no
+    // other.
     void readColumn(int column, std::vector<float>& elevations);
 
     const DEMDataSet& m_dataSet;

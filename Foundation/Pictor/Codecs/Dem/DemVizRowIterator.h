@@ -22,8 +22,8 @@ using DemColour = std::array<std::uint8_t, 4>; // shading leaves the last byte a
 struct DemDisplaySettings {
     DemQuantity quantity = DemQuantity::Elevation;
     DemColourMode colourMode = DemColourMode::Gradient;
-    // Entry 0 is for voids, the others run from low to high. With fewer than three the table is transparent, dark
-    // gray, white.
+    // Entry 0 is for voids, the others run from low to high. With fewer than three the table is transparent,
+    // dark gray, white.
     std::vector<DemColour> colourTable = {};
     bool hillshade = false;
     float zFactor = 1;     // exaggerates heights; its sign does not count

@@ -55,7 +55,8 @@ bool applyUnits(const DemCorrelation& placement, DEMHeader& header) {
     return true;
 }
 
-// The corners of a DEM are its outermost points, half a cell inside the image: other programs place it by them.
+// The corners of a DEM are its outermost points, half a cell inside the image: other programs place it by
+// them.
 bool applyExtent(const DemCorrelation& placement, const Size2i& size, DEMHeader& header) {
     Point3d origin;
     double rotation;

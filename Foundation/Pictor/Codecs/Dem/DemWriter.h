@@ -1,8 +1,8 @@
 // Writes one upright image of floats as a DEM, each column as a profile, and elevations cut to whole units.
 //
-// The frame needs a DemCorrelation: take the frame's own, or that of a DEM that was read. A DemVoidData may name
-// the value of void cells. What a DEM cannot say is refused with "Could not build DEM": a rotation, a southern UTM
-// zone, an unknown coordinate system.
+// The frame needs a DemCorrelation: take the frame's own, or that of a DEM that was read. A DemVoidData may
+// name the value of void cells. What a DEM cannot say is refused with "Could not build DEM": a rotation, a
+// southern UTM zone, an unknown coordinate system.
 #pragma once
 
 #include "Pictor/Codecs/Dem/DemProperties.h"

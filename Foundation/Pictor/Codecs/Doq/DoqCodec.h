@@ -1,4 +1,5 @@
-// Digital orthophoto quadrangles with a keyword header (DoqHeader.h): gray or color pictures, which are only read.
+// Digital orthophoto quadrangles with a keyword header (DoqHeader.h): gray or color pictures, which are only
+// read.
 #pragma once
 
 #include "Pictor/Codecs/Doq/DoqReader.h"

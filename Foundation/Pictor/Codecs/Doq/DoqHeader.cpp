@@ -23,7 +23,8 @@ DoqKeyword keywordOf(std::string_view record) {
     return DoqKeyword::None;
 }
 
-// Returns the record without its '*' and moves behind its line break; returns nothing where there is no record.
+// Returns the record without its '*' and moves behind its line break; returns nothing where there is no
+// record.
 std::optional<std::string> readRecord(ByteCursor& cursor) {
     const std::uint64_t start = cursor.position();
     char window[windowLength];

@@ -5,8 +5,8 @@
 //       78     1   '*'
 //       79    1+   any number of CR and LF
 //
-// A record that starts with a blank has no keyword and may be shorter. The last record is END_USGS_HEADER; the
-// samples follow it, top row first and without padding. A header ends within the first 64 KB.
+// A record that starts with a blank has no keyword and may be shorter. The last record is END_USGS_HEADER;
+// the samples follow it, top row first and without padding. A header ends within the first 64 KB.
 #pragma once
 
 #include "Pictor/Codecs/Streams/BoundedReader.h"

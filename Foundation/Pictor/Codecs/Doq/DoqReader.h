@@ -21,7 +21,8 @@ private:
     std::vector<std::uint8_t> m_stored;
 };
 
-// A frame whose bands are neither one gray band nor pixel-interleaved color has properties, but no row iterator.
+// A frame whose bands are neither one gray band nor pixel-interleaved color has properties, but no row
+// iterator.
 class DoqReadFileFrame : public SearchingAllProperties<ReadFrameBase> {
 public:
     DoqReadFileFrame(const ReadSource& source, DoqHeader header, const BoundedReader& file);

@@ -73,7 +73,8 @@ struct DtedHeader {
     int partialCellIndicator = 0;       // 289,  2   0: the cell is complete
 
     // --- ACC
-    // 3, 4 x 4: absolute horizontal and vertical, relative horizontal and vertical; nothing where it says "NA".
+    // 3, 4 x 4: absolute horizontal and vertical, relative horizontal and vertical; nothing where it says
+    // "NA".
     std::array<std::optional<int>, 4> accuracies;
     int multipleAccuracyCount = 0; // 55, 2
 

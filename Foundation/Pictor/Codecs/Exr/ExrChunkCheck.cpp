@@ -55,8 +55,8 @@ std::uint64_t bytesOf(const Imf::Channel& channel, const Size2i& samples) {
 
 enum class DwaAcCoding : std::uint64_t { Huffman, Zip };
 
-// A DWA chunk is this header, little-endian; the rules, after their size in 2 bytes, which counts itself; then the
-// zipped channels, the AC and the DC coefficients of the lossy ones, and the run-length coded ones.
+// A DWA chunk is this header, little-endian; the rules, after their size in 2 bytes, which counts itself;
+// then the zipped channels, the AC and the DC coefficients of the lossy ones, and the run-length coded ones.
 struct DwaHeader {
     std::uint64_t version; // 2; earlier ones have no rules, and the library does not write them
     std::uint64_t zippedBytes, zippedPackedBytes;
@@ -68,8 +68,8 @@ struct DwaHeader {
 
 enum class DwaScheme { Zipped, Lossy, RunLength };
 
-// A rule is the last part of a channel's name with its terminator, a byte of flags (bit 0: any letter case, bits 2
-// and 3: the scheme), and a pixel type. The last rule that matches holds.
+// A rule is the last part of a channel's name with its terminator, a byte of flags (bit 0: any letter case,
+// bits 2 and 3: the scheme), and a pixel type. The last rule that matches holds.
 DwaScheme schemeOf(std::string_view name, Imf::PixelType type, std::string_view rules) {
     const std::string_view suffix = name.substr(name.rfind('.') + 1);
     const auto lowered = [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; };
@@ -85,7 +85,8 @@ DwaScheme schemeOf(std::string_view name, Imf::PixelType type, std::string_view 
     return scheme;
 }
 
-// A block of 8 x 8 samples has 63 AC coefficients of 2 bytes. 0xFF00 ends it early; 0xFFnn stands for nn zeros.
+// A block of 8 x 8 samples has 63 AC coefficients of 2 bytes. 0xFF00 ends it early; 0xFFnn stands for nn
+// zeros.
 bool hasCoefficientsFor(std::uint64_t blocks, const DwaHeader& header, Packed packed) {
     constexpr int inBlock = 63;
     constexpr std::uint16_t endOfBlock = 0xFF00;
@@ -166,7 +167,8 @@ std::uint64_t pixelBytesOf(const Imf::Header& header, int top, const Size2i& siz
     return bytes;
 }
 
-// What is zipped are the even bytes and then the odd ones, each as 128 plus its difference from the one before.
+// What is zipped are the even bytes and then the odd ones, each as 128 plus its difference from the one
+// before.
 bool unzipPixels(Packed packed, std::uint64_t bytes, std::vector<std::uint8_t>& pixels) {
     const PixelBlock differences = unzipped(bytes, packed);
     if (!differences) return false;

@@ -1,5 +1,5 @@
-// With most compressions the OpenEXR library does not notice a chunk that unpacks to fewer bytes than its pixels
-// need: it delivers what its buffer held before, which may be anything that the process has freed.
+// With most compressions the OpenEXR library does not notice a chunk that unpacks to fewer bytes than its
+// pixels need: it delivers what its buffer held before, which may be anything that the process has freed.
 #pragma once
 
 #include "Pictor/Pixels/Geometry.h"

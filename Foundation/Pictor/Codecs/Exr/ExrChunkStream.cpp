@@ -100,8 +100,8 @@ bool ExrChunkStream::loadLines() {
     return fillsPixels(packed, header, int(top), size);
 }
 
-// Checking means unzipping, so the library is given the result, as a chunk that is stored as it is. Not for tiles:
-// there the library works out its position from the sizes that it reads.
+// Checking means unzipping, so the library is given the result, as a chunk that is stored as it is. Not for
+// tiles: there the library works out its position from the sizes that it reads.
 bool ExrChunkStream::unzipLines(std::span<const std::uint8_t> packed, std::uint32_t bytes) {
     m_unzipped.assign(m_chunk.begin(), m_chunk.end() - std::ssize(packed));
     putLittleEndian<std::uint32_t>(&m_unzipped[m_unzipped.size() - sizeof bytes], bytes);

@@ -1,6 +1,7 @@
 // The stream from which the OpenEXR library reads pixels. It hands out a chunk only after checking it
-// (ExrChunkCheck.h), at the moment when the library asks for it. Going through the file's table of chunks instead
-// would not do: the library reads consecutive chunks without the table, and makes its own if that one is damaged.
+// (ExrChunkCheck.h), at the moment when the library asks for it. Going through the file's table of chunks
+// instead would not do: the library reads consecutive chunks without the table, and makes its own if that one
+// is damaged.
 #pragma once
 
 #include "Pictor/Codecs/Exr/ExrFile.h"

@@ -67,7 +67,8 @@ NearestLevels nearestLevels(double reduction, std::size_t levels) {
     return {levels - 1, levels - 1};
 }
 
-// Does not claim FrameAccess::SubSampling: that promises reduced regions, and a level is delivered only as a whole.
+// Does not claim FrameAccess::SubSampling: that promises reduced regions, and a level is delivered only as a
+// whole.
 class EXRReadFileFrame : public ReadFrameBase, public SubSamplingInterface {
 public:
     // Without a channel it is the composite.

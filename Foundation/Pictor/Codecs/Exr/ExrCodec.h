@@ -1,4 +1,5 @@
-// OpenEXR images, which are only read. The color channels make frame 0; every other channel is a frame of its own.
+// OpenEXR images, which are only read. The color channels make frame 0; every other channel is a frame of its
+// own.
 #pragma once
 
 #include "Pictor/Codecs/Framework/CodecBase.h"

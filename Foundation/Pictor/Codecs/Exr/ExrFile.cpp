@@ -32,8 +32,8 @@ bool isPlausible(std::int64_t width, std::int64_t height, const BoundedReader& f
                .isPlausibleFor(file.size(), mostPixelsPerByte);
 }
 
-// The library takes memory for whatever a header promises. A header is attributes up to an empty name: a name, a
-// type name, a 4-byte size and the value.
+// The library takes memory for whatever a header promises. A header is attributes up to an empty name: a
+// name, a type name, a 4-byte size and the value.
 bool isPlausibleHeader(ByteCursor& input) {
     for (std::string name = nextName(input); !name.empty(); name = nextName(input)) {
         nextName(input);
@@ -51,7 +51,8 @@ bool isPlausibleHeader(ByteCursor& input) {
     return !input.hasFailed();
 }
 
-// Rows are decoded a chunk or a row of tiles at a time. A small file that needs much memory for one is taken for a trap.
+// Rows are decoded a chunk or a row of tiles at a time. A small file that needs much memory for one is taken
+// for a trap.
 bool hasPlausibleBands(const ExrFile& file) {
     constexpr std::uint64_t bytesAlwaysAllowed = 1 << 28;
     constexpr std::uint64_t mostBytesPerStoredByte = 64;

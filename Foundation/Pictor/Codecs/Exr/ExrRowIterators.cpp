@@ -237,8 +237,8 @@ struct ChannelPlace {
     Imath::V2i sampling = {1, 1};
 };
 
-// Reads named channels into their places in a pixel. One that has fewer samples than pixels is read into a plane
-// of its own, and each sample is then repeated.
+// Reads named channels into their places in a pixel. One that has fewer samples than pixels is read into a
+// plane of its own, and each sample is then repeated.
 class ChannelReader : public PartReader {
 public:
     ChannelReader(const ExrFile& file, const FrameDescription& frame, Imf::PixelType type,

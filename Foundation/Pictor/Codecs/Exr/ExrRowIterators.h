@@ -1,6 +1,6 @@
-// The row iterators of OpenEXR frames. They decode a band of rows at a time, on all processors, deliver the top
-// row first whatever the order of the file, and throw FormatCodecException* with the library's text for what it cannot read.
-// The file and the description must outlive them.
+// The row iterators of OpenEXR frames. They decode a band of rows at a time, on all processors, deliver the
+// top row first whatever the order of the file, and throw FormatCodecException* with the library's text for
+// what it cannot read. The file and the description must outlive them.
 #pragma once
 
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"

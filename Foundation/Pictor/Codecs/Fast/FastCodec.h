@@ -1,5 +1,5 @@
-// Landsat 7 scenes in the FAST-L7A format (FastDataSet.h), which are only read. Any file of the set opens it; each
-// band is a gray frame.
+// Landsat 7 scenes in the FAST-L7A format (FastDataSet.h), which are only read. Any file of the set opens it;
+// each band is a gray frame.
 #pragma once
 
 #include "Pictor/Codecs/Fast/FastDataSet.h"
@@ -62,7 +62,8 @@ public:
     // Returns null, and does not throw, for a set that is not readable.
     std::unique_ptr<ReadImageFileInterface> openRead(const FileSpecifier& file,
                                                      ReadArgument* argument) const override;
-    // Loads the name of the property with that FastCode. Returns false for BandFilename and for unknown codes.
+    // Loads the name of the property with that FastCode. Returns false for BandFilename and for unknown
+    // codes.
     bool getAuxiliaryText(int code, StringBuffer& text) const;
 
 private:

@@ -1,5 +1,6 @@
-// The files of a FAST-L7A scene: a header (FastHeader.h) and, for each band, a file of 8-bit samples, top row first
-// and without gaps. Their names end in "_" and three characters, by which each of them finds the header.
+// The files of a FAST-L7A scene: a header (FastHeader.h) and, for each band, a file of 8-bit samples, top row
+// first and without gaps. Their names end in "_" and three characters, by which each of them finds the
+// header.
 #pragma once
 
 #include "Pictor/Codecs/Fast/FastHeader.h"

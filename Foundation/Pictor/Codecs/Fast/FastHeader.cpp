@@ -82,8 +82,9 @@ public:
     double real(std::size_t position, std::size_t width) const {
         return leadingReal(fieldAt(m_record, position, width));
     }
-    // Sets `choice` to the position of the text among the names. Returns false, and the position behind them, if
-    // it is none of them. An underscore counts as a blank: producers write both MAP_ORIENTED and MAP ORIENTED.
+    // Sets `choice` to the position of the text among the names. Returns false, and the position behind them,
+    // if it is none of them. An underscore counts as a blank: producers write both MAP_ORIENTED and MAP
+    // ORIENTED.
     template <class Choice>
     bool choose(std::size_t position, std::size_t width, std::span<const std::string_view> names,
                 Choice& choice) const {

@@ -1,6 +1,6 @@
-// The header file of a FAST-L7A scene: text of at most 5000 bytes. Without its carriage returns it consists of three
-// records of 1536 characters: administrative, radiometric and geometric. Each keyword and value has a fixed position
-// in its record, which the `parse` functions list. Keywords match in any letter case.
+// The header file of a FAST-L7A scene: text of at most 5000 bytes. Without its carriage returns it consists
+// of three records of 1536 characters: administrative, radiometric and geometric. Each keyword and value has
+// a fixed position in its record, which the `parse` functions list. Keywords match in any letter case.
 //
 // Each `parse` returns false for a record that is not of this format; the fields are undefined then.
 #pragma once

@@ -6,9 +6,9 @@
 //          8    2   width
 //         10    2   height
 //
-// Chunks follow. Each starts with its size, in 4 bytes that count themselves, and a 2-byte type. A frame chunk
-// goes on with the number of its sub-chunks in 2 bytes, 8 reserved bytes, and the sub-chunks, each of which
-// changes the palette or the pixels.
+// Chunks follow. Each starts with its size, in 4 bytes that count themselves, and a 2-byte type. A frame
+// chunk goes on with the number of its sub-chunks in 2 bytes, 8 reserved bytes, and the sub-chunks, each of
+// which changes the palette or the pixels.
 #pragma once
 
 #include "Pictor/Codecs/Framework/RowIterators.h"

@@ -42,8 +42,8 @@ enum class FrameAccess : int {
 
 // Call begin, then copyRow and nextRow for each row (no nextRow after the last one), then end.
 //
-// Pixels are laid out as the frame's model says: RGB of 8 bits takes four bytes, a palette index one. In a row
-// of bits the first pixel is the highest bit, and a set bit has the frame's second color, normally black.
+// Pixels are laid out as the frame's model says: RGB of 8 bits takes four bytes, a palette index one. In a
+// row of bits the first pixel is the highest bit, and a set bit has the frame's second color, normally black.
 class RowIteratorInterface {
 public:
     virtual ~RowIteratorInterface() = default;
@@ -96,8 +96,8 @@ public:
 class SubSamplingInterface {
 public:
     virtual ~SubSamplingInterface() = default;
-    // The nearest sizes at which the format can deliver a region of size `full`, one not above the wanted size
-    // and one not below it. Both are `full` when nothing smaller is wanted or can be had.
+    // The nearest sizes at which the format can deliver a region of size `full`, one not above the wanted
+    // size and one not below it. Both are `full` when nothing smaller is wanted or can be had.
     virtual bool chooseSubSampling(const Size2i& full, const Size2i& wanted, Size2i& atOrBelow,
                                    Size2i& atOrAbove) = 0;
 };
@@ -127,8 +127,8 @@ public:
     virtual int paletteSize() const = 0;
     // Copies that many red, green, blue triples.
     virtual void getPalette(int count, unsigned char* colors) const = 0;
-    // Returns null when the frame cannot be read. The frame must outlive the iterator. Several iterators may be
-    // in use at once and must not disturb each other.
+    // Returns null when the frame cannot be read. The frame must outlive the iterator. Several iterators may
+    // be in use at once and must not disturb each other.
     virtual std::unique_ptr<RowIteratorInterface> createRowIterator() = 0;
     // Whether the file stores tiles. A format may insist on one of the `count` edge lengths.
     virtual bool isTiled(int count, const int* acceptedSizes) const = 0;
@@ -156,8 +156,8 @@ public:
     virtual std::unique_ptr<ReadImageFileFrameInterface> frame(int index) = 0;
 };
 
-// Describes the image to write. Set the model kind first: it chooses the defaults of the rest. A setter throws
-// FormatCodecException* for what the format cannot store.
+// Describes the image to write. Set the model kind first: it chooses the defaults of the rest. A setter
+// throws FormatCodecException* for what the format cannot store.
 class WriteImageFileFrameInterface {
 public:
     virtual ~WriteImageFileFrameInterface() = default;
@@ -201,9 +201,9 @@ public:
     // Sets `file` to the target and returns it.
     virtual FileSpecifier& fileSpecifier(FileSpecifier& file) const = 0;
     // Pulls every row and stores the frame, then its side-cars. 1 or more: written, and the file is whole.
-    // Below 1: refused or stopped, nothing was written. Throws FormatCodecException* for arguments that do not
-    // fit, PICTORException* when the file cannot be made, and FileIOException* when bytes did not reach it.
-    // When only a side-car fails, the image stays.
+    // Below 1: refused or stopped, nothing was written. Throws FormatCodecException* for arguments that do
+    // not fit, PICTORException* when the file cannot be made, and FileIOException* when bytes did not reach
+    // it. When only a side-car fails, the image stays.
     virtual int writeFrame(WriteImageFileFrameInterface* frame, RowIteratorInterface* rows) = 0;
 };
 
@@ -238,8 +238,8 @@ public:
     virtual bool formatDescription(StringBuffer& text) const = 0;
     virtual void creditsText(StringBuffer& text) const = 0;
 
-    // Sees files of every format, and hostile ones: it reads little, and believes no size. The argument may be
-    // null. A PICTORException* that escapes counts as FileOfOtherFormat.
+    // Sees files of every format, and hostile ones: it reads little, and believes no size. The argument may
+    // be null. A PICTORException* that escapes counts as FileOfOtherFormat.
     virtual FileTest testFile(const FileSpecifier& file, ReadArgument* argument) const = 0;
     // Whether an image of this model and size can be written as it is.
     virtual bool canWrite(const DataModel& model, const Size2i& size) const = 0;

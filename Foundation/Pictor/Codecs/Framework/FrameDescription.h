@@ -23,9 +23,9 @@ struct FrameDescription {
 
     // Whether both sides lie between 1 and maxImageSide.
     bool hasValidSize() const;
-    // Whether that much data can stand for the image. `pixelsPerByte` is the most that the format's coding makes
-    // of a stored byte. A file may be cut off, but when more than a gigabyte of pixels is missing for certain, it
-    // is taken for a trap. Ask after `setModel`, and before memory is taken for the pixels.
+    // Whether that much data can stand for the image. `pixelsPerByte` is the most that the format's coding
+    // makes of a stored byte. A file may be cut off, but when more than a gigabyte of pixels is missing for
+    // certain, it is taken for a trap. Ask after `setModel`, and before memory is taken for the pixels.
     bool isPlausibleFor(std::uint64_t dataBytes, double pixelsPerByte) const;
     // Bytes of that many delivered pixels.
     int rowBytes(int pixels) const {
@@ -33,8 +33,8 @@ struct FrameDescription {
     }
 
     // A set bit of a delivered row is the darker color. When the palette has it the other way round, this
-    // exchanges its two colors and returns true: the bits must be complemented then. Missing colors are black;
-    // of two black ones the first counts as the darker.
+    // exchanges its two colors and returns true: the bits must be complemented then. Missing colors are
+    // black; of two black ones the first counts as the darker.
     bool putDarkerSecond();
 
     int width = 0, height = 0; // as delivered

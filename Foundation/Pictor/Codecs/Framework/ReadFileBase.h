@@ -27,8 +27,8 @@ protected:
     std::vector<FileSpecifier> m_files;
 };
 
-// A format implements `createRowIterator`; `addProperties` if it has any; `supportsAccess` if it has more than
-// rows. Properties are made, and side-cars read, once, when they are first asked for.
+// A format implements `createRowIterator`; `addProperties` if it has any; `supportsAccess` if it has more
+// than rows. Properties are made, and side-cars read, once, when they are first asked for.
 class ReadFrameBase : public ReadImageFileFrameInterface {
 public:
     ReadFrameBase(const ReadSource& source, FrameDescription description)
@@ -69,7 +69,8 @@ private:
     mutable std::optional<PropertyArray> m_sideCars;
 };
 
-// A frame whose look-ups leave nothing out: names find side-cars too, and id 0 finds the first property that has it.
+// A frame whose look-ups leave nothing out: names find side-cars too, and id 0 finds the first property that
+// has it.
 template <class Frame> class SearchingAllProperties : public Frame {
 public:
     using Frame::Frame;

@@ -30,8 +30,8 @@ void swapRedAndBlue(std::uint8_t* pixels, std::size_t count);
 void planesToRgba(const std::uint8_t* red, const std::uint8_t* green, const std::uint8_t* blue,
                   const std::uint8_t* alpha, std::size_t count, std::uint8_t* pixels);
 
-// Copies `count` samples of `sampleBytes` bytes. The steps are the bytes from one sample to the next: a larger
-// one in the source takes every n-th sample, a larger one in the target puts a plane into pixels.
+// Copies `count` samples of `sampleBytes` bytes. The steps are the bytes from one sample to the next: a
+// larger one in the source takes every n-th sample, a larger one in the target puts a plane into pixels.
 void copySamples(const void* source, std::size_t sourceStep, void* target, std::size_t targetStep,
                  std::size_t sampleBytes, std::size_t count);
 

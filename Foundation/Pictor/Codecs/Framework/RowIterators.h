@@ -1,5 +1,5 @@
-// The two bases of a format's row iterators. Both see to it that every pixel of every row is written, whatever
-// the file lacks. The description is the frame's and must outlive them.
+// The two bases of a format's row iterators. Both see to it that every pixel of every row is written,
+// whatever the file lacks. The description is the frame's and must outlive them.
 #pragma once
 
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"

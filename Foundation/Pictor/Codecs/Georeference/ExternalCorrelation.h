@@ -96,8 +96,8 @@ protected:
     // Not valid. The description is the text after the name.
     explicit FormatCodecExternalCorrelationBase(int nameText);
 
-    // Looks for the side-car with this extension: through the resolver if there is one, else beside the image.
-    // Returns whether it can be read, and sets the valid flag to that.
+    // Looks for the side-car with this extension: through the resolver if there is one, else beside the
+    // image. Returns whether it can be read, and sets the valid flag to that.
     bool find(const ImageFormatCodec* codec, const FileSpecifier& image, ReadArgument* resolver,
               std::u16string_view extension);
 };

@@ -1,5 +1,5 @@
-// Band-interleaved rasters: raw samples in a file with the extension bil, bip or bsq, described by a header beside
-// it (SpotHeader.h). They are only read.
+// Band-interleaved rasters: raw samples in a file with the extension bil, bip or bsq, described by a header
+// beside it (SpotHeader.h). They are only read.
 #pragma once
 
 #include "Pictor/Codecs/Framework/CodecBase.h"

@@ -1,6 +1,6 @@
-// The keyword text of a band-interleaved raster's header, rotation file or projection file: lines of a keyword in
-// any letter case, one character of any kind, and a value. The first line that begins with the keyword counts. A
-// last line without a line feed may have it anywhere, but only in the letter case given.
+// The keyword text of a band-interleaved raster's header, rotation file or projection file: lines of a
+// keyword in any letter case, one character of any kind, and a value. The first line that begins with the
+// keyword counts. A last line without a line feed may have it anywhere, but only in the letter case given.
 #pragma once
 
 #include <cstdint>

@@ -1,6 +1,6 @@
-// The frames of a band-interleaved raster. Samples of 8 bits give a picture as frame 0, gray, palette or color;
-// behind it stand the raw bands, the data planes, unless they would only repeat it. Wider samples give a data plane
-// for each band.
+// The frames of a band-interleaved raster. Samples of 8 bits give a picture as frame 0, gray, palette or
+// color; behind it stand the raw bands, the data planes, unless they would only repeat it. Wider samples give
+// a data plane for each band.
 #pragma once
 
 #include "Pictor/Codecs/Framework/ReadFileBase.h"
@@ -46,8 +46,8 @@ private:
     const int m_band;
 };
 
-// Its main file is the data file, whichever was named. It counts the header as a second file, whose specifier is
-// unset.
+// Its main file is the data file, whichever was named. It counts the header as a second file, whose specifier
+// is unset.
 class SpotReadFile : public ReadFileBase {
 public:
     explicit SpotReadFile(const ReadSource& source);

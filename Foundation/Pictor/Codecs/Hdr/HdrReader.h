@@ -5,11 +5,13 @@
 //                                an empty line
 //     -Y 480 +X 640              rows and columns; other axis orders and directions are not read
 //
-// A pixel has four bytes: the mantissas of red, green and blue, and their exponent. Each row has one of two codings:
+// A pixel has four bytes: the mantissas of red, green and blue, and their exponent. Each row has one of two
+// codings:
 //
 // - Pixel after pixel, where (1, 1, 1, n) repeats the previous pixel n times. A marker that follows another
 //   holds the next higher byte of the count.
-// - In rows of 8 to 32767 pixels, (2, 2, below 128, any) and then each of the four components by itself: a count
+// - In rows of 8 to 32767 pixels, (2, 2, below 128, any) and then each of the four components by itself: a
+// count
 //   above 128 and one value that stands count - 128 times, or a count and that many values.
 #pragma once
 

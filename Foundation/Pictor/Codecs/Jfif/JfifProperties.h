@@ -1,5 +1,5 @@
-// What a JPEG file says besides its pixels, and what steers the writer. The writer goes by a property's class:
-// it takes the density or the quality of another format, but does not use it.
+// What a JPEG file says besides its pixels, and what steers the writer. The writer goes by a property's
+// class: it takes the density or the quality of another format, but does not use it.
 #pragma once
 
 #include "Pictor/Codecs/Properties/CommonProperties.h"

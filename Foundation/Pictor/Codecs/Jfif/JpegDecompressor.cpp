@@ -11,7 +11,8 @@ namespace {
 
 constexpr std::uint64_t bufferBytes = 16384;
 
-// A progressive image is held whole, 128 bytes for each block, and a block takes at least one bit of the file.
+// A progressive image is held whole, 128 bytes for each block, and a block takes at least one bit of the
+// file.
 constexpr std::uint64_t memoryPerFileByte = 8 * 128;
 constexpr std::uint64_t memoryForAnyFile = 64 << 20;
 // Each scan is a pass over the whole image and may take only a dozen bytes. Real files have some ten.
@@ -73,8 +74,8 @@ void JpegDecompressor::start() {
     jpeg_start_decompress(&m_info);
 }
 
-// Follows the markers behind the header of the first scan, as libjpeg will. In the data of a scan, 0xFF stands before a
-// zero or a restart.
+// Follows the markers behind the header of the first scan, as libjpeg will. In the data of a scan, 0xFF
+// stands before a zero or a restart.
 std::uint64_t JpegDecompressor::countScans() const {
     enum Marker { StartOfImage = 0xD8, EndOfImage = 0xD9, StartOfScan = 0xDA };
     constexpr int prefix = 0xFF, firstWithLength = 0xC0, firstRestart = 0xD0;

@@ -34,12 +34,13 @@ public:
     void collectComments() { jpeg_set_marker_processor(&m_info, JPEG_COM, readComment); }
     const std::vector<std::string>& comments() const { return m_comments; }
 
-    // To be called in place of jpeg_start_decompress, which takes minutes for a large image of hundreds of scans: such an
-    // image is refused.
+    // To be called in place of jpeg_start_decompress, which takes minutes for a large image of hundreds of
+    // scans: such an image is refused.
     void start();
     // `row` has room for output_width * output_components bytes.
     void readScanline(std::uint8_t* row);
-    // Whether libjpeg has made up pixels because the data ended. A file that lacks only its end marker has all.
+    // Whether libjpeg has made up pixels because the data ended. A file that lacks only its end marker has
+    // all.
     bool lacksPixels() const { return m_lacksPixels; }
 
 private:

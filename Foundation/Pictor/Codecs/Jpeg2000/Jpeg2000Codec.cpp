@@ -1,5 +1,5 @@
-// JPEG 2000: JP2 files and bare codestreams are read, JP2 files are written. The format itself is the business of
-// the wavelet kit.
+// JPEG 2000: JP2 files and bare codestreams are read, JP2 files are written. The format itself is the
+// business of the wavelet kit.
 #include "Pictor/Codecs/Framework/CodecBase.h"
 #include "Pictor/Codecs/Jpeg2000/Jpeg2000Reader.h"
 #include "Pictor/Codecs/Jpeg2000/Jpeg2000Writer.h"

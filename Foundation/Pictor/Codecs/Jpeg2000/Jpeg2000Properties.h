@@ -1,5 +1,5 @@
-// The properties of a JPEG 2000 file: its placement, the names of its datum and projection, and how hard it is
-// compressed.
+// The properties of a JPEG 2000 file: its placement, the names of its datum and projection, and how hard it
+// is compressed.
 #pragma once
 
 #include "Pictor/Codecs/Properties/NamedProperties.h"

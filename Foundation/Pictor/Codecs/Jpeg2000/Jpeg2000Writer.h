@@ -1,5 +1,5 @@
-// Writes one frame of 8-bit gray or RGB as a JP2 file; alpha is dropped. A placement goes into the file, unless it is
-// a side-car. Of several properties of one kind the last counts.
+// Writes one frame of 8-bit gray or RGB as a JP2 file; alpha is dropped. A placement goes into the file,
+// unless it is a side-car. Of several properties of one kind the last counts.
 #pragma once
 
 #include "Pictor/Codecs/Framework/WriteFileBase.h"
@@ -37,8 +37,8 @@ class Jpeg2000WriteFile : public WriteFileBase {
 public:
     using WriteFileBase::WriteFileBase;
 
-    // Returns 0, and leaves no new file, when the arguments do not fit or the image cannot be written. Only the
-    // rows and the side-cars may throw.
+    // Returns 0, and leaves no new file, when the arguments do not fit or the image cannot be written. Only
+    // the rows and the side-cars may throw.
     int writeFrame(WriteImageFileFrameInterface* frame, RowIteratorInterface* rows) override;
 
 private:

@@ -22,8 +22,8 @@ public:
     NITFBlockReader& operator=(const NITFBlockReader&) = delete;
     virtual ~NITFBlockReader() = default;
 
-    // The window lies inside the image's blocks. Pixels that the file does not have stay as they were. Returns
-    // false when that is damage; a block that the mask leaves out is none.
+    // The window lies inside the image's blocks. Pixels that the file does not have stay as they were.
+    // Returns false when that is damage; a block that the mask leaves out is none.
     bool read(const NITFWindow& window);
 
 protected:

@@ -20,8 +20,9 @@ bool isPlausible(int width, int height, std::uint64_t dataBytes) {
         .isPlausibleFor(dataBytes, mostPixelsPerByte);
 }
 
-// Whether a masked image has enough pixels in the file to go with those that it leaves out. Four bytes of the mask can
-// leave out a hundred million. The strip of a long flight, which lies askew in its image, fills a fiftieth of it.
+// Whether a masked image has enough pixels in the file to go with those that it leaves out. Four bytes of the
+// mask can leave out a hundred million. The strip of a long flight, which lies askew in its image, fills a
+// fiftieth of it.
 bool isPlausiblyMasked(const NITFImageHeader& image, std::uint64_t dataBytes) {
     constexpr double blankBytes = 1 << 29, mostMissingForEachStored = 64, codedPixelsPerByte = 16;
     const double pixels = double(image.columns) * double(image.rows);
@@ -116,7 +117,8 @@ bool NITFBlockTable::readMaskTable(const NITFFileHeader& fileHeader, const NITFI
     if (cursor.hasFailed()) return false;
     if (!hasBlockMask) return true;
 
-    // Files of version 2.0 may list every band also where a block holds them all. Then the table is that long.
+    // Files of version 2.0 may list every band also where a block holds them all. Then the table is that
+    // long.
     const std::uint64_t allBands = m_blockCount * std::uint64_t(image.bandCount());
     const bool hasRoomForAll =
         cursor.position() + allBands * maskEntryBytes * (hasPadMask ? 2 : 1) <= tableBytes;

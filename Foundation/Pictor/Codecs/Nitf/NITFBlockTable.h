@@ -1,6 +1,6 @@
-// Where the blocks of an image and their samples lie. Positions and steps count bits, since samples may have 1
-// or 12; positions count from the start of the file. Rows are not padded, but each block begins on a whole byte,
-// as does each band of a block that holds them one after the other.
+// Where the blocks of an image and their samples lie. Positions and steps count bits, since samples may have
+// 1 or 12; positions count from the start of the file. Rows are not padded, but each block begins on a whole
+// byte, as does each band of a block that holds them one after the other.
 //
 // The data of a masked image begins with a table, big-endian.  size
 //     IMDATOFF, from the start of this table to the blocks         4

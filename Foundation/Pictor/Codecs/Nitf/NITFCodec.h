@@ -1,5 +1,6 @@
-// The National Imagery Transmission Format, versions 2.0 and 2.1: files with the extension ntf, which are only
-// read. Images may be uncompressed, JPEG, JPEG 2000 or vector-quantized; NITFDataSet makes frames of them.
+// The National Imagery Transmission Format, versions 2.0 and 2.1: files with the extension ntf, which are
+// only read. Images may be uncompressed, JPEG, JPEG 2000 or vector-quantized; NITFDataSet makes frames of
+// them.
 //
 // Pixels of a block that a mask leaves out, or that a damaged file lacks, have the image's pad value, or 0.
 #pragma once

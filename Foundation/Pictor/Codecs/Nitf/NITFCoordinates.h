@@ -7,7 +7,8 @@
 
 namespace Pictor {
 
-// "33UXP0500444993": zone, latitude band, the column and row of a 100 km square, and the place in that square.
+// "33UXP0500444993": zone, latitude band, the column and row of a 100 km square, and the place in that
+// square.
 struct MgrsReference {
     int zone = 0;                       // 0 when the text has none
     char band = 0, column = 0, row = 0; // capitals

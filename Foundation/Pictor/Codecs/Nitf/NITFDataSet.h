@@ -27,8 +27,8 @@ public:
     // The bands of the frame that shows three bands as one color picture, and of a frame that does not exist.
     static constexpr int compositeBand = -1, noBand = -2;
 
-    // Does not throw for a file that cannot be read: there is no file header then. An image that cannot be read
-    // gives no frames; the others still do.
+    // Does not throw for a file that cannot be read: there is no file header then. An image that cannot be
+    // read gives no frames; the others still do.
     explicit NITFDataSet(BoundedReader file);
 
     const BoundedReader& file() const { return m_file; }

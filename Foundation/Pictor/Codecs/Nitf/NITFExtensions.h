@@ -1,5 +1,5 @@
-// Tagged record extensions. An extension area of a header is a row of records: a tag of 6 characters, a length
-// of 5 digits, and that many bytes. Members stand in the order of their fields, with name and width.
+// Tagged record extensions. An extension area of a header is a row of records: a tag of 6 characters, a
+// length of 5 digits, and that many bytes. Members stand in the order of their fields, with name and width.
 #pragma once
 
 #include "Pictor/Codecs/Nitf/NITFFields.h"

@@ -79,7 +79,8 @@ UtmPosition utmCornerOf(const NITFImageHeader& image, std::size_t index) {
             .northing = fields.real(7)};
 }
 
-// An image that reaches across the equator counts as northern, but its southern corners have southern northings.
+// An image that reaches across the equator counts as northern, but its southern corners have southern
+// northings.
 UtmPosition utmOriginOf(const NITFImageHeader& image) {
     constexpr double fartherThanAnyImage = 5e6;
     UtmPosition origin = utmCornerOf(image, lowerLeft);

@@ -1,5 +1,5 @@
-// The subheader of an image segment. Its first 333 bytes name the image and its security (the `metadata`); the
-// other fields follow in the order of the members below, whose comments give their names and widths.
+// The subheader of an image segment. Its first 333 bytes name the image and its security (the `metadata`);
+// the other fields follow in the order of the members below, whose comments give their names and widths.
 #pragma once
 
 #include "Pictor/Codecs/Nitf/NITFBlockTable.h"
@@ -11,8 +11,8 @@ namespace Pictor {
 
 enum class NITFValueType { Unsigned, Bit, Signed, Real, Complex };
 enum class NITFRepresentation { Mono, Rgb, Palette, Multi, NoDisplay, Vector, Polar, PhaseHistory, YCbCr };
-// S: all blocks of one band, then those of the next. Otherwise a block holds all bands: B one after the other,
-// P pixel by pixel, R row by row.
+// S: all blocks of one band, then those of the next. Otherwise a block holds all bands: B one after the
+// other, P pixel by pixel, R row by row.
 enum class NITFInterleave { Sequential, Block, Pixel, Row };
 enum class NITFCoordinateKind { None, Mgrs, Geographic, Geocentric, UtmNorth, UtmSouth, DecimalDegrees };
 enum class NITFCoding { Unsupported, Uncompressed, Jpeg, VectorQuantized, Jpeg2000 };

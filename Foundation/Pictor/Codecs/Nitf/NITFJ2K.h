@@ -10,8 +10,8 @@ namespace Pictor {
 // The lines of one frame. A copy is cheap and has a window of its own.
 class NITFJ2K {
 public:
-    // Of a band, or of NITFDataSet::compositeBand. Returns nothing unless the codestream opens and has the image's size,
-    // or that of its blocks, and at least its bands.
+    // Of a band, or of NITFDataSet::compositeBand. Returns nothing unless the codestream opens and has the
+    // image's size, or that of its blocks, and at least its bands.
     static std::optional<NITFJ2K> openSegment(const BoundedReader& file, const NITFImageHeader& image,
                                               int band);
 

@@ -1,5 +1,5 @@
-// JPEG blocks (MIL-STD-188-198A). Each is a stream of its own: of one band when the bands are sequential, else of
-// all. A stream may leave out its tables; the image's compression rate then names default ones.
+// JPEG blocks (MIL-STD-188-198A). Each is a stream of its own: of one band when the bands are sequential,
+// else of all. A stream may leave out its tables; the image's compression rate then names default ones.
 #pragma once
 
 #include "Pictor/Codecs/Nitf/NITFBlockReader.h"

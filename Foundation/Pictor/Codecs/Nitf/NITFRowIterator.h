@@ -1,5 +1,5 @@
-// The rows of a frame that is stored in blocks. They are read a strip at a time, so that a block is not sought,
-// or decoded, once for each of its rows.
+// The rows of a frame that is stored in blocks. They are read a strip at a time, so that a block is not
+// sought, or decoded, once for each of its rows.
 #pragma once
 
 #include "Pictor/Codecs/Framework/RowIterators.h"

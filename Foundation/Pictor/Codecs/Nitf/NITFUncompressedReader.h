@@ -1,5 +1,5 @@
-// Blocks of plain samples, big-endian and the highest bit first. They arrive in the host's byte order; those of
-// 12 bits in words of 16.
+// Blocks of plain samples, big-endian and the highest bit first. They arrive in the host's byte order; those
+// of 12 bits in words of 16.
 #pragma once
 
 #include "Pictor/Codecs/Nitf/NITFBlockReader.h"

@@ -1,5 +1,5 @@
-// Vector-quantized blocks (MIL-STD-188-199), as in RPF maps: 64 x 64 codes of 12 bits, row by row, each of which
-// stands for 4 x 4 pixels of the file header's lookup tables.
+// Vector-quantized blocks (MIL-STD-188-199), as in RPF maps: 64 x 64 codes of 12 bits, row by row, each of
+// which stands for 4 x 4 pixels of the file header's lookup tables.
 #pragma once
 
 #include "Pictor/Codecs/Nitf/NITFBlockReader.h"

@@ -1,9 +1,9 @@
-// The layout of a PCX file, which is little-endian: the header, the rows from the top and, in version 5 with 8
-// bits a pixel, a marker byte and 256 colors of red, green and blue.
+// The layout of a PCX file, which is little-endian: the header, the rows from the top and, in version 5 with
+// 8 bits a pixel, a marker byte and 256 colors of red, green and blue.
 //
 // A row is one line for each plane: red, green and blue, or the bits of an index from the lowest on. Within a
-// byte the first pixel is the highest. In run-length data a byte from `runMark` on counts, in its low 6 bits, how
-// often the next byte is repeated; any other byte stands for itself.
+// byte the first pixel is the highest. In run-length data a byte from `runMark` on counts, in its low 6 bits,
+// how often the next byte is repeated; any other byte stands for itself.
 #pragma once
 
 #include <cstddef>

@@ -39,8 +39,8 @@ enum : unsigned {
 enum class PatternType : std::uint16_t { PixelMap = 1, Dither = 2 };
 enum class PackType : std::uint16_t { Unpacked = 1, UnpackedWithoutPad = 2 };
 
-// What follows the fixed bytes of an opcode: a length of 8, 16 or 32 bits and as many bytes, or a shape, whose
-// 16-bit length counts itself.
+// What follows the fixed bytes of an opcode: a length of 8, 16 or 32 bits and as many bytes, or a shape,
+// whose 16-bit length counts itself.
 enum class Tail { None, Length8, Length16, Length32, Shape };
 
 struct SkippedOpcodes {
@@ -155,7 +155,8 @@ bool OpcodeWalk::readHeader() {
     while (m_input.peekByte() == 0 && m_input.position() < longestRefusedFile) m_input.nextByte();
     if (m_input.nextByte() != Opcode::Version) return false;
     if (m_hasWideOpcodes) return word() == 0x02FF;
-    // So short a signature needs the size to back it. It is 0 in some large pictures, and a file may be padded to whole blocks.
+    // So short a signature needs the size to back it. It is 0 in some large pictures, and a file may be
+    // padded to whole blocks.
     return m_input.nextByte() == 1 &&
            (pictureSize == 0 || std::uint16_t(fileSize - pictureOffset - pictureSize) < 512);
 }
@@ -326,8 +327,8 @@ bool OpcodeWalk::readPixels(PictBlitRecord& record, std::size_t storedRowBytes) 
     return true;
 }
 
-// A packed row is its length, then packets: a flag below 128 and flag + 1 units, or a higher flag and one unit
-// that stands 257 - flag times.
+// A packed row is its length, then packets: a flag below 128 and flag + 1 units, or a higher flag and one
+// unit that stands 257 - flag times.
 bool OpcodeWalk::unpackRow(const PictBlitRecord& record, std::size_t storedRowBytes) {
     if (storedRowBytes < shortestPackedRow) {
         m_row.resize(storedRowBytes);

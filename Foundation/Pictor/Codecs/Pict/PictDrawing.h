@@ -60,11 +60,13 @@ PictColor combineQuickDrawPixel(const QuickDrawModeState& state, const PictColor
 // One bitmap or pixel map, without its run lengths.
 struct PictBlitRecord {
     bool isIndexed() const { return pixelSize <= 8; }
-    // The pixels that fall into row `y` of the picture, from the left edge of `bounds` on; null for other rows.
+    // The pixels that fall into row `y` of the picture, from the left edge of `bounds` on; null for other
+    // rows.
     const std::uint8_t* rowAt(int y) const;
     // Writes the indexes of that many pixels, as a byte each.
     void copyIndexes(const std::uint8_t* row, int column, int count, std::uint8_t* indexes) const;
-    // Writes the colors of the pixels of `row` that show, those of `destination`. An index beyond the palette is black.
+    // Writes the colors of the pixels of `row` that show, those of `destination`. An index beyond the palette
+    // is black.
     void copyColors(const std::uint8_t* row, PictColor* colors) const;
     // Draws the same pixels over `colors`, as the transfer mode says.
     void drawOver(const std::uint8_t* row, PictColor* colors) const;
@@ -74,8 +76,8 @@ struct PictBlitRecord {
     int sourceTop = 0;         // the row that is drawn at the top of `destination`; columns never move
     int pixelSize = 1;         // as stored
     int componentCount = 1;
-    // Indexes of less than a byte stay packed, the first in the highest bits. 16 bits are 5-5-5, big-endian. A row of
-    // 32 bits is a plane for each component.
+    // Indexes of less than a byte stay packed, the first in the highest bits. 16 bits are 5-5-5, big-endian.
+    // A row of 32 bits is a plane for each component.
     std::vector<std::uint8_t> pixels;
     std::size_t rowBytes = 0;
     std::vector<PictColor> palette;

@@ -25,8 +25,8 @@ std::uint8_t predictPaeth(int left, int above, int aboveLeft) {
     return std::uint8_t(toAbove <= toAboveLeft ? above : aboveLeft);
 }
 
-// Writes the differences of a row from what `predict` expects by the pixels to the left, above, and above that
-// to the left. Returns the sum of their magnitudes.
+// Writes the differences of a row from what `predict` expects by the pixels to the left, above, and above
+// that to the left. Returns the sum of their magnitudes.
 template <class Predict>
 std::size_t filterRow(const std::uint8_t* row, const std::uint8_t* above, const PngImageData::Format& format,
                       std::uint8_t* out, Predict predict) {

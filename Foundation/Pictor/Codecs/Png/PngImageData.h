@@ -10,8 +10,8 @@
 
 namespace Pictor {
 
-// The result does not depend on the number of processors, and is about as small as libpng's. Memory is taken for a
-// few blocks of rows, whatever the height.
+// The result does not depend on the number of processors, and is about as small as libpng's. Memory is taken
+// for a few blocks of rows, whatever the height.
 //
 //     PngImageData data({.rowBytes = 3 * width, .pixelBytes = 3}, height, writeChunk);
 //     for (int y = 0; y < height; ++y) data.add(row(y));

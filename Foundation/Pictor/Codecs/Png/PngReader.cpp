@@ -32,7 +32,8 @@ void pngStreamRead(png_structp png, png_bytep bytes, std::size_t count) {
 // longer than the longest row.
 constexpr std::uint64_t longestRow = 8 * (maxImageSide + 128);
 
-// What libpng may take for everything before the pixels, one after the other. It makes two blocks for each text.
+// What libpng may take for everything before the pixels, one after the other. It makes two blocks for each
+// text.
 constexpr std::uint64_t mostInfoBytes = 32 << 20;
 
 void pngFree(png_structp, png_voidp block) { std::free(block); }

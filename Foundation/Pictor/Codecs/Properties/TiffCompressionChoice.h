@@ -1,5 +1,5 @@
-// How a caller picks the compression of a TIFF file: the write frame offers PropertyId::Compression as an exclusive
-// set, and each of its members has this second base.
+// How a caller picks the compression of a TIFF file: the write frame offers PropertyId::Compression as an
+// exclusive set, and each of its members has this second base.
 #pragma once
 
 namespace Pictor {

@@ -1,8 +1,9 @@
-// Satellite scenes in TIFF files of one shape: uncompressed strips marked as RGB, three or more bands of 8 or 16
-// bits in planes of their own, and an image description that begins with a band list. Each band is a gray frame.
+// Satellite scenes in TIFF files of one shape: uncompressed strips marked as RGB, three or more bands of 8 or
+// 16 bits in planes of their own, and an image description that begins with a band list. Each band is a gray
+// frame.
 //
-// No extension leads here: the TIFF codec reads three bands of 8 bits as colors, and leaves all other such files
-// to this codec.
+// No extension leads here: the TIFF codec reads three bands of 8 bits as colors, and leaves all other such
+// files to this codec.
 #pragma once
 
 #include "Pictor/Codecs/Framework/CodecBase.h"

@@ -22,7 +22,8 @@ public:
     virtual bool setMode(StreamMode mode) = 0;
     // While reading, goes back to the start; while writing, flushes. Returns whether that succeeded.
     virtual bool rewind() = 0;
-    // Flushes and closes. A codec calls it when it has written its image, and some when they have read theirs.
+    // Flushes and closes. A codec calls it when it has written its image, and some when they have read
+    // theirs.
     virtual void close() = 0;
 };
 

@@ -33,7 +33,8 @@ bool takeCharacter(std::string_view& text, char character);
 // Up to the next white space; empty at the end of the text.
 std::string_view takeWord(std::string_view& text);
 
-// Whether the number that was taken from before `rest` goes on with a comma and a digit: its fraction is lost then.
+// Whether the number that was taken from before `rest` goes on with a comma and a digit: its fraction is lost
+// then.
 constexpr bool startsWithDecimalComma(std::string_view rest) {
     return rest.size() > 1 && rest[0] == ',' && rest[1] >= '0' && rest[1] <= '9';
 }
@@ -46,8 +47,8 @@ double leadingReal(std::string_view text);
 // Also takes "D" for the "E" of the exponent.
 double leadingFortranReal(std::string_view text);
 
-// As `leadingInteger`, but returns nothing unless the field has a digit and otherwise only white space, signs and
-// points: blanks or "NA" are no 0.
+// As `leadingInteger`, but returns nothing unless the field has a digit and otherwise only white space, signs
+// and points: blanks or "NA" are no 0.
 std::optional<std::int32_t> checkedInteger(std::string_view field);
 
 // For counts and lengths: returns nothing unless the field is digits, with white space around them at most.

@@ -1,5 +1,5 @@
-// The test that every format passes: a small sound file is read in every way that its codec offers; then it is
-// cut and altered, again and again, and read so again. Run it under the address sanitizer too.
+// The test that every format passes: a small sound file is read in every way that its codec offers; then it
+// is cut and altered, again and again, and read so again. Run it under the address sanitizer too.
 //
 // Of the sound file it expects that it is recognised, that two row providers do not disturb each other, and
 // that regions and an Image give the same pixels as the rows. Of a damaged one it expects no crash, no hang,

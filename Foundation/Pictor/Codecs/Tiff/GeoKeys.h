@@ -75,15 +75,16 @@ public:
     // Sets the tags of the handle from the keys.
     bool write();
 
-    // GeoKey::ProjectedSystem or GeoKey::GeographicSystem. The registry decides, because newer codes do not keep to
-    // the ranges of the GeoTIFF standard. Returns nothing for a code that neither knows.
+    // GeoKey::ProjectedSystem or GeoKey::GeographicSystem. The registry decides, because newer codes do not
+    // keep to the ranges of the GeoTIFF standard. Returns nothing for a code that neither knows.
     static std::optional<GeoKey> kindOf(std::uint32_t system);
 
     struct Axes {
         std::uint16_t unit;
         bool startsWithNorth; // the registry gives a position as (north, east)
     };
-    // Returns nothing for a system of more or less than one plane, and for one that the registry does not have.
+    // Returns nothing for a system of more or less than one plane, and for one that the registry does not
+    // have.
     static std::optional<Axes> axesOf(std::uint32_t system);
 
     // --- About a coordinate system; `kind` is GeoKey::ProjectedSystem or GeoKey::GeographicSystem.

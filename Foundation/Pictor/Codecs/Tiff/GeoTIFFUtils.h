@@ -1,7 +1,8 @@
 // The placement in the tags and keys of a GeoTIFF directory, as plain values; and the way back.
 //
-// A directory ties pixels to the ground either by a pixel scale and one tie point, or by a matrix. Image points
-// are (column, row) with (0, 0) at the start of the first stored row; a positive y scale makes rows run south.
+// A directory ties pixels to the ground either by a pixel scale and one tie point, or by a matrix. Image
+// points are (column, row) with (0, 0) at the start of the first stored row; a positive y scale makes rows
+// run south.
 #pragma once
 
 #include "Pictor/Codecs/Georeference/Correlation.h"
@@ -18,9 +19,9 @@ struct GeoTiffCorners {
 
 class GeoTIFFUtils {
 public:
-    // Reads the handle's current directory; the handle must outlive this object. The size is that of the image
-    // which the tags describe. With a CSV directory, whatever it names, coordinate systems get their names
-    // and units from the EPSG registry: libgeotiff no longer reads such files.
+    // Reads the handle's current directory; the handle must outlive this object. The size is that of the
+    // image which the tags describe. With a CSV directory, whatever it names, coordinate systems get their
+    // names and units from the EPSG registry: libgeotiff no longer reads such files.
     GeoTIFFUtils(tiff* handle, const Size2i& size, const StringBuffer& csvDirectory = {});
 
     const Size2i& imageSize() const { return m_size; }

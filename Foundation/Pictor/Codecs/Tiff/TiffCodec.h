@@ -1,5 +1,6 @@
 // TIFF and GeoTIFF files, through libtiff. Each directory is a frame; a gray one with several samples gives a
-// frame for each. Directories whose pixels cannot be delivered are skipped. Streams are read, but not written.
+// frame for each. Directories whose pixels cannot be delivered are skipped. Streams are read, but not
+// written.
 #pragma once
 
 #include "Pictor/Codecs/Framework/CodecBase.h"

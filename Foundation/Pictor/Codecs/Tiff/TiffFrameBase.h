@@ -14,16 +14,16 @@ struct TiffFramePlace {
     int band = 0;
 };
 
-// A directory gives one frame, one for each of its bands, or none. The file is open only while they are counted;
-// each frame opens it again.
+// A directory gives one frame, one for each of its bands, or none. The file is open only while they are
+// counted; each frame opens it again.
 class TiffReadFileBase : public ReadFileBase {
 public:
     int frameCount() const override { return m_frameCount; }
     std::unique_ptr<ReadImageFileFrameInterface> frame(int index) override;
 
 protected:
-    // `countFrames` is given a handle that stands on the directory, and returns 0 unless that has readable blocks
-    // (TiffPlanes.h). It is kept.
+    // `countFrames` is given a handle that stands on the directory, and returns 0 unless that has readable
+    // blocks (TiffPlanes.h). It is kept.
     TiffReadFileBase(const ReadSource& source, std::function<int(TIFF*)> countFrames);
 
     // The handle stands on a directory for which `countFrames` gives more than the band. May return null.

@@ -45,8 +45,8 @@ bool hasTiffHeader(const BoundedReader& file) {
     return header.size() == 8 && (header.starts_with("II*\0"sv) || header.starts_with("MM\0*"sv));
 }
 
-// The values of tags lie anywhere in a file. So a small file can name the same bytes again and again, and libtiff copies
-// them each time. Sound files name most of their bytes once; pages may share a color profile.
+// The values of tags lie anywhere in a file. So a small file can name the same bytes again and again, and
+// libtiff copies them each time. Sound files name most of their bytes once; pages may share a color profile.
 class TagValues {
 public:
     explicit TagValues(const BoundedReader& file)
@@ -57,8 +57,8 @@ public:
         m_input.seek(4);
         return number<std::uint32_t>();
     }
-    // Adds the values of the directory at `offset`, and sets `offset` to the next directory, or to 0. Returns false once
-    // they are more than any sound file has.
+    // Adds the values of the directory at `offset`, and sets `offset` to the next directory, or to 0. Returns
+    // false once they are more than any sound file has.
     bool add(std::uint32_t& offset) {
         constexpr std::uint8_t bytesOfType[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4};
         m_input.seek(offset);

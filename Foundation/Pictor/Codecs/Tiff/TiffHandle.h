@@ -1,5 +1,5 @@
-// An open libtiff handle on a BoundedReader or a WriteTarget. It knows the GeoTIFF tags, never maps a file, and
-// prints nothing. One thread uses a handle at a time; different handles need no lock.
+// An open libtiff handle on a BoundedReader or a WriteTarget. It knows the GeoTIFF tags, never maps a file,
+// and prints nothing. One thread uses a handle at a time; different handles need no lock.
 #pragma once
 
 #include "Pictor/Codecs/Streams/BoundedReader.h"
@@ -65,8 +65,8 @@ private:
     TIFF* m_tiff = nullptr;
 };
 
-// --- Tags of the current directory. `Value` must be the type in which libtiff hands the tag out: a rational is
-// a float, a text a const char*.
+// --- Tags of the current directory. `Value` must be the type in which libtiff hands the tag out: a rational
+// is a float, a text a const char*.
 
 template <class Value> std::optional<Value> findTag(TIFF* tiff, std::uint32_t tag) {
     Value value{};

@@ -1,4 +1,5 @@
-// A tag that libtiff gives no meaning to, with its raw values. Frames do not list such tags; ask for one by name:
+// A tag that libtiff gives no meaning to, with its raw values. Frames do not list such tags; ask for one by
+// name:
 //
 //     StringBuffer name;
 //     privateTagName(42113, name);

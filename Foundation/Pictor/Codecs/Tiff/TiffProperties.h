@@ -1,5 +1,5 @@
-// The tags of a TIFF directory as properties. A read frame lists those that it has; a write frame offers those
-// that can be set and takes them back changed:
+// The tags of a TIFF directory as properties. A read frame lists those that it has; a write frame offers
+// those that can be set and takes them back changed:
 //
 //     const auto offered = file.property(PropertyId::Compression);
 //     auto& compression = dynamic_cast<TiffCompression&>(*offered);
@@ -147,8 +147,8 @@ public:
     bool applyToTiff(TIFF* tiff) const override;
 };
 
-// How gray is stored: member 0 says that the least value is white, member 1 that it is black. It does not change
-// the picture: reader and writer complement samples of up to 8 bits as needed.
+// How gray is stored: member 0 says that the least value is white, member 1 that it is black. It does not
+// change the picture: reader and writer complement samples of up to 8 bits as needed.
 class TiffPhotometricInterpretation
     : public ClonedProperty<TiffPhotometricInterpretation, FormatCodecExclusivePropertySetInterface>,
       public TiffProperty {

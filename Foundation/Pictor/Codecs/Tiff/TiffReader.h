@@ -6,8 +6,8 @@ namespace Pictor {
 
 enum class LzwSupport : int { None, Reading, ReadingAndWriting };
 
-// Whether the directory holds bands that only the QB TIFF codec can tell apart. The whole file is then left to
-// that codec.
+// Whether the directory holds bands that only the QB TIFF codec can tell apart. The whole file is then left
+// to that codec.
 bool isBandListMismatch(const TiffDirectory& directory);
 // The frames that the handle's directory gives: one for each band of a gray image, else one, or none when its
 // pixels cannot be delivered.

@@ -22,7 +22,8 @@ TiffDataOrganization defaultOrganization(int height) {
     return layout;
 }
 
-// Turns delivered rows into stored ones and hands them to libtiff, holding at most one strip or one row of tiles.
+// Turns delivered rows into stored ones and hands them to libtiff, holding at most one strip or one row of
+// tiles.
 class BlockWriter {
 public:
     BlockWriter(TIFF* tiff, ModelKind kind)
@@ -106,7 +107,8 @@ void checkRoom(const WriteTarget& target, std::uint64_t moreBytes) {
         throw new FormatCodecException("A TIFF file cannot hold more than 4 GB", CodecFailure::InvalidSize);
 }
 
-// After libtiff has failed on so many bytes: the target lost some, the file is full, or the tags do not go together.
+// After libtiff has failed on so many bytes: the target lost some, the file is full, or the tags do not go
+// together.
 [[noreturn]] void throwWriteFailure(const WriteTarget& target, std::uint64_t bytes = 0) {
     target.checkNothingLost();
     checkRoom(target, bytes);

@@ -26,8 +26,8 @@ private:
     bool m_hasDirectory = false; // in this target
 };
 
-// Takes the properties of TiffProperties.h. Of placements, a GeoTiffCorrelation is stored in the file, if it is
-// in metres, feet or degrees; any other kind goes into a side-car.
+// Takes the properties of TiffProperties.h. Of placements, a GeoTiffCorrelation is stored in the file, if it
+// is in metres, feet or degrees; any other kind goes into a side-car.
 class TiffWriteFileFrame : public WriteFrameBase {
 public:
     explicit TiffWriteFileFrame(bool allowsLzw) : m_allowsLzw(allowsLzw) {}

@@ -1,8 +1,9 @@
 // RLC files: a bitonal image as lists of black runs. They are only read.
 //
-// All numbers of the image are big-endian in 2 bytes: height and width, both below 32768, then for each row the
-// number of its runs, and the start and the end of each. These rise, and count from the right edge. A trailer
-// (Trailer.h) may follow; through it a file can refer to other RLC files, which become further frames.
+// All numbers of the image are big-endian in 2 bytes: height and width, both below 32768, then for each row
+// the number of its runs, and the start and the end of each. These rise, and count from the right edge. A
+// trailer (Trailer.h) may follow; through it a file can refer to other RLC files, which become further
+// frames.
 #pragma once
 
 #include "Pictor/Codecs/Framework/CodecBase.h"
@@ -11,9 +12,9 @@
 
 namespace Pictor {
 
-// Has a frame for each image header and each reference of the trailer, or one without a trailer; file i holds the
-// pixels of frame i. A reference is looked for by its last name in the file's own folder, then through the read
-// argument, and is left out when it is not found.
+// Has a frame for each image header and each reference of the trailer, or one without a trailer; file i holds
+// the pixels of frame i. A reference is looked for by its last name in the file's own folder, then through
+// the read argument, and is left out when it is not found.
 class RlcReadFile : public ReadFileBase {
 public:
     explicit RlcReadFile(const ReadSource& source);

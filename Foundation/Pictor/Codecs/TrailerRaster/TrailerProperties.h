@@ -1,8 +1,8 @@
 // What IG4 and RLC files say besides their pixels. Each format has classes of its own, made from the same
 // templates; callers use the names at the end.
 //
-// Raster edits are shapes that a drawing application has recorded against the image. They are handed on as they
-// are stored, and change no pixel.
+// Raster edits are shapes that a drawing application has recorded against the image. They are handed on as
+// they are stored, and change no pixel.
 #pragma once
 
 #include "Pictor/Codecs/Framework/ReadFileBase.h"
@@ -33,7 +33,8 @@ private:
 inline constexpr int ig4PropertyNames[] = {6106, 6108, 6110, 6112, 6114, 6116, 6118};
 inline constexpr int rlcPropertyNames[] = {12108, 12106, 12110, 12112, 12114, 12116, 12118, 12120};
 
-// An edit is stored in 168 bytes: its kind (1), flags (1), the points of a polygon (2), 4 not read, 20 doubles.
+// An edit is stored in 168 bytes: its kind (1), flags (1), the points of a polygon (2), 4 not read, 20
+// doubles.
 enum class RasterEditKind : std::uint8_t { Rectangle, Polygon, Circle, Donut, Arc };
 
 struct RectangleShape {

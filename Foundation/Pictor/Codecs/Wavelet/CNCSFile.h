@@ -6,8 +6,9 @@
 //         CNCSError::Success) return false;
 //     return image.readLineRgba(pixels) == CNCSError::Success; // the first of ten lines
 //
-// Samples of any depth and sign are scaled to 0..255. The palette, channel order, sYCC and color profile of a JP2 file
-// are applied, unless `Jp2Content` says otherwise; the components of a bare codestream are delivered as they are.
+// Samples of any depth and sign are scaled to 0..255. The palette, channel order, sYCC and color profile of a
+// JP2 file are applied, unless `Jp2Content` says otherwise; the components of a bare codestream are delivered
+// as they are.
 #pragma once
 
 #include "Pictor/Codecs/Wavelet/Jp2File.h"
@@ -22,8 +23,8 @@ enum class WaveletFileKind { None = 0, Ecw = 1, Jpeg2000 = 2 };
 class CNCSFile : public WaveletView {
 public:
     CNCSFile();
-    // Another view of the same open file, without a window yet; this is cheap. The two do not disturb each other,
-    // but only one thread may use them at a time.
+    // Another view of the same open file, without a window yet; this is cheap. The two do not disturb each
+    // other, but only one thread may use them at a time.
     CNCSFile(const CNCSFile& other);
     ~CNCSFile() override;
 
@@ -32,7 +33,8 @@ public:
     CNCSError open(const FileSpecifier& file) { return open(BoundedReader(file)); }
     void close();
 
-    // Whether a small window takes little time. If not, read the lines of the whole image one after the other.
+    // Whether a small window takes little time. If not, read the lines of the whole image one after the
+    // other.
     bool hasCheapWindows() const { return m_file && m_file->codestream.hasCheapWindows(); }
     WaveletFileKind kind() const { return m_file ? WaveletFileKind::Jpeg2000 : WaveletFileKind::None; }
     Size2i size() const override;

@@ -1,5 +1,5 @@
-// Writes a JP2 file of 8-bit gray or RGB. A subclass supplies the lines; it calls `setFileInfo`, `open` and `write`,
-// in that order. One row of tiles is in memory at a time.
+// Writes a JP2 file of 8-bit gray or RGB. A subclass supplies the lines; it calls `setFileInfo`, `open` and
+// `write`, in that order. One row of tiles is in memory at a time.
 #pragma once
 
 #include "Pictor/Codecs/Streams/WriteTarget.h"
@@ -34,8 +34,8 @@ public:
     CNCSError write();
 
 protected:
-    // Fills one line of each band. Lines are asked for once each, from 0 on. Any result but Success ends `write`
-    // with that result; an exception goes on to its caller.
+    // Fills one line of each band. Lines are asked for once each, from 0 on. Any result but Success ends
+    // `write` with that result; an exception goes on to its caller.
     virtual CNCSError supplyLine(int line, std::span<std::uint8_t* const> bands) = 0;
 
 private:

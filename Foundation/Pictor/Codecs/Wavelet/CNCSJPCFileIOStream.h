@@ -1,5 +1,5 @@
-// The stream through which the decoder reads the front of a codestream. An end-of-codestream marker follows the
-// last byte, so the decoder stops there and never meets what is behind the tiles that it needs.
+// The stream through which the decoder reads the front of a codestream. An end-of-codestream marker follows
+// the last byte, so the decoder stops there and never meets what is behind the tiles that it needs.
 #pragma once
 
 #include "Pictor/Codecs/Streams/BoundedReader.h"

@@ -162,9 +162,9 @@ bool Codestream::readCodingStyle(std::span<const std::uint8_t> style, bool hasPr
     return true;
 }
 
-// OpenJPEG takes about a kilobyte for each component of each tile, and as much for each code-block of the tile
-// that it decodes, however small the window. Each allowance is what a blank image may have; beyond it the
-// file must have the bytes to go with its claim.
+// OpenJPEG takes about a kilobyte for each component of each tile, and as much for each code-block of the
+// tile that it decodes, however small the window. Each allowance is what a blank image may have; beyond it
+// the file must have the bytes to go with its claim.
 bool Codestream::isAffordable() const {
     constexpr double mostTilePixels = 1LL << 32, mostTileComponents = 1 << 20, mostSamplesAtOnce = 1 << 28;
     constexpr double codeBlockAllowance = 1 << 19, packetAllowance = 1 << 18, tileWidthAllowance = 1 << 17;

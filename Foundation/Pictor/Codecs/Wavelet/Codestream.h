@@ -1,8 +1,8 @@
-// What must be known of a JPEG 2000 codestream (ISO/IEC 15444-1, annex A) before OpenJPEG sees it. That library
-// takes memory for whatever a header claims, and it delivers a tile that is missing as a black one.
+// What must be known of a JPEG 2000 codestream (ISO/IEC 15444-1, annex A) before OpenJPEG sees it. That
+// library takes memory for whatever a header claims, and it delivers a tile that is missing as a black one.
 //
-// Big-endian. A marker has 2 bytes; all but SOC, SOD, EOC and those from 0xFF30 to 0xFF3F are followed by a 2-byte
-// length that counts itself.
+// Big-endian. A marker has 2 bytes; all but SOC, SOD, EOC and those from 0xFF30 to 0xFF3F are followed by a
+// 2-byte length that counts itself.
 //
 //     SOC, SIZ, other markers; then for each tile-part: SOT, other markers, SOD, data; last EOC
 //
@@ -98,8 +98,8 @@ public:
     // Of the grid, between the samples of the finest component.
     Size2i commonStep() const;
     bool isTiled() const { return m_columns.tileCount() * m_rows.tileCount() > 1; }
-    // The packet headers of all tiles stand in the main header, and OpenJPEG finds its place in them only if it
-    // skips no tile.
+    // The packet headers of all tiles stand in the main header, and OpenJPEG finds its place in them only if
+    // it skips no tile.
     bool needsAllTiles() const { return m_hasPackedHeaders && isTiled(); }
     // OpenJPEG 2.5.0 decodes a part of a tile wrongly if its code-blocks are of the high-throughput kind.
     bool needsWholeTiles() const { return m_hasFastCodeBlocks; }

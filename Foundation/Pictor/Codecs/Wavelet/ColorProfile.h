@@ -13,7 +13,8 @@ public:
     enum class Space { Unknown, Gray, Rgb, Other };
     static Space spaceOf(std::span<const std::uint8_t> profile);
 
-    // Takes a profile for gray or RGB. Returns null when it is damaged, or its colors are those of the screen already.
+    // Takes a profile for gray or RGB. Returns null when it is damaged, or its colors are those of the screen
+    // already.
     static std::unique_ptr<const ColorProfile> open(std::span<const std::uint8_t> profile);
     ColorProfile(const ColorProfile&) = delete;
     ColorProfile& operator=(const ColorProfile&) = delete;

@@ -29,8 +29,8 @@ enum class Jp2ColorSpace : std::uint32_t { Unknown = 0, Srgb = 16, Gray = 17, Sy
 struct Jp2Content {
     // False for the components as they are stored, whatever the boxes say of palette, order and color space.
     bool hasColors = true;
-    // Whether the size is that of the finest component. Otherwise it is that of the reference grid, where each sample of
-    // a reduced image covers several pixels.
+    // Whether the size is that of the finest component. Otherwise it is that of the reference grid, where
+    // each sample of a reduced image covers several pixels.
     bool countsSamples = false;
 };
 
@@ -40,7 +40,8 @@ struct Jp2File {
         std::vector<std::uint8_t> palette = {}; // if the component holds indexes
     };
 
-    // Also takes a bare codestream. Returns false for damage, and for colors that are neither gray, RGB nor sYCC.
+    // Also takes a bare codestream. Returns false for damage, and for colors that are neither gray, RGB nor
+    // sYCC.
     bool read(const BoundedReader& file, const Jp2Content& content = {});
 
     Size2i size() const {

@@ -41,8 +41,8 @@ class WaveletFrame : public ReadFrameBase, public SubSamplingInterface {
 public:
     enum class FourthBand { Ignored, Alpha };
 
-    // One band is gray, three or four are RGB; any other count has no color model and no rows. Without a view the
-    // frame has no size either.
+    // One band is gray, three or four are RGB; any other count has no color model and no rows. Without a view
+    // the frame has no size either.
     WaveletFrame(const ReadSource& source, const WaveletView* view, FourthBand fourthBand);
 
     bool supportsAccess(FrameAccess access) const override { return access != FrameAccess::Tiles; }

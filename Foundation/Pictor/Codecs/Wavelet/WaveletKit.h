@@ -1,5 +1,5 @@
-// What is process-wide in the wavelet kit, which decodes for the JPEG 2000, ECW and NITF codecs and compresses
-// JPEG 2000. CNCSFile.h reads, CNCSJP2FileView.h writes. Everything here is thread-safe.
+// What is process-wide in the wavelet kit, which decodes for the JPEG 2000, ECW and NITF codecs and
+// compresses JPEG 2000. CNCSFile.h reads, CNCSJP2FileView.h writes. Everything here is thread-safe.
 #pragma once
 
 #include <cstdint>

@@ -48,8 +48,8 @@ protected:
 
     // The request has been checked against size and band count.
     virtual CNCSError startView(const WaveletRequest& request) = 0;
-    // Points each entry at its band's samples of output line `y`; they must last until the next call. Lines are
-    // asked for once each, from 0 on.
+    // Points each entry at its band's samples of output line `y`; they must last until the next call. Lines
+    // are asked for once each, from 0 on.
     virtual CNCSError decodeLine(int y, std::span<const std::uint8_t*> bands) = 0;
 
 private:

@@ -1,8 +1,8 @@
 // Turns a window of a JPEG 2000 image into lines of bytes of the wanted size.
 //
-// It decodes at the lowest resolution that still has enough pixels, and takes the nearest sample for each output
-// pixel. So that memory stays bounded, it works in strips of lines, and a very wide strip in pieces; both end where
-// tiles end, so that no tile is decoded twice.
+// It decodes at the lowest resolution that still has enough pixels, and takes the nearest sample for each
+// output pixel. So that memory stays bounded, it works in strips of lines, and a very wide strip in pieces;
+// both end where tiles end, so that no tile is decoded twice.
 #pragma once
 
 #include "Pictor/Codecs/Wavelet/Jp2File.h"
@@ -19,7 +19,8 @@ public:
     WindowDecoder(const Jp2File& file, const WaveletRequest& request,
                   std::int64_t stripSamples = defaultStripSamples);
 
-    // Points each entry at its band's part of output line `y`. Returns false when the strip cannot be decoded.
+    // Points each entry at its band's part of output line `y`. Returns false when the strip cannot be
+    // decoded.
     bool getLine(int y, std::span<const std::uint8_t*> bands);
 
 private:

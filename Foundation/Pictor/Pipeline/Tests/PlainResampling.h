@@ -1,5 +1,5 @@
-// Resampling as plain loops, one sample at a time: what the fast filters must equal bit for bit, and what their
-// speed is measured against.
+// Resampling as plain loops, one sample at a time: what the fast filters must equal bit for bit, and what
+// their speed is measured against.
 #pragma once
 
 #include "Pictor/Pipeline/Resampler.h"

@@ -105,7 +105,8 @@ TEST(Registry, ReportsAFullDiskAndRecovers) {
     }
 }
 
-// Runs the work in a process of its own, since a store is checked when it is opened. Returns its result, up to 255.
+// Runs the work in a process of its own, since a store is checked when it is opened. Returns its result, up
+// to 255.
 template <class Work> int resultInProcess(Work work) {
     const pid_t child = fork();
     if (child == 0) _exit(work());

@@ -1,4 +1,5 @@
-// A module that waits for a thread while it loads. The thread is the first to use what the library keeps for each thread.
+// A module that waits for a thread while it loads. The thread is the first to use what the library keeps for
+// each thread.
 #include "Platform/Faults/Faults.h"
 #include "Platform/Threads/Messages.h"
 #include "Platform/Threads/Threads.h"

@@ -1,4 +1,5 @@
-// Objects whose class is made at run time, and which several entities hold at once though each is their sole owner.
+// Objects whose class is made at run time, and which several entities hold at once though each is their sole
+// owner.
 #include "WalkModel.h"
 
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"

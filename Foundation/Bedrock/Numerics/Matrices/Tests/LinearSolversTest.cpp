@@ -31,7 +31,8 @@ TEST(LinearSolvers, SingularMatricesAreFoundWhateverTheirSign) {
     EXPECT_EQ(Cholesky(&indefinite), Err::Degenerate);
 }
 
-// The least-squares solution of least norm: the residual is normal to the columns, and x lies in the row space.
+// The least-squares solution of least norm: the residual is normal to the columns, and x lies in the row
+// space.
 void expectBestSolution(const Matrix& a, const Arr<double>& b, const Arr<double>& x, int rank) {
     Arr<double> residual, gradient;
     ASSERT_EQ(matVecMult(a, x, &residual), Err::Success);

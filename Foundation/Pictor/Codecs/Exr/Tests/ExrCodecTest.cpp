@@ -171,7 +171,8 @@ TEST_F(ExrCodec, ChunksThatAreTooShortForTheirPixelsAreAnError) {
 }
 
 TEST_F(ExrCodec, AnEmptyChunkAmongSoundOnesIsAnError) {
-    // Those whose chunks are smaller than what is decoded at once: the library then reads on without the table.
+    // Those whose chunks are smaller than what is decoded at once: the library then reads on without the
+    // table.
     for (const Imf::Compression compression :
          {Imf::NO_COMPRESSION, Imf::RLE_COMPRESSION, Imf::ZIPS_COMPRESSION, Imf::ZIP_COMPRESSION,
           Imf::PXR24_COMPRESSION}) {
@@ -179,8 +180,8 @@ TEST_F(ExrCodec, AnEmptyChunkAmongSoundOnesIsAnError) {
         const FileSpecifier sound = imageOf({{"Z", Imf::HALF, 1}}, Imf::INCREASING_Y, compression);
         EXPECT_EQ(rowsOf(FileReadDescriptor(sound).createRowProvider()).size(), rowCount);
 
-        // The chunk of row 16 is put in a second time, without pixels, where the library reads on. The table of
-        // chunks still leads to the sound ones.
+        // The chunk of row 16 is put in a second time, without pixels, where the library reads on. The table
+        // of chunks still leads to the sound ones.
         Bytes bytes = bytesOf("a.exr");
         const std::size_t table = chunkTableOf(bytes);
         const auto tableEnd = littleEndian<std::uint64_t>(&bytes[table]);

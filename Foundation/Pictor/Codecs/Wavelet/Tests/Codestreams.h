@@ -1,4 +1,5 @@
-// Small JPEG 2000 files for tests, made by OpenJPEG itself. A test program that includes this links PkgConfig::OPENJPEG.
+// Small JPEG 2000 files for tests, made by OpenJPEG itself. A test program that includes this links
+// PkgConfig::OPENJPEG.
 #pragma once
 
 #include "Pictor/Codecs/Wavelet/OpenJpeg.h"
