@@ -46,7 +46,9 @@ public:
     // Compare the corners with almostEqual. Without these, `==` and `<` would compare the addresses of the
     // arrays.
     friend bool operator==(const Outline&, const Outline&) = delete;
+    friend bool operator==(const Outline&, const MinMax&) = delete;
     friend auto operator<=>(const Outline&, const Outline&) = delete;
+    friend auto operator<=>(const Outline&, const MinMax&) = delete;
     constexpr XYZ getMinimumPoint() const { return XYZ(m_minmax[0]); }
     constexpr XYZ getMaximumPoint() const { return XYZ(m_minmax[1]); }
     void setMinimumPoint(const XYZ& point) { point.copyTo(m_minmax[0]); }

@@ -42,7 +42,9 @@ public:
     friend constexpr V operator*(double factor, V a) { return a *= factor; }
     // Use almostEqual. Without these, the conversion to an array would let `==` and `<` compare addresses.
     friend bool operator==(const V&, const V&) = delete;
+    friend bool operator==(const V&, const double*) = delete;
     friend auto operator<=>(const V&, const V&) = delete;
+    friend auto operator<=>(const V&, const double*) = delete;
 
     // Copies the coordinates to a plain array, unless that is null.
     constexpr void copyTo(double* out) const {

@@ -31,6 +31,10 @@ public:
     constexpr bool operator==(const IntVec2d& other) const {
         return m_coords[0] == other[0] && m_coords[1] == other[1];
     }
+    // The conversion to an array would let these compare addresses.
+    friend bool operator==(const IntVec2d&, const int*) = delete;
+    friend auto operator<=>(const IntVec2d&, const IntVec2d&) = delete;
+    friend auto operator<=>(const IntVec2d&, const int*) = delete;
     constexpr IntVec2d operator-() const { return {-m_coords[0], -m_coords[1]}; }
     constexpr IntVec2d operator+(const IntVec2d& other) const {
         return {m_coords[0] + other[0], m_coords[1] + other[1]};
