@@ -68,9 +68,12 @@ DataAccessTokenHelper* DataAccessTokenHelper::getSlot(const ARuntimeClass* cls) 
 DataAccessTokenBase DataAccessTokenHelper::tradeDataAccessTokenBase(void* object, const ARuntimeClass* cls,
                                                                     const DataAccessTokenBase& token) {
     if (!object) return token;
-    for (; cls; cls = cls->getBaseClass())
+    for (; cls; cls = cls->getBaseClass()) {
+        if (cls->getDetachedVTable()->isEmpty())
+            continue; // nearly every class, and this runs for every object
         if (const DataAccessTokenHelper* const helper = getSlot(cls))
             return helper->trade(object, cls, token);
+    }
     return token;
 }
 

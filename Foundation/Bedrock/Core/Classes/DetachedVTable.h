@@ -13,6 +13,7 @@ public:
     DetachedVTable& operator=(const DetachedVTable&) = delete;
     ~DetachedVTable();
 
+    bool isEmpty() const { return m_size == 0; }
     DetachedVirtualSlot* lookupVirtual(int index) const; // null if there is none
     // Returns false, after a warning, if another slot has the index.
     bool registerVirtual(int index, DetachedVirtualSlot* slot);
