@@ -15,7 +15,6 @@ public:
         m_latched = true;
     }
     constexpr void latch() { m_latched = true; }
-    constexpr void unlatch() { m_latched = false; }
 
     constexpr bool isLatched() const { return m_latched; }
     constexpr const T& get() const { return m_value; }
