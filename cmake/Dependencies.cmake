@@ -11,7 +11,9 @@ find_package(LibXml2 REQUIRED)
 find_package(LibXslt REQUIRED)
 find_package(SQLite3 REQUIRED)
 find_package(OpenSSL REQUIRED COMPONENTS Crypto)
+set(CMAKE_MESSAGE_LOG_LEVEL NOTICE) # Debian's package explains at length that it comes without its Python library
 find_package(Imath CONFIG REQUIRED)
+unset(CMAKE_MESSAGE_LOG_LEVEL)
 find_package(OpenEXR 3.1 CONFIG REQUIRED)
 find_package(TBB CONFIG REQUIRED)
 # Only the headers of these are used: the libraries are loaded when first needed (Platform/Base/LazyLibrary.h).
