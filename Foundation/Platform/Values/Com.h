@@ -23,6 +23,9 @@ public:
     ~_bstr_t() { SysFreeString(m_text); }
     _bstr_t& operator=(_bstr_t other) noexcept;
     operator const TCHAR*() const { return m_text; }
+    // Compare the texts as AString. The conversion would let these compare addresses.
+    friend bool operator==(const _bstr_t&, const _bstr_t&) = delete;
+    friend auto operator<=>(const _bstr_t&, const _bstr_t&) = delete;
     UINT length() const { return SysStringLen(m_text); }
     BSTR Detach() noexcept;
 
