@@ -86,10 +86,11 @@ void TiledImageDecomposer::writeBand(int firstLine, int lineCount) {
     for (int done = 0; done < lineCount;) {
         const int count = std::min(static_cast<int>(room), lineCount - done);
         pull(lines, count);
+        const int inTile = m_bands.line(firstLine + done).inTile;
         for (int tile = 0; tile < tiles; tile += group) {
             if (!isWhole) load(firstLine + done, count, tile, 1, grant.base);
             for (int i = 0; i < group; ++i)
-                split(firstLine + done, grant.base + i * grant.bytesPerTile, m_bands.piece(tile + i));
+                split(inTile, grant.base + i * grant.bytesPerTile, m_bands.piece(tile + i));
             if (!isWhole) m_bands.store(m_image, band, tile, 1, grant.base);
         }
         done += count;
@@ -142,9 +143,8 @@ void TiledImageDecomposer::report() {
     m_goOn = session.progressCallback()->progress(m_linesDone, total) && m_goOn;
 }
 
-// Writes the pulled lines, the first of which has this number.
-void TiledImageDecomposer::split(int firstLine, std::byte* tile, const TileBands::Piece& piece) {
-    int inTile = m_bands.line(firstLine).inTile;
+// Writes the pulled lines, the first of which becomes this line of the tile.
+void TiledImageDecomposer::split(int inTile, std::byte* tile, const TileBands::Piece& piece) {
     const int side = m_order.reversed ? -1 : 1;
     const int width = m_bands.lineLength();
     const auto splitSpans = [&](std::byte* target) {

@@ -47,7 +47,7 @@ private:
     void load(int firstLine, int lineCount, int firstTile, int count, std::byte* tiles) const;
     void pull(std::byte* lines, int count);
     void report();
-    void split(int firstLine, std::byte* tile, const TileBands::Piece& piece);
+    void split(int inTile, std::byte* tile, const TileBands::Piece& piece);
 
     TiledImage& m_image;
     RowProviderPtr m_provider;

@@ -11,9 +11,10 @@ namespace Pictor {
 namespace {
 
 constexpr unsigned unitKB = 16;
-// Disk space is given back in pieces of this size. The first piece of a file is kept, for the small pictures
-// that come and go there.
+// Disk space is given back in pieces of this size. The start of a file is kept, for the pictures that come
+// and go there: writing to fresh space costs twice as much.
 constexpr std::int64_t discardedPiece = 4 << 20;
+constexpr std::int64_t keptStart = 64 << 20;
 
 } // namespace
 
@@ -38,8 +39,8 @@ void PagingFile::free(std::int64_t offset, std::int64_t bytes) {
     const auto [freeStart, freeBytes] = mergeFree(offset, bytes);
     // The pieces that have become free as a whole just now.
     const auto piecesBefore = [](std::int64_t end) { return end / discardedPiece; };
-    const std::int64_t first =
-        std::max({piecesBefore(offset), piecesBefore(freeStart + discardedPiece - 1), std::int64_t(1)});
+    const std::int64_t first = std::max(
+        {piecesBefore(offset), piecesBefore(freeStart + discardedPiece - 1), piecesBefore(keptStart)});
     const std::int64_t end =
         std::min(piecesBefore(offset + bytes + discardedPiece - 1), piecesBefore(freeStart + freeBytes));
     if (first < end) m_runTime.discardBytes(m_file, first * discardedPiece, (end - first) * discardedPiece);

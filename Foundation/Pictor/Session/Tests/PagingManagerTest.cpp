@@ -52,13 +52,13 @@ TEST(PagingFile, GivesTheSpaceOfLargePicturesBack) {
         std::vector<std::pair<std::int64_t, std::int64_t>> discarded;
     } runTime;
     constexpr std::int64_t MB = 1 << 20;
-    PagingFile file(runTime, pagingFile(), 64 * MB);
-    const auto small = file.allocate(3 * MB), first = file.allocate(8 * MB), second = file.allocate(6 * MB);
+    PagingFile file(runTime, pagingFile(), 128 * MB);
+    const auto small = file.allocate(63 * MB), first = file.allocate(8 * MB), second = file.allocate(6 * MB);
     file.free(*second, 6 * MB);
-    EXPECT_THAT(std::exchange(runTime.discarded, {}), ElementsAre(Pair(12 * MB, 8 * MB)));
+    EXPECT_THAT(std::exchange(runTime.discarded, {}), ElementsAre(Pair(72 * MB, 8 * MB)));
     file.free(*first, 8 * MB);
-    EXPECT_THAT(std::exchange(runTime.discarded, {}), ElementsAre(Pair(4 * MB, 8 * MB)));
-    file.free(*small, 3 * MB);
+    EXPECT_THAT(std::exchange(runTime.discarded, {}), ElementsAre(Pair(64 * MB, 8 * MB)));
+    file.free(*small, 63 * MB);
     EXPECT_THAT(runTime.discarded, ElementsAre());
 }
 
