@@ -16,7 +16,10 @@ function(bedrock_room room)
         add_executable(${room}_tests ${arg_TESTS})
         target_link_libraries(${room}_tests PRIVATE ${arg_LIBRARY} TestMain ${arg_LINK})
         target_precompile_headers(${room}_tests REUSE_FROM TestMain)
-        gtest_discover_tests(${room}_tests DISCOVERY_MODE PRE_TEST TEST_PREFIX ${room}. PROPERTIES TIMEOUT 300)
+        set_target_properties(${room}_tests PROPERTIES
+            CROSSCOMPILING_EMULATOR ${CMAKE_SOURCE_DIR}/Foundation/Testing/in-own-folder) # ctest starts them through it
+        gtest_discover_tests(${room}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX ${room}.
+            PROPERTIES TIMEOUT 300)
     endif()
 endfunction()
 

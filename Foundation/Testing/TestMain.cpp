@@ -36,17 +36,18 @@ void removeStateFolder(int exitCode, void* owner) {
 
 void chooseStateFolder(int, char** arguments, char** environment) {
     std::vector<char*> variables;
+    bool hasFolder = false; // from `in-own-folder`, or from the test that started this program
     for (; *environment; ++environment) {
         const std::string_view variable = *environment;
         // Registered this early, the handler runs after the libraries have written their last files.
         if (variable.starts_with(ownerVariable))
             on_exit(removeStateFolder, *environment + ownerVariable.size());
-        if (variable.starts_with("PLATFORM_STATE="))
-            return; // a program started by a test shares the folder of that test
+        hasFolder |= variable.starts_with("PLATFORM_STATE=");
         if (!variable.starts_with("TMPDIR=") && !variable.starts_with("HOME=") &&
             !variable.starts_with(ownerVariable))
             variables.push_back(*environment);
     }
+    if (hasFolder) return;
     char program[PATH_MAX] = "";
     if (readlink("/proc/self/exe", program, sizeof program - 1) <= 0) return;
     char* const name = std::strrchr(program, '/');
