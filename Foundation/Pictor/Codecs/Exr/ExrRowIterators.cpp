@@ -4,6 +4,7 @@
 #include "Pictor/Codecs/Framework/RowIterators.h"
 #include "Pictor/Session/Exceptions.h"
 
+#include <atomic>
 #include <future>
 #include <ImfChannelList.h>
 #include <ImfFrameBuffer.h>
@@ -21,7 +22,7 @@ namespace Pictor {
 namespace {
 
 constexpr int fewestRowsInPart = 32;
-constexpr std::uint64_t mostBytesInBand = 1 << 26; // beyond one part
+constexpr std::uint64_t mostBytesInBand = 1 << 25; // beyond one part
 
 PixelBlock allocateOrThrow(std::uint64_t bytes) {
     PixelBlock block = allocatePixels(bytes);
@@ -53,7 +54,8 @@ private:
     bool m_isOpen = false;
 };
 
-// Decodes a band of rows at a time, each part of it on a thread of its own.
+// Decodes a band of rows at a time, in parts that several threads share out. The rows of a damaged part are
+// lost.
 class BandRowIterator : public BasicRegionRowIterator<SubSamplingRowIteratorInterface> {
 public:
     BandRowIterator(const ExrFile& file, const FrameDescription& frame)
@@ -70,6 +72,7 @@ public:
     void end() override {
         m_band.reset();
         m_parts.clear();
+        m_readers.clear();
     }
 
 protected:
@@ -89,7 +92,6 @@ protected:
 
 private:
     struct Part {
-        std::unique_ptr<PartReader> reader;
         bool isRead = false;
         std::exception_ptr failure = nullptr; // until a row of the part is wanted
     };
@@ -99,12 +101,13 @@ private:
     int bandRows() const { return int(m_parts.size()) * partRows(); }
     bool readRow(int y, std::uint8_t* pixels) override;
     void readBand(int top);
-    void readPart(std::size_t index);
+    void readPart(std::size_t index, PartReader& reader);
 
     std::optional<Size2i> m_reducedSize;
     PixelBlock m_band;
     int m_bandTop = -1;
     std::vector<Part> m_parts;
+    std::vector<std::unique_ptr<PartReader>> m_readers; // one for each thread
 };
 
 void BandRowIterator::begin() {
@@ -114,12 +117,12 @@ void BandRowIterator::begin() {
         throwCodecFailure(CodecFailure::Unsupported);
     const auto rows = std::uint64_t(std::min(partRows(), levelSize().height));
     const std::uint64_t parts =
-        std::min({std::uint64_t(std::max(1u, std::thread::hardware_concurrency())),
-                  (std::uint64_t(levelSize().height) + rows - 1) / rows,
-                  std::max<std::uint64_t>(1, mostBytesInBand / (bandRowBytes() * rows))});
+        std::min((std::uint64_t(levelSize().height) + rows - 1) / rows,
+                 std::max<std::uint64_t>(1, mostBytesInBand / (bandRowBytes() * rows)));
     m_band = allocateOrThrow(bandRowBytes() * rows * parts);
     m_parts.resize(parts);
-    for (Part& part : m_parts) part.reader = createReader();
+    m_readers.resize(std::min<std::uint64_t>(parts, std::max(1u, std::thread::hardware_concurrency())));
+    for (std::unique_ptr<PartReader>& reader : m_readers) reader = createReader();
     m_bandTop = -1;
 }
 
@@ -128,7 +131,7 @@ bool BandRowIterator::readRow(int y, std::uint8_t* pixels) try {
     if (m_bandTop < 0 || y < m_bandTop || y >= m_bandTop + bandRows()) readBand(y - y % partRows());
     const auto index = std::size_t((y - m_bandTop) / partRows());
     if (m_parts[index].failure) std::rethrow_exception(std::exchange(m_parts[index].failure, nullptr));
-    if (!m_parts[index].isRead) readPart(index);
+    if (!m_parts[index].isRead) readPart(index, *m_readers.front());
     std::copy_n(&m_band[std::size_t(y - m_bandTop) * bandRowBytes()] + m_frame.rowBytes(firstColumn()),
                 rowBytes(), pixels);
     return true;
@@ -138,30 +141,34 @@ bool BandRowIterator::readRow(int y, std::uint8_t* pixels) try {
 
 void BandRowIterator::readBand(int top) {
     m_bandTop = top;
-    for (Part& part : m_parts) part.isRead = false;
+    std::ranges::fill(m_parts, Part());
     const int end = isReduced() ? levelSize().height : region().maxY + 1;
-    std::vector<std::future<void>> readings; // each waits for its end when it is destroyed
-    for (std::size_t i = 0; i < m_parts.size() && top + int(i) * partRows() < end; ++i) {
-        // The first is left to this thread, and so are those for which the system gives no thread.
-        const auto launch = i == 0 ? std::launch::deferred : std::launch::async | std::launch::deferred;
-        readings.push_back(std::async(launch, [this, i] {
+    const std::size_t count = std::min(m_parts.size(), std::size_t((end - top - 1) / partRows() + 1));
+    std::atomic<std::size_t> next = 0;
+    const auto readParts = [&](PartReader& reader) {
+        for (std::size_t i = next++; i < count; i = next++) {
             try {
-                readPart(i);
+                readPart(i, reader);
             } catch (...) {
                 m_parts[i].failure = std::current_exception();
             }
-        }));
+        }
+    };
+    std::vector<std::future<void>> readings; // each waits for its end when it is destroyed
+    for (std::size_t i = 0; i < std::min(m_readers.size(), count); ++i) {
+        // The first is left to this thread, and so are those for which the system gives no thread.
+        const auto launch = i == 0 ? std::launch::deferred : std::launch::async | std::launch::deferred;
+        readings.push_back(std::async(launch, readParts, std::ref(*m_readers[i])));
     }
     for (const std::future<void>& reading : readings) reading.wait();
 }
 
-void BandRowIterator::readPart(std::size_t index) {
+void BandRowIterator::readPart(std::size_t index, PartReader& reader) {
     const int first = int(index) * partRows();
     const int top = m_bandTop + first;
     const Imath::V2i corner = m_file.header.dataWindow().min + Imath::V2i(0, top);
     const Imath::V2i extent(levelSize().width, std::min(partRows(), levelSize().height - top));
-    m_parts[index].reader->read({corner, corner + extent - Imath::V2i(1)},
-                                &m_band[std::size_t(first) * bandRowBytes()]);
+    reader.read({corner, corner + extent - Imath::V2i(1)}, &m_band[std::size_t(first) * bandRowBytes()]);
     m_parts[index].isRead = true;
 }
 
