@@ -22,13 +22,13 @@ struct StairSettings : PrivateConfiguration {
 
 } // namespace
 
-// A file "debug.ini" beside the program, or in the folder it is started from, is read without being asked
-// for.
+// A file "debug.ini" beside the program, or in the folder it is started from, is read in any case.
 void readSettings() {
     const std::filesystem::path path = hostFile("settings.ini");
     std::ofstream(path) << "[Stairs]\nheight = 2700\n";
     const TemporaryValueSetter startingUp(managePrivateProfiles().isStartingUp(), true);
     managePrivateProfiles().loadProfile(path.u16string().c_str());
+    std::filesystem::remove(path); // most chapters leave no files
 }
 
 void showLibraries() {
