@@ -20,7 +20,7 @@ public:
     bool Null() { return m_document.Null(); }
     bool Bool(bool flag) { return m_document.Bool(flag); }
     bool String(const char* text, unsigned length, bool) {
-        return m_document.String(text, length, /*copy=*/true);
+        return !holdsSurrogate({text, length}) && m_document.String(text, length, /*copy=*/true);
     }
     bool StartObject() { return ++m_depth <= Document::s_maxDepth && m_document.StartObject(); }
     bool StartArray() { return ++m_depth <= Document::s_maxDepth && m_document.StartArray(); }
@@ -47,6 +47,13 @@ public:
     }
 
 private:
+    // RapidJSON refuses the first half of a surrogate pair alone, but not the second, which has no UTF-8.
+    static bool holdsSurrogate(std::string_view utf8) {
+        for (std::size_t at = utf8.find('\xED'); at < utf8.size(); at = utf8.find('\xED', at + 1))
+            if (utf8[at + 1] >= '\xA0') return true;
+        return false;
+    }
+
     rapidjson::Document& m_document;
     int m_depth = 0;
 };

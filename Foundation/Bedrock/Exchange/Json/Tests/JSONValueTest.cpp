@@ -128,8 +128,9 @@ TEST(JSONDocument, DoublesComeBackBitForBit) {
 TEST(JSONDocument, AFailedParseKeepsTheContent) {
     const auto nested = [](int depth) { return AString(u'[', depth) + AString(u']', depth); };
     JSON::Document document = parsed("[1]");
-    for (const AString& text : {AString(), AString(" "), AString("{} x"), AString("[1,]"), AString("1.8e308"),
-                                AString("1") + AString(u'\0', 1), nested(1001), AString(u'[', 200000)})
+    for (const AString& text :
+         {AString(), AString(" "), AString("{} x"), AString("[1,]"), AString("1.8e308"),
+          AString("1") + AString(u'\0', 1), AString("[\"\\uDFAA\"]"), nested(1001), AString(u'[', 200000)})
         EXPECT_EQ(document.parse(text), Err::Failure);
     EXPECT_EQ(compact(document), u"[1]");
     EXPECT_EQ(document.parse(nested(1000)), Err::Success);
