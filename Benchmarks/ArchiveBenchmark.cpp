@@ -1,6 +1,6 @@
 // Storing and loading many small objects in memory, beside a serializer written by hand for just these
 // objects. Copying them should take no longer than that, and comparing them no longer than copying. The
-// arguments are the number of objects, and whether each points to a random other one or to the next.
+// argument is whether each object points to a random other one or to the next.
 // StreamBenchmark.cpp measures what compression adds.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
@@ -42,7 +42,8 @@ struct SmallObjects : AObject {
 };
 BEDROCK_DEFINE_PERSISTENT(SmallObjects) { DD_ENTRY(m_objects); }
 
-Owner<SmallObjects> makeObjects(int count, bool pointsAtRandom) {
+Owner<SmallObjects> makeObjects(bool pointsAtRandom) {
+    constexpr int count = 1'000'000;
     auto all = makeOwner<SmallObjects>();
     all->m_objects.resize(count);
     for (Owner<SmallObject>& object : all->m_objects) object = new SmallObject;
@@ -55,6 +56,12 @@ Owner<SmallObjects> makeObjects(int count, bool pointsAtRandom) {
         object.m_id = i;
     }
     return all;
+}
+
+const SmallObjects& objectsOf(const benchmark::State& state) {
+    static const Owner<SmallObjects> linked = makeObjects(/*pointsAtRandom=*/false),
+                                     random = makeObjects(/*pointsAtRandom=*/true);
+    return state.range(0) ? *random : *linked;
 }
 
 struct ByHand {
@@ -102,11 +109,11 @@ struct ByArchive {
 };
 
 template <class Serializer> void archiveStoreAndLoad(benchmark::State& state) {
-    const Owner<SmallObjects> all = makeObjects(int(state.range(0)), state.range(1));
+    const SmallObjects& all = objectsOf(state);
     for (auto _ : state) {
         const MemFileHandle memory;
         MyArchive out(memory.getFile(), MyArchive::store);
-        Serializer::store(*all, out);
+        Serializer::store(all, out);
         out.Close();
 
         memory.getFile()->SeekToBegin();
@@ -123,9 +130,9 @@ Owner<SmallObjects> copyOf(const SmallObjects& all) {
 }
 
 void archiveCopy(benchmark::State& state) {
-    const Owner<SmallObjects> all = makeObjects(int(state.range(0)), state.range(1));
+    const SmallObjects& all = objectsOf(state);
     for (auto _ : state) {
-        Owner<SmallObjects> copy = copyOf(*all);
+        Owner<SmallObjects> copy = copyOf(all);
         state.PauseTiming();
         copy.destroy();
         state.ResumeTiming();
@@ -133,10 +140,10 @@ void archiveCopy(benchmark::State& state) {
 }
 
 void archiveCompare(benchmark::State& state) {
-    const Owner<SmallObjects> all = makeObjects(int(state.range(0)), state.range(1));
-    const Owner<SmallObjects> copy = copyOf(*all);
+    const SmallObjects& all = objectsOf(state);
+    const Owner<SmallObjects> copy = copyOf(all);
     for (auto _ : state)
-        if (!areObjectsSame(all.get(), copy.get(), SmallObjects::s_GetARunTimeClass(), ExactComparison))
+        if (!areObjectsSame(&all, copy.get(), SmallObjects::s_GetARunTimeClass(), ExactComparison))
             state.SkipWithError("the copy differs");
 }
 
@@ -153,14 +160,13 @@ void archiveFirstAnalysis(benchmark::State& state) {
     }
 }
 
-void sizes(benchmark::internal::Benchmark* benchmark) {
-    benchmark->ArgNames({"objects", "random"})->ArgsProduct({{1'000'000}, {0, 1}});
-    benchmark->MinTime(2)->Unit(benchmark::kMillisecond);
+void linkedAndRandom(benchmark::internal::Benchmark* benchmark) {
+    benchmark->ArgName("random")->DenseRange(0, 1)->Unit(benchmark::kMillisecond);
 }
-BENCHMARK(archiveStoreAndLoad<ByHand>)->Apply(sizes);
-BENCHMARK(archiveStoreAndLoad<ByArchive>)->Apply(sizes);
-BENCHMARK(archiveCopy)->Apply(sizes);
-BENCHMARK(archiveCompare)->Apply(sizes);
+BENCHMARK(archiveStoreAndLoad<ByHand>)->Apply(linkedAndRandom);
+BENCHMARK(archiveStoreAndLoad<ByArchive>)->Apply(linkedAndRandom);
+BENCHMARK(archiveCopy)->Apply(linkedAndRandom);
+BENCHMARK(archiveCompare)->Apply(linkedAndRandom);
 BENCHMARK(archiveFirstAnalysis)->ArgName("cached")->DenseRange(0, 1)->Unit(benchmark::kMillisecond);
 
 } // namespace

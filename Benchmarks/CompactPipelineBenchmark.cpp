@@ -1,5 +1,5 @@
 // Expanding elements of 4 KB from eight files through the compaction pipeline, with one and two stages, on
-// one to eight threads. The measure is the ratio to the run on one thread.
+// one thread and on eight. The measure is the ratio to the run on one thread.
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 #include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Mux/Marshalling/CompactPipelineController.h"
@@ -30,7 +30,7 @@ BEDROCK_DEFINE_PERSISTENT(CompactedSlab) {
 
 namespace {
 
-constexpr int SlabCount = 40000;
+constexpr int SlabCount = 10000;
 
 struct OneSlot : Mux::StoragePlex {
     OneSlot() : StoragePlex(1) {}
@@ -102,7 +102,7 @@ void compactPipeline(benchmark::State& state) {
 }
 BENCHMARK(compactPipeline)
     ->ArgNames({"stages", "threads"})
-    ->ArgsProduct({{1, 2}, {1, 2, 4, 8}})
+    ->ArgsProduct({{1, 2}, {1, 8}})
     ->MeasureProcessCPUTime()
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);

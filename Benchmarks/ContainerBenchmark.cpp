@@ -61,9 +61,17 @@ template <class Map> void insertMillion(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * shuffledKeys().size());
 }
 
+template <class Map> const Map& filledMap() {
+    static const Map map = [] {
+        Map made;
+        for (const int key : shuffledKeys()) made.insert({key, key});
+        return made;
+    }();
+    return map;
+}
+
 template <class Map> void findInMillion(benchmark::State& state) {
-    Map map;
-    for (const int key : shuffledKeys()) map.insert({key, key});
+    const Map& map = filledMap<Map>();
     std::vector<int> wanted = shuffledKeys();
     std::shuffle(wanted.begin(), wanted.end(), std::mt19937(2));
     for (auto _ : state) {
@@ -75,8 +83,7 @@ template <class Map> void findInMillion(benchmark::State& state) {
 }
 
 template <class Map> void walkMillion(benchmark::State& state) {
-    Map map;
-    for (const int key : shuffledKeys()) map.insert({key, key});
+    const Map& map = filledMap<Map>();
     for (auto _ : state) {
         Int64 sum = 0;
         for (const auto& [key, value] : map) sum += value;

@@ -1,6 +1,6 @@
 // A million points through a Trf, beside a plain loop over doubles; a search in an interval tree, beside a
-// binary search, for growing sizes; the LU decomposition of a Matrix, beside the same steps over one flat
-// array.
+// binary search, in few objects and in many; the LU decomposition of a Matrix, beside the same steps
+// over one flat array.
 #include "Bedrock/Geometry/Intervals/IntervalTree.h"
 #include "Bedrock/Geometry/Transforms/Trf.h"
 #include "Bedrock/Numerics/Matrices/LinearSolvers.h"
@@ -64,9 +64,8 @@ void binarySearch(benchmark::State& state) {
     unsigned next = 0;
     for (auto _ : state)
         benchmark::DoNotOptimize(std::ranges::lower_bound(keys, queries[next++ % NumQueries]));
-    state.SetComplexityN(size);
 }
-BENCHMARK(binarySearch)->RangeMultiplier(16)->Range(1 << 8, 1 << 20)->Complexity();
+BENCHMARK(binarySearch)->Arg(1 << 8)->Arg(1 << 16);
 
 struct Span final : IntervalObject {
     explicit Span(double start) : low(start) {}
@@ -88,9 +87,8 @@ void intervalTreeSearch(benchmark::State& state) {
         found.clear();
         tree.searchByPoint(queries[next++ % NumQueries], found);
     }
-    state.SetComplexityN(size);
 }
-BENCHMARK(intervalTreeSearch)->RangeMultiplier(16)->Range(1 << 8, 1 << 20)->Complexity();
+BENCHMARK(intervalTreeSearch)->Arg(1 << 8)->Arg(1 << 16);
 
 void luOverFlatArray(benchmark::State& state) {
     constexpr int n = MatrixSize;

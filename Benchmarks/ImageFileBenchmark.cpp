@@ -1,8 +1,9 @@
 // Reading an image file into a tiled image, beside the same picture in plain memory: for PNG, JPEG, JPEG
-// 2000, TIFF and OpenEXR by the format's library, for BMP, NITF and band-interleaved rasters by a loop that
-// reads a row and puts its samples into pixels of 4 bytes.
+// 2000, TIFF and OpenEXR by the format's library, on as many threads as the codec uses, for BMP, NITF and
+// band-interleaved rasters by a loop that reads a row and puts its samples into pixels of 4 bytes.
 #include "Pictor/Codecs/CodecTable.h"
 #include "Pictor/Codecs/Framework/CodecInterfaces.h"
+#include "Pictor/Codecs/Jfif/JfifProperties.h"
 #include "Pictor/Codecs/Jpeg2000/Jpeg2000Properties.h"
 #include "Pictor/Codecs/Tiff/TiffProperties.h"
 #include "Pictor/Files/FileReadDescriptor.h"
@@ -19,10 +20,12 @@
 #include <fstream>
 #include <functional>
 #include <ImfRgbaFile.h>
+#include <ImfThreading.h>
 #include <jpeglib.h>
 #include <memory>
 #include <openjpeg.h>
 #include <png.h>
+#include <thread>
 #include <tiffio.h>
 #include <unistd.h>
 #include <vector>
@@ -85,7 +88,11 @@ public:
             if (ImageFormatCodec* const codec = enabledCodec(i)) session->registerCodec(codec);
         write(CodecKind::Png, "photo.png");
         write(CodecKind::Bmp, "photo.bmp");
-        write(CodecKind::Jfif, "photo.jpg");
+        write(CodecKind::Jfif, "photo.jpg", [](FileWriteDescriptor& writer) {
+            JfifCompression compression;
+            compression.setValue(90); // so that the grain is kept, as cameras do
+            writer.setProperty(compression);
+        });
         write(CodecKind::Tiff, "strips.tif",
               tiffLayout(TiffCompressionCode::Lzw, TiffDataOrganization::Strips));
         write(CodecKind::Tiff, "tiles.tif",
@@ -94,8 +101,8 @@ public:
             writer.setProperty(Jpeg2000Compression(Jpeg2000CompressionCode::OneTo10));
         });
         writeExr("photo.exr");
-        writeBands("color", "NBANDS 3\nNBITS 8\n", 3);
-        writeBands("heights", "NBANDS 1\nNBITS 32\nPIXELTYPE FLOAT\n", 4);
+        writeBands("color", "NBANDS 3\nNBITS 8\n", /*bands=*/3, /*bits=*/8);
+        writeBands("heights", "NBANDS 1\nNBITS 32\nPIXELTYPE FLOAT\n", /*bands=*/1, /*bits=*/32);
         writeNitf("color.ntf", "RGB     ", /*bands=*/3, /*bits=*/8, {256, 256});
         writeNitf("gray.ntf", "MONO    ", /*bands=*/1, /*bits=*/32, {width, height});
     }
@@ -135,15 +142,37 @@ private:
         }
     }
 
-    void writeBands(const std::string& name, const char* keywords, std::size_t pixelBytes) const {
+    // The photograph, block after block, and in each block band after band. A sample of 32 bits is a pixel,
+    // and a number between 32 and 128 when it is read as a float.
+    static std::string samplesInBlocks(int bands, int bits, Size2i block) {
+        constexpr char exponent = 0x42;
+        DataBuffer row(4 * width);
+        std::string pixels, samples;
+        for (Photograph photograph; photograph.rowsLeft() > 0;) {
+            photograph.nextRow(row);
+            pixels.append(row.as<char>(), std::size_t(row.size()));
+        }
+        for (std::size_t alpha = 3; alpha < pixels.size(); alpha += 4) pixels[alpha] = exponent;
+        for (int top = 0; top < height; top += block.height)
+            for (int left = 0; left < width; left += block.width)
+                for (int band = 0; band < bands; ++band)
+                    for (int y = top; y < top + block.height; ++y)
+                        for (int x = left; x < left + block.width; ++x) {
+                            const int pixel = std::min(y, height - 1) * width + std::min(x, width - 1);
+                            samples.append(&pixels[std::size_t(4 * pixel + band)], std::size_t(bits / 8));
+                        }
+        return samples;
+    }
+
+    void writeBands(const std::string& name, const char* keywords, int bands, int bits) const {
         std::ofstream(path((name + ".hdr").c_str())) << "NCOLS " << width << "\nNROWS " << height << "\n"
                                                      << keywords;
-        std::ofstream(path((name + ".bil").c_str())) << std::string(pixelBytes * width * height, 'x');
+        std::ofstream(path((name + ".bil").c_str())) << samplesInBlocks(bands, bits, {width, 1});
     }
 
     void writeNitf(const char* name, const char* representation, int bands, int bits, Size2i block) const {
         const int across = (width - 1) / block.width + 1, down = (height - 1) / block.height + 1;
-        const int dataBytes = across * block.width * down * block.height * bands * bits / 8;
+        const std::string data = samplesInBlocks(bands, bits, block);
         const std::string bandFields(std::size_t(13 * bands), '0');
         char subheader[512], header[512];
         const int subheaderBytes =
@@ -152,8 +181,8 @@ private:
                           "IM", height, width, representation, bands, bandFields.c_str(), across, down,
                           block.width, block.height, bits, 0, 0);
         std::snprintf(header, sizeof header, "%-354s000404001%06d%010d%025d", "NITF02.10", subheaderBytes,
-                      dataBytes, 0);
-        std::ofstream(path(name)) << header << subheader << std::string(std::size_t(dataBytes), 'x');
+                      int(data.size()), 0);
+        std::ofstream(path(name)) << header << subheader << data;
     }
 
     std::string m_folder;
@@ -171,12 +200,13 @@ void readIntoTiledImage(benchmark::State& state, const char* name) {
         const Image image(descriptor);
         if (!descriptor.supportsAccess(FrameAccess::Tiles)) continue;
         // The tiles have stayed in the file, and are read now.
-        for (int y = 0; y < height; y += 256)
-            for (int x = 0; x < width; x += 256) {
-                const RowProviderPtr pixel = image.rep()->read({1, 1}, {x, y});
-                DataBuffer row(int(pixel->rowBytes()));
-                pixel->nextRow(row);
-            }
+        const auto pixels = std::make_unique_for_overwrite<std::byte[]>(4 * width * height);
+        const RowProviderPtr rows = image.rep()->read({width, height}, {0, 0});
+        for (std::byte* row = pixels.get(); rows->rowsLeft() > 0; row += 4 * width) {
+            StaticBuffer target(row, 4 * width);
+            rows->nextRow(target);
+        }
+        benchmark::DoNotOptimize(pixels.get());
     }
 }
 
@@ -231,7 +261,6 @@ void TiffDeflateTilesByLibtiff(benchmark::State& state) { readByLibtiff(state, "
 
 void Jpeg2000IntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "photo.jp2"); }
 
-// On one thread, while the codec uses several: compare the processor time of the whole process.
 void Jpeg2000ByOpenJpeg(benchmark::State& state) {
     const std::string path = files().path("photo.jp2");
     for (auto _ : state) {
@@ -241,8 +270,9 @@ void Jpeg2000ByOpenJpeg(benchmark::State& state) {
         opj_dparameters_t parameters;
         opj_set_default_decoder_parameters(&parameters);
         opj_image_t* image = nullptr;
-        if (!opj_setup_decoder(codec, &parameters) || !opj_read_header(stream, codec, &image) ||
-            !opj_decode(codec, stream, image))
+        if (!opj_setup_decoder(codec, &parameters) ||
+            !opj_codec_set_threads(codec, int(std::thread::hardware_concurrency())) ||
+            !opj_read_header(stream, codec, &image) || !opj_decode(codec, stream, image))
             std::abort();
         opj_image_destroy(image);
         opj_destroy_codec(codec);
@@ -254,6 +284,7 @@ void ExrIntoTiledImage(benchmark::State& state) { readIntoTiledImage(state, "pho
 
 void ExrByOpenExr(benchmark::State& state) {
     const std::string path = files().path("photo.exr");
+    Imf::setGlobalThreadCount(int(std::thread::hardware_concurrency()));
     for (auto _ : state) {
         const auto pixels = std::make_unique_for_overwrite<Imf::Rgba[]>(width * height);
         Imf::RgbaInputFile file(path.c_str());
@@ -261,22 +292,23 @@ void ExrByOpenExr(benchmark::State& state) {
         file.readPixels(0, height - 1);
         benchmark::DoNotOptimize(pixels.get());
     }
+    Imf::setGlobalThreadCount(0); // as it was for the codec, which has threads of its own
 }
 
-void PngRowsByLibpng(benchmark::State& state) {
+void PngByLibpng(benchmark::State& state) {
     const std::string path = files().path("photo.png");
-    std::vector<png_byte> row(4 * width);
     for (auto _ : state) {
         std::FILE* const file = std::fopen(path.c_str(), "rb");
+        const auto pixels = std::make_unique_for_overwrite<png_byte[]>(4 * width * height);
         png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
         png_infop info = png_create_info_struct(png);
         png_init_io(png, file);
         png_read_info(png, info);
         png_set_filler(png, 0xFF, PNG_FILLER_AFTER);
-        for (int y = 0; y < height; ++y) png_read_row(png, row.data(), nullptr);
+        for (int y = 0; y < height; ++y) png_read_row(png, &pixels[std::size_t(4 * width * y)], nullptr);
         png_destroy_read_struct(&png, &info, nullptr);
         std::fclose(file);
-        benchmark::DoNotOptimize(row.data());
+        benchmark::DoNotOptimize(pixels.get());
     }
 }
 
@@ -317,11 +349,11 @@ void BilHeightsIntoTiledImage(benchmark::State& state) { readIntoTiledImage(stat
 void BilHeightsByLoop(benchmark::State& state) { readByLoop(state, "heights.bil", 4); }
 
 BENCHMARK(PngIntoTiledImage)->Unit(benchmark::kMillisecond);
-BENCHMARK(PngRowsByLibpng)->Unit(benchmark::kMillisecond);
+BENCHMARK(PngByLibpng)->Unit(benchmark::kMillisecond);
 BENCHMARK(JpegIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(JpegByLibjpeg)->Unit(benchmark::kMillisecond);
-BENCHMARK(Jpeg2000IntoTiledImage)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
-BENCHMARK(Jpeg2000ByOpenJpeg)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+BENCHMARK(Jpeg2000IntoTiledImage)->Unit(benchmark::kMillisecond);
+BENCHMARK(Jpeg2000ByOpenJpeg)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffLzwStripsIntoTiledImage)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffLzwStripsByLibtiff)->Unit(benchmark::kMillisecond);
 BENCHMARK(TiffDeflateTilesIntoTiledImage)->Unit(benchmark::kMillisecond);

@@ -1,5 +1,5 @@
-// Every conversion between colour models, over a picture that no cache holds. "of memcpy" is the time in
-// terms of a plain copy that moves as many bytes, taken in the same run.
+// The conversions from and to the model that is drawn, over a picture that no cache holds. "of memcpy" is the
+// time in terms of a plain copy that moves as many bytes, taken in the same run.
 #include "Pictor/Pixels/ColorModels.h"
 #include "Pictor/Pixels/DataBuffer.h"
 #include "Pictor/Session/Session.h"
@@ -98,7 +98,7 @@ bool isConvertible(const DataModel& from, const DataModel& to) {
                   {"gray16f", gray16f}, {"gray32f", gray32f}, {"gray32i", gray32i}};
     for (const auto& from : models)
         for (const auto& to : models)
-            if (isConvertible(from.model, to.model))
+            if ((&from.model == &rgb8 || &to.model == &rgb8) && isConvertible(from.model, to.model))
                 benchmark::RegisterBenchmark(
                     (std::string("pixels/") + from.name + "/" + to.name).c_str(),
                     [&source = from.model, &target = to.model](benchmark::State& state) {

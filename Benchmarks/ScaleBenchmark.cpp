@@ -101,7 +101,7 @@ print(seconds)' 2>/dev/null)",
     }
 }
 
-BENCHMARK(halvePictureByPillow)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
+BENCHMARK(halvePictureByPillow)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1);
 BENCHMARK(halvePicture<Rgba>)->Unit(benchmark::kMillisecond);
 BENCHMARK(halvePicturePlainly<Rgba>)->Unit(benchmark::kMillisecond);
 BENCHMARK(halvePicture<Gray16>)->Unit(benchmark::kMillisecond);

@@ -1,5 +1,5 @@
-// A tiled picture read in an orientation into a new one, with tile memory for whole bands and for a single
-// tile. Beside it the plain copy of its pixels.
+// A tiled picture read in an orientation into a new one, with tile memory for half a band and for whole
+// ones. Beside it the plain copy of its pixels.
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/TiledImage.h"
 #include "Pictor/Pixels/ColorModels.h"
@@ -36,7 +36,7 @@ void turnPicture(benchmark::State& state) {
 }
 BENCHMARK(turnPicture)
     ->ArgNames({"orientation", "tile memory KB"})
-    ->ArgsProduct({{0, 1, 4, 6}, {256, 8 * 256, 128 * 1024}})
+    ->ArgsProduct({{0, 1, 6}, {8 * 256, 128 * 1024}})
     ->Unit(benchmark::kMillisecond);
 
 void copyPicture(benchmark::State& state) {
