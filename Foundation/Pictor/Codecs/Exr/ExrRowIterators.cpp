@@ -117,8 +117,8 @@ void BandRowIterator::begin() {
         throwCodecFailure(CodecFailure::Unsupported);
     const auto rows = std::uint64_t(std::min(partRows(), levelSize().height));
     const std::uint64_t parts =
-        std::min((std::uint64_t(levelSize().height) + rows - 1) / rows,
-                 std::max<std::uint64_t>(1, mostBytesInBand / (bandRowBytes() * rows)));
+        std::clamp((std::uint64_t(height()) + rows - 1) / rows, std::uint64_t(1),
+                   std::max<std::uint64_t>(1, mostBytesInBand / (bandRowBytes() * rows)));
     m_band = allocateOrThrow(bandRowBytes() * rows * parts);
     m_parts.resize(parts);
     m_readers.resize(std::min<std::uint64_t>(parts, std::max(1u, std::thread::hardware_concurrency())));
