@@ -95,16 +95,17 @@ public:
     }
 
     void Finalize() override {
-        std::cout << "\n| what | compared with | ratio |\n|---|---|---|\n" << std::setprecision(2);
+        const char* header = "\n| what | compared with | ratio |\n|---|---|---|\n";
         const auto isMissing = [this](const Comparison& ratio) {
             return !m_seconds.contains(ratio.measured) || !m_seconds.contains(ratio.known);
         };
         for (const auto& [what, comparedWith, ratios] : table) {
             if (std::ranges::any_of(ratios, isMissing)) continue; // left out by a filter, or failed
-            std::cout << "| " << what << " | " << comparedWith;
+            std::cout << std::exchange(header, "") << "| " << what << " | " << comparedWith;
             const char* separator = " | ";
             for (const auto& [measured, known] : ratios)
-                std::cout << std::exchange(separator, " / ") << m_seconds[measured] / m_seconds[known];
+                std::cout << std::exchange(separator, " / ") << std::setprecision(2)
+                          << m_seconds[measured] / m_seconds[known];
             std::cout << " |\n";
         }
     }
