@@ -34,6 +34,14 @@ std::string_view persistentNameOf(const ARuntimeClass* cls) {
     return name ? name : "";
 }
 
+bool isPairName(std::string_view name) { return name.starts_with("std::pair<"); }
+
+// The library's own classes have always had the names that they have.
+bool hasBeenRenamed(const ARuntimeClass& cls) {
+    return cls.hasFlag(ClassFlag::Renamed) && persistentNameOf(&cls) != cls.getClassRuntimeName() &&
+           !isOfThisLibrary(&cls);
+}
+
 void checkNames(const ARuntimeClass& cls, std::set<AString>& runtimeNames) {
     if (!cls.getClassRuntimeName()) dbgWarn("Class does not have a runtime name?!!", DbgWarnSeverity::Error);
     if (!cls.getClassPersistentName())
@@ -42,7 +50,7 @@ void checkNames(const ARuntimeClass& cls, std::set<AString>& runtimeNames) {
         dbgWarn(AString().format("Duplicate serialized class name: %s", cls.getName()));
 
     const std::string_view name = persistentNameOf(&cls);
-    if (cls.getDDTable() && name.find(' ') != name.npos && !name.starts_with("std::pair<")) {
+    if (cls.getDDTable() && name.find(' ') != name.npos && !isPairName(name)) {
         dbgWarn(AString().format(
             "The class '%s' has a persistent name '%s' containing a space. This is not allowed.",
             cls.getName(), cls.getPersistentName()));
@@ -178,6 +186,7 @@ void DictionaryAnalysis::forgetResults() {
     m_nClassesWithDictionaries = 0;
     m_maxAccessibleDepth = 0;
     m_persistentNameMap.clear();
+    m_classesByFormerName.clear();
     m_serializableClasses.clear();
     m_systemClassMaps.reset();
     m_accessibilities.clear();
@@ -192,6 +201,7 @@ bool DictionaryAnalysis::isSerializable(const ARuntimeClass* cls) {
 
 void DictionaryAnalysis::buildClassPersistentNameMap() {
     m_persistentNameMap.clear();
+    m_classesByFormerName.clear();
     m_serializableClasses.clear();
     std::vector<const ARuntimeClass*> classes = registeredClasses();
     std::ranges::reverse(classes);
@@ -201,32 +211,62 @@ void DictionaryAnalysis::buildClassPersistentNameMap() {
     for (const ARuntimeClass* cls : classes) {
         const AString name = cls->getPersistentName();
         m_persistentNameMap.emplace(name, cls);
+        if (hasBeenRenamed(*cls)) m_classesByFormerName.emplace(cls->getClassRuntimeName(), cls);
         if (isSerializable(cls)) m_serializableClasses.appendOne(cls);
-        if (findByPersistentName(name, nullptr) != cls)
+        if (findOwners(name)[0] != cls)
             dbgWarn(AString().format("Multiple classes with persistent name \"%s\"!", name));
     }
     std::ranges::stable_sort(m_serializableClasses, {}, persistentNameOf);
+    if (m_classesByFormerName.empty()) return;
+    for (const ARuntimeClass* cls : classes)
+        if (isPairName(persistentNameOf(cls))) addFormerNames(*cls, cls->getClassPersistentName(), 0);
 }
 
-const ARuntimeClass* DictionaryAnalysis::findByPersistentName(const AString& name,
-                                                              const ARuntimeClass* expected) const {
+std::vector<const ARuntimeClass*> DictionaryAnalysis::findOwners(const AString& name) const {
     const auto [begin, end] = m_persistentNameMap.equal_range(name);
-    const auto precedence = [&](const auto& named) {
-        const bool isExpected = expected && named.second->isDerivedFrom(expected);
-        return std::tuple(named.first == name, named.second == expected, isExpected);
-    };
-    const auto found = std::ranges::max_element(begin, end, {}, precedence); // the first of equals
-    return found == end ? nullptr : found->second;
+    const auto isExact = [&](const auto& named) { return named.first == name; };
+    const bool ignoresCase = std::none_of(begin, end, isExact);
+    std::vector<const ARuntimeClass*> owners;
+    for (auto named = begin; named != end; ++named)
+        if (ignoresCase || isExact(*named)) owners.push_back(named->second);
+    return owners;
 }
 
-const ARuntimeClass* DictionaryAnalysis::getRuntimeClassForPersistentName(const AString& name,
-                                                                          const ARuntimeClass* expected) {
+// Enters a pair under the names that it had while some of its members were known by their bare names. `name`
+// is one of them, and its members before `from` are done.
+void DictionaryAnalysis::addFormerNames(const ARuntimeClass& pair, const std::string& name,
+                                        std::size_t from) {
+    constexpr const char* separators = " <>,*[]";
+    const std::size_t start = name.find_first_not_of(separators, from);
+    if (start == name.npos) return;
+    const std::size_t length = std::min(name.find_first_of(separators, start), name.size()) - start;
+    addFormerNames(pair, name, start + length);
+    const std::vector<const ARuntimeClass*> members = findOwners(name.substr(start, length).c_str());
+    if (members.empty() || !hasBeenRenamed(*members[0])) return;
+    const std::string bareName = members[0]->getClassRuntimeName();
+    const std::string former = std::string(name).replace(start, length, bareName);
+    m_classesByFormerName.emplace(former, &pair);
+    addFormerNames(pair, former, start + bareName.size());
+}
+
+DictionaryAnalysis::StoredName DictionaryAnalysis::findStoredName(const std::string& name) {
     const Lock lock(m_mutex);
     if (!initialized()) buildClassPersistentNameMap();
-    if (const ARuntimeClass* const cls = findByPersistentName(name, expected)) return cls;
+    StoredName result{.classes = findOwners(name.c_str())};
     Arr<char> newName;
-    const bool isFormerName = hasPersistentNameBeenChanged(NarrowString(name).nstr(), &newName);
-    return isFormerName ? findByPersistentName(newName.data(), expected) : nullptr;
+    if (result.classes.empty() && hasPersistentNameBeenChanged(name.c_str(), &newName))
+        result.classes = findOwners(newName.data());
+    result.ownerCount = result.classes.size();
+    const auto [begin, end] = m_classesByFormerName.equal_range(name);
+    for (auto former = begin; former != end; ++former) result.classes.push_back(former->second);
+    result.isReserved =
+        result.ownerCount > 0 && result.classes.size() > 1 && isOfThisLibrary(result.classes[0]);
+    return result;
+}
+
+const ARuntimeClass* DictionaryAnalysis::getRuntimeClassForPersistentName(const AString& name) {
+    const StoredName stored = findStoredName(NarrowString(name).nstr());
+    return stored.ownerCount > 0 ? stored.classes[0] : nullptr;
 }
 
 bool DictionaryAnalysis::hasPersistentNameBeenChanged(const char* name, Arr<char>* newName) {

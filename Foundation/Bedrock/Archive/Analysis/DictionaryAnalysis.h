@@ -18,6 +18,8 @@
 #include <memory>
 #include <mutex>
 #include <set>
+#include <string>
+#include <vector>
 
 class ADDEntry;
 class ADDTable;
@@ -107,11 +109,18 @@ public:
     static void checkDefaultConstructors();
 
     // Ignores letter case if no class has exactly this name, and knows the former names of pair classes.
-    // Returns null if no class has the name. Of several, that is `expected` or a class derived from it;
-    // without one, the library's own class, then one that was given the name as `.persistentName`, then the
-    // oldest.
-    const ARuntimeClass* getRuntimeClassForPersistentName(const AString& name,
-                                                          const ARuntimeClass* expected = nullptr);
+    // Returns null if no class has the name. Of several, that is the library's own class, then one that was
+    // given the name as `.persistentName`, then the oldest.
+    const ARuntimeClass* getRuntimeClassForPersistentName(const AString& name);
+    // The classes that may have been stored under one name.
+    struct StoredName {
+        // First those that have the name today, as above. Then the application's classes that had it before
+        // they, or the members of a pair, were given a `.persistentName`.
+        std::vector<const ARuntimeClass*> classes;
+        std::size_t ownerCount = 0; // of those that have it today
+        bool isReserved = false;    // it is the library's, though others have it too
+    };
+    StoredName findStoredName(const std::string& name);
     // Returns true, and the present name with its terminator, for a former name of a pair class.
     static bool hasPersistentNameBeenChanged(const char* name, Arr<char>* newName);
     bool isObsoleteUpgrade(const GUIDvalue& guid) const;
@@ -142,7 +151,8 @@ private:
     void forgetResults();
     static bool isSerializable(const ARuntimeClass* cls);
     void buildClassPersistentNameMap();
-    const ARuntimeClass* findByPersistentName(const AString& name, const ARuntimeClass* expected) const;
+    std::vector<const ARuntimeClass*> findOwners(const AString& name) const;
+    void addFormerNames(const ARuntimeClass& pair, const std::string& name, std::size_t from);
     void inspectClasses();
     unsigned findAccessibleDepth(const ADDTable* table);
 
@@ -192,6 +202,7 @@ private:
 
     std::multiset<const ARuntimeClass*> m_byteCountedClasses;
     std::multimap<AString, const ARuntimeClass*> m_persistentNameMap; // of one name, by precedence
+    std::multimap<std::string, const ARuntimeClass*> m_classesByFormerName;
     Arr<const ARuntimeClass*> m_serializableClasses;
     std::set<GUIDvalue> m_obsoleteUpgrades;
     unsigned m_nClassesWithDictionaries = 0;

@@ -31,6 +31,7 @@ void ArchiveClassMaps::reinitialize() {
     m_storedClasses.clear();
     m_classLoadArray.clear();
     m_loadedClasses.clear();
+    m_definedNames.clear();
     m_stableLoadMap = {};
     m_embeddedClasses.clear();
     m_isGenerated = false;
@@ -89,6 +90,10 @@ const PersistentClass* ArchiveClassMaps::lookupLoadedClass(const char* runtimeNa
         if (name && std::strcmp(name, runtimeName) == 0) return record;
     }
     return nullptr;
+}
+
+bool ArchiveClassMaps::definesName(const char* persistentName) const {
+    return std::ranges::find(m_definedNames, persistentName) != m_definedNames.end();
 }
 
 const LoadedClass* ArchiveClassMaps::findLoadedClass(const ARuntimeClass* cls) const {

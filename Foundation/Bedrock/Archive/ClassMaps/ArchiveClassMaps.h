@@ -11,6 +11,7 @@
 #include "Bedrock/Core/Ownership/RefPtr.h"
 
 #include <mutex>
+#include <string>
 #include <unordered_map>
 #include <vector>
 
@@ -20,8 +21,20 @@ class ADDEntry;
 class ADDTable;
 class LoadedClass;
 class PersistentClass;
-struct StoredField;
+struct ClassDefinition;
+struct ClassReference;
 enum class ArchiveStream;
+
+// What the running dictionary has in the place where a file refers to a class.
+struct ClassPlace {
+    enum Use { Owned, Embedded, Base };
+
+    const ARuntimeClass* cls = nullptr; // null: unknown
+    Use use = Owned;
+
+    // Whether an object of this class may lie there.
+    bool admits(const ARuntimeClass* candidate) const;
+};
 
 class ArchiveClassMaps : public ClassTagMap, public std::enable_shared_from_this<ArchiveClassMaps> {
 public:
@@ -59,6 +72,8 @@ public:
     bool oldLoadFormat() const { return m_oldLoadFormat; }
     // Whether a loaded class has more fields than the running one.
     bool discardedFields() const { return m_discardedFields; }
+    // Whether the file, as far as it has been read, defines a class of this name.
+    bool definesName(const char* persistentName) const;
     bool isLoaded() const { return m_stableLoadMap.isLatched(); }
     // Whether what is stored with the maps can be loaded by this process alone.
     bool isGenerated() const { return m_isGenerated; }
@@ -78,22 +93,17 @@ public:
     int storedClassCount() const { return int(m_storedClasses.size()); }
     void forgetStoredClassesFrom(int count);
 
-    // Reads a reference and any definition that it brings along. `expected`, if known, is what the running
-    // dictionary has in that place; it decides between classes of one name. Returns null for a reference to
-    // no class; throws for one to a plain data type, of which there are no objects.
-    const LoadedClass* loadClass(ArchiveStream stream, AArchiveImpl& archive,
-                                 const ARuntimeClass* expected = nullptr);
+    // Reads a reference from the contents, and any definition that it brings along; the place helps to tell
+    // classes of one name apart. Returns null for a reference to no class; throws for one to a plain data
+    // type, of which there are no objects.
+    const LoadedClass* loadClass(AArchiveImpl& archive, const ClassPlace& place = {});
     const LoadedClass* findLoadedClass(const ARuntimeClass* cls) const;
     // Bytes that may hold definitions were not read. Classes are numbered as they come, so from now on a
     // definition that does not carry the next tag is refused: it would take the place of a missed class.
     void noteUnreadBytes(const AArchiveImpl& archive);
 
 private:
-    class FieldReader;
-
-    static constexpr std::uint16_t s_newClassBit = 0x8000;
-    static constexpr std::size_t s_maxClassTag = 0x7FFF;
-    static constexpr std::size_t s_maxNameLength = 63;
+    class FieldMatcher;
 
     void reinitialize();
 
@@ -104,15 +114,22 @@ private:
     void writeADDTable(const ADDTable& table, AArchiveImpl& archive, PersistentClass& record);
     void writeADDEntry(const ADDEntry& entry, AArchiveImpl& archive);
 
-    // Returns null at the end mark. If it throws, no class of the outermost definition is kept.
-    const LoadedClass* loadNewClass(AArchiveImpl& archive, const ARuntimeClass* expected = nullptr);
-    LoadedClass* readDefinition(AArchiveImpl& archive, const ARuntimeClass* expected);
-    const ARuntimeClass* findRunningClass(const char* storedName, const ARuntimeClass* expected) const;
-    LoadedClass& newLoadedClass(const ARuntimeClass* cls, const char* storedName,
-                                const AArchiveImpl& archive);
-    void readBaseClass(AArchiveImpl& archive, LoadedClass& record);
-    void readADDTable(AArchiveImpl& archive, LoadedClass& record);
-    void readUpgrades(AArchiveImpl& archive, LoadedClass& record, const ADDTable* table);
+    // If it throws, no class of the definition is kept.
+    const LoadedClass& addDefinition(const ClassDefinition& definition, const ClassPlace& place,
+                                     const AArchiveImpl& archive);
+    const LoadedClass* matchReference(const ClassReference& reference, const ClassPlace& place,
+                                      const AArchiveImpl& archive);
+    const LoadedClass* findTag(std::uint16_t tag, const AArchiveImpl& archive) const;
+    void checkNewTag(std::uint16_t tag, const AArchiveImpl& archive) const;
+    LoadedClass& matchDefinition(const ClassDefinition& definition, const ClassPlace& place,
+                                 const AArchiveImpl& archive);
+    const ARuntimeClass* findRunningClass(const ClassDefinition& definition, const ClassPlace& place,
+                                          const AArchiveImpl& archive) const;
+    LoadedClass& newLoadedClass(const ARuntimeClass* cls, const char* storedName);
+    void matchBaseClass(const ClassDefinition& definition, LoadedClass& record, const AArchiveImpl& archive);
+    void matchTable(const ClassDefinition& definition, LoadedClass& record, const AArchiveImpl& archive);
+    void matchUpgrades(const ClassDefinition& definition, LoadedClass& record, const ADDTable* table,
+                       const AArchiveImpl& archive);
     void detectChange(const LoadedClass& record, const ADDTable& table);
     void settleClassesFrom(std::size_t first, const AArchiveImpl& archive);
     void reportAddedClasses();
@@ -124,11 +141,11 @@ private:
     ClassMap m_classStoreMap;
 
     std::vector<std::unique_ptr<LoadedClass>> m_loadedClasses;
+    std::vector<std::string> m_definedNames; // in the file; also of classes that are still to be matched
     ClassLoadArray m_classLoadArray;
     Latch<ClassMap> m_stableLoadMap;
     mutable std::mutex m_embeddedClassMutex;
     std::unordered_map<const ADDEntry*, const PersistentClass*> m_embeddedClasses;
-    int m_definitionDepth = 0;
     bool m_isGenerating = false; // definitions are read in the order of m_storedClasses
     bool m_isGenerated = false;
     bool m_mayLackDefinitions = false;

@@ -1,6 +1,8 @@
-// The part of ArchiveClassMaps that reads class references and definitions. See "Classes" in FORMAT.md.
+// The part of ArchiveClassMaps that reads class references, and matches the definitions that they bring along
+// against the running classes. See "Classes" in FORMAT.md.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
-#include "Bedrock/Archive/ClassMaps/FieldDescriptionReader.h"
+#include "Bedrock/Archive/ClassMaps/ClassChoice.h"
+#include "Bedrock/Archive/ClassMaps/FieldMatcher.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
 #include "Bedrock/Archive/Graph/A3PartyObject.h"
@@ -13,71 +15,6 @@
 #include <algorithm>
 
 namespace {
-
-namespace Version = Archive::Version;
-
-constexpr std::uint32_t maxUpgrades = 9999;
-constexpr Int64 maxUpgradesWithWideCount = 500;
-
-struct ClassName {
-    std::uint16_t schema = 0;
-    std::string name; // empty at the end mark
-};
-
-ClassName loadClassName(AArchiveImpl& archive, std::size_t maxLength) {
-    MyArchive& format = archive.getStream(ArchiveStream::Format);
-    ClassName result;
-    std::uint16_t length = 0;
-    format >> result.schema >> length;
-    if (length > maxLength) {
-        dbgWarn("Stored class name is too long; cannot load CRuntimeClass.");
-        archive.fail(Archive::CorruptData);
-    }
-    result.name.resize(length);
-    if (format.Read(result.name.data(), length) != length) {
-        dbgWarn("Could not read stored class name.");
-        archive.fail(Archive::CorruptData, "File is too short!");
-    }
-    if (result.name == "std::pair< AnalyticalDirection::Enum, AnalyticalProjection >") {
-        dbgWarn("Renaming AnalyticalDirection::Enum");
-        result.name = "std::pair< AnalyticalDirection, AnalyticalProjection >";
-    }
-    return result;
-}
-
-std::uint32_t readUpgradeCount(AArchiveImpl& archive) {
-    if (archive.getVersion() < Version::UpgradeGuids) return 0;
-    MyArchive& format = archive.getStream(ArchiveStream::Format);
-    if (archive.getVersion() > Version::UpgradeGuids || DebugModes::Load32BitFile.isSet()) {
-        std::uint32_t count = 0;
-        format >> count;
-        if (count > maxUpgrades) archive.fail(Archive::InvalidDD);
-        return count;
-    }
-    Int64 count = 0;
-    format >> count;
-    if (count >= 0 && count <= maxUpgradesWithWideCount) return std::uint32_t(count);
-    dbgWarn(
-        "Invalid data dictionaries. If you encounter this while loading a file that was saved by 32-bit "
-        "Ostin "
-        "in May, 2012, you can recover it by loading the file with the debug mode Load32BitFile. If you then "
-        "save the file (the debug mode has no effect on saving), it will no longer have this problem. See "
-        "SPR "
-        "224460");
-    archive.fail(Archive::InvalidDD);
-}
-
-// Returns them sorted.
-Arr<GUIDvalue> readUpgradeGuids(AArchiveImpl& archive) {
-    Arr<GUIDvalue> guids;
-    for (std::uint32_t left = readUpgradeCount(archive); left > 0; --left) {
-        GUID guid = {};
-        SerialSimple<GUID>::Instance()->Serialize(&guid, archive.getStream(ArchiveStream::Format), {});
-        guids.appendOne(guid);
-    }
-    std::sort(guids.begin(), guids.end());
-    return guids;
-}
 
 bool hasUpgraderFor(const ADDTable& table, int storedSchema) {
     const ADDUpgraders& upgraders = table.getUpgraders();
@@ -95,22 +32,32 @@ void inspectClassForUnforgettableMembers(LoadedClass& record) {
 
 } // namespace
 
-const LoadedClass* ArchiveClassMaps::loadClass(ArchiveStream stream, AArchiveImpl& archive,
-                                               const ARuntimeClass* expected) {
+const LoadedClass* ArchiveClassMaps::loadClass(AArchiveImpl& archive, const ClassPlace& place) {
     std::uint16_t tag = 0;
-    archive.getStream(stream) >> tag;
+    archive.getStream(ArchiveStream::Contents) >> tag;
     if (tag == 0) return nullptr;
     // A format stream of its own has been read before the contents.
-    if ((tag & s_newClassBit) && (stream == ArchiveStream::Format || !archive.HasFormatArchive())) {
-        if (m_mayLackDefinitions && std::size_t(tag & ~s_newClassBit) != m_classLoadArray.size())
-            archive.fail(Archive::BadClass, "classes are defined in a section that was not loaded");
-        const LoadedClass* const record = loadNewClass(archive, expected);
-        if (!record) archive.fail(Archive::CorruptData, "a class definition has no name");
-        return record;
-    }
+    if (!(tag & ClassReference::s_newClassBit) || archive.HasFormatArchive())
+        return findTag(tag & ~ClassReference::s_newClassBit, archive);
+    checkNewTag(tag, archive);
+    m_definedNames.resize(m_loadedClasses.size()); // drops those of a definition that could not be read
+    const ClassDefinition definition = readClassDefinition(archive, m_definedNames);
+    if (definition.name.empty()) archive.fail(Archive::CorruptData, "a class definition has no name");
+    return &addDefinition(definition, place, archive);
+}
 
-    tag &= ~s_newClassBit;
-    if (archive.getVersion() == Version::ClassTagsFromTwelve - 1 && tag >= DDImpl::s_firstClassTag - 1) ++tag;
+const LoadedClass* ArchiveClassMaps::matchReference(const ClassReference& reference, const ClassPlace& place,
+                                                    const AArchiveImpl& archive) {
+    if (reference.tag == 0) return nullptr;
+    if (!reference.definition) return findTag(reference.tag, archive);
+    checkNewTag(reference.tag, archive);
+    return &matchDefinition(*reference.definition, place, archive);
+}
+
+const LoadedClass* ArchiveClassMaps::findTag(std::uint16_t tag, const AArchiveImpl& archive) const {
+    if (archive.getVersion() == Archive::Version::ClassTagsFromTwelve - 1 &&
+        tag >= DDImpl::s_firstClassTag - 1)
+        ++tag;
     const PersistentClass* const record = lookupTag(tag);
     if (!record)
         archive.fail(Archive::BadClass,
@@ -120,59 +67,63 @@ const LoadedClass* ArchiveClassMaps::loadClass(ArchiveStream stream, AArchiveImp
     return static_cast<const LoadedClass*>(record);
 }
 
+void ArchiveClassMaps::checkNewTag(std::uint16_t tag, const AArchiveImpl& archive) const {
+    if (m_mayLackDefinitions && std::size_t(tag & ~ClassReference::s_newClassBit) != m_classLoadArray.size())
+        archive.fail(Archive::BadClass, "classes are defined in a section that was not loaded");
+}
+
 void ArchiveClassMaps::noteUnreadBytes(const AArchiveImpl& archive) {
     if (!archive.HasFormatArchive() && !isLoaded()) m_mayLackDefinitions = true;
 }
 
-const LoadedClass* ArchiveClassMaps::loadNewClass(AArchiveImpl& archive, const ARuntimeClass* expected) {
-    if (m_definitionDepth > 0) return readDefinition(archive, expected);
+const LoadedClass& ArchiveClassMaps::addDefinition(const ClassDefinition& definition, const ClassPlace& place,
+                                                   const AArchiveImpl& archive) {
     const std::size_t first = m_loadedClasses.size();
     try {
-        const LoadedClass* const record = readDefinition(archive, expected);
+        const LoadedClass& record = matchDefinition(definition, place, archive);
         settleClassesFrom(first, archive);
         return record;
     } catch (...) {
         m_classLoadArray.resize(DDImpl::s_firstClassTag + first);
         m_loadedClasses.resize(first);
+        m_definedNames.resize(first);
         throw;
     }
 }
 
-LoadedClass* ArchiveClassMaps::readDefinition(AArchiveImpl& archive, const ARuntimeClass* expected) {
-    const NestingLevel level(m_definitionDepth, archive);
-    const auto [schema, name] = loadClassName(archive, s_maxNameLength);
-    if (name.empty()) return nullptr;
-    if (schema != 0) {
-        FYI::fyiComment(AString().format("loadNewClass from future: %d > 0", int(schema)));
-        archive.fail(Archive::FutureFile);
-    }
-    const ARuntimeClass* const cls = findRunningClass(name.c_str(), expected);
-    if (!cls) report(AString().format("Class %s is obsolete.", name.c_str()));
+// Nested definitions get their tags in the order in which they stand in the file.
+LoadedClass& ArchiveClassMaps::matchDefinition(const ClassDefinition& definition, const ClassPlace& place,
+                                               const AArchiveImpl& archive) {
+    const ARuntimeClass* const cls = findRunningClass(definition, place, archive);
+    if (!cls)
+        report(AString().format("Class %s is obsolete.", definition.name.c_str()));
+    else if (definition.name != cls->getClassPersistentName())
+        reportChangedClass(definition.name.c_str());
 
-    LoadedClass& record = newLoadedClass(cls, name.c_str(), archive);
-    readBaseClass(archive, record);
-    readADDTable(archive, record);
-    return &record;
+    LoadedClass& record = newLoadedClass(cls, definition.name.c_str());
+    matchBaseClass(definition, record, archive);
+    matchTable(definition, record, archive);
+    return record;
 }
 
-const ARuntimeClass* ArchiveClassMaps::findRunningClass(const char* storedName,
-                                                        const ARuntimeClass* expected) const {
+const ARuntimeClass* ArchiveClassMaps::findRunningClass(const ClassDefinition& definition,
+                                                        const ClassPlace& place,
+                                                        const AArchiveImpl& archive) const {
     if (m_isGenerating) return m_storedClasses[m_loadedClasses.size()]->runtimeClass;
-    return dictionaryAnalysis().getRuntimeClassForPersistentName(storedName, expected);
+    return chooseRunningClass(definition, place, *this, archive.getVersion());
 }
 
-LoadedClass& ArchiveClassMaps::newLoadedClass(const ARuntimeClass* cls, const char* storedName,
-                                              const AArchiveImpl& archive) {
-    if (m_classLoadArray.size() > s_maxClassTag) archive.fail(Archive::CorruptData, "too many classes");
+LoadedClass& ArchiveClassMaps::newLoadedClass(const ARuntimeClass* cls, const char* storedName) {
     if (m_stableLoadMap.isLatched()) dbgWarn("class being loaded after classLoadArray stabilized");
     LoadedClass& record = *m_loadedClasses.emplace_back(std::make_unique<LoadedClass>(cls, storedName));
     m_classLoadArray.push_back(&record);
     return record;
 }
 
-void ArchiveClassMaps::readBaseClass(AArchiveImpl& archive, LoadedClass& record) {
+void ArchiveClassMaps::matchBaseClass(const ClassDefinition& definition, LoadedClass& record,
+                                      const AArchiveImpl& archive) {
     const ARuntimeClass* const running = record.runtimeClass ? record.runtimeClass->getBaseClass() : nullptr;
-    const LoadedClass* const base = loadClass(ArchiveStream::Format, archive, running);
+    const LoadedClass* const base = matchReference(definition.base, {running, ClassPlace::Base}, archive);
     std::size_t count = 0;
     for (const LoadedClass* above = base; above; above = above->getBase()) {
         if (above == &record) archive.fail(Archive::InvalidDD, "a class is its own base");
@@ -183,12 +134,10 @@ void ArchiveClassMaps::readBaseClass(AArchiveImpl& archive, LoadedClass& record)
     record.is3PartyClass = base && base->runtimeClass == A3PartyObject::s_GetARunTimeClass();
 }
 
-void ArchiveClassMaps::readADDTable(AArchiveImpl& archive, LoadedClass& record) {
-    std::int32_t schemaNumber = 0;
-    std::uint32_t fieldCount = 0;
-    archive.getStream(ArchiveStream::Format) >> schemaNumber >> fieldCount;
+void ArchiveClassMaps::matchTable(const ClassDefinition& definition, LoadedClass& record,
+                                  const AArchiveImpl& archive) {
+    const int schemaNumber = definition.schemaNumber;
     record.setVersion(schemaNumber);
-
     const ADDTable* const table = record.runtimeClass ? record.runtimeClass->getDDTable() : nullptr;
     if (table && table->getSchemaNumber() < schemaNumber) {
         FYI::fyiComment(AString().format("readADDTable from future: m_SchemaNumber = %d < %d for %s",
@@ -197,17 +146,18 @@ void ArchiveClassMaps::readADDTable(AArchiveImpl& archive, LoadedClass& record) 
         archive.fail(Archive::FutureFile);
     }
 
-    FieldReader fields(*this, archive, record);
-    for (std::uint32_t i = 0; i < fieldCount; ++i) fields.readField();
-    readUpgrades(archive, record, table);
+    FieldMatcher fields(*this, archive, record);
+    for (const DefinedField& field : definition.fields) fields.addField(field);
+    matchUpgrades(definition, record, table, archive);
 
     if (record.detached) record.setHasDetachedClasses();
     if (record.detached || (table && hasUpgraderFor(*table, schemaNumber))) record.setRequiresUpgrade();
     if (table) detectChange(record, *table);
 }
 
-void ArchiveClassMaps::readUpgrades(AArchiveImpl& archive, LoadedClass& record, const ADDTable* table) {
-    Arr<GUIDvalue> stored = readUpgradeGuids(archive);
+void ArchiveClassMaps::matchUpgrades(const ClassDefinition& definition, LoadedClass& record,
+                                     const ADDTable* table, const AArchiveImpl& archive) {
+    Arr<GUIDvalue> stored = definition.upgrades;
     if (table) {
         const std::vector<DDImpl::ClassUpgrade>& running = table->getClassUpgrades();
         for (const DDImpl::ClassUpgrade& upgrade : running) {
@@ -260,8 +210,11 @@ void ArchiveClassMaps::settleClassesFrom(std::size_t first, const AArchiveImpl& 
 
 void ArchiveClassMaps::loadAllClasses(AArchive& archive, bool reportAdded) {
     dictionaryAnalysis().initialize();
-    while (loadNewClass(*archive.m_impl)) {
-    }
+    std::vector<ClassDefinition> definitions; // all, so that every name is known when the classes are chosen
+    do definitions.push_back(readClassDefinition(*archive.m_impl, m_definedNames));
+    while (!definitions.back().name.empty());
+    definitions.pop_back();
+    for (const ClassDefinition& definition : definitions) addDefinition(definition, {}, *archive.m_impl);
     for (const std::unique_ptr<LoadedClass>& record : m_loadedClasses)
         inspectClassForUnforgettableMembers(*record);
 

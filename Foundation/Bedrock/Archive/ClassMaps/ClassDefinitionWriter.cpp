@@ -1,6 +1,7 @@
 // The part of ArchiveClassMaps that writes class references and definitions. See "Classes" in FORMAT.md.
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/ClassMaps/ClassDefinition.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Dictionary/PersistentClass.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
@@ -42,7 +43,7 @@ const PersistentClass& ArchiveClassMaps::storeClass(const ARuntimeClass* cls, Ar
     }
     checkStorable(*cls, archive);
     archive.getStream(stream) << std::uint16_t((DDImpl::s_firstClassTag + m_storedClasses.size()) |
-                                               s_newClassBit);
+                                               ClassReference::s_newClassBit);
     return storeNewClass(*cls, archive);
 }
 
@@ -50,14 +51,14 @@ const PersistentClass& ArchiveClassMaps::storeClass(const ARuntimeClass* cls, Ar
 void ArchiveClassMaps::checkStorable(const ARuntimeClass& cls, const AArchiveImpl& archive) const {
     const std::size_t runtimeLength = textOf(cls.getClassRuntimeName()).size();
     const std::size_t persistentLength = textOf(cls.getClassPersistentName()).size();
-    if (runtimeLength == 0 || runtimeLength > s_maxNameLength)
+    if (runtimeLength == 0 || runtimeLength > ClassDefinition::s_maxNameLength)
         dbgWarn(AString().format("length of DDEntry class name is out of range 0 and %u",
-                                 unsigned(s_maxNameLength)));
+                                 ClassDefinition::s_maxNameLength));
     else if (persistentLength == 0)
         dbgWarn("Class name has 0 lenght; file will fail to load.");
-    else if (persistentLength > s_maxNameLength)
+    else if (persistentLength > ClassDefinition::s_maxNameLength)
         dbgWarn("Excessively long class name; file will fail to load.");
-    else if (DDImpl::s_firstClassTag + m_storedClasses.size() > s_maxClassTag)
+    else if (DDImpl::s_firstClassTag + m_storedClasses.size() > ClassReference::s_maxTag)
         dbgWarn("Too many classes for one archive.");
     else
         return checkStoredName(cls, archive);

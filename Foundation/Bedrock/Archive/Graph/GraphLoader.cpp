@@ -54,8 +54,7 @@ void GraphLoader::bindExternals() {
 
 void GraphLoader::loadRoot(const ARuntimeClass* impliedClass) {
     ArchiveClassMaps& classMaps = *m_archive.getClassMaps();
-    m_rootClass = impliedClass ? classMaps.findLoadedClass(impliedClass)
-                               : classMaps.loadClass(ArchiveStream::Contents, m_archive);
+    m_rootClass = impliedClass ? classMaps.findLoadedClass(impliedClass) : classMaps.loadClass(m_archive);
     if (!m_rootClass && impliedClass)
         m_archive.fail(Archive::BadClass,
                        "the file does not define the root class " + impliedClass->getName());
@@ -170,8 +169,7 @@ const LoadedClass& GraphLoader::loadClassOf(const StoredField& field, const Toke
     const bool namesClass = field.entry->getRefClassRaw() || *field.entry->getRefClassName();
     const ARuntimeClass* const declared = namesClass ? field.entry->GetRefClass() : nullptr;
     if (!declared || !schemas.isBlobClass(declared)) {
-        const LoadedClass* const cls =
-            m_archive.getClassMaps()->loadClass(ArchiveStream::Contents, m_archive, declared);
+        const LoadedClass* const cls = m_archive.getClassMaps()->loadClass(m_archive, {declared});
         if (!cls) m_archive.fail(Archive::CorruptData, "an owned object has no class");
         return *cls;
     }

@@ -156,7 +156,8 @@ TEST_F(Damage, CraftedFilesAreRefusedWithoutTakingTimeOrMemory) {
          define({.name = "Chain", .fields = {field("m_next", Object | Owned | InPlace)}}) +
              repeated(u32(untagged) + u16(12), 100'000),
          Archive::CorruptData},
-        {"a fixed array of no length", model(field("m_names", Object | Fixed) + u32(0)), Archive::InvalidDD},
+        {"a fixed array of no length", model(field("m_names", Object | Fixed) + u32(0) + note),
+         Archive::InvalidDD},
         {"its own base", define({.name = "Part", .base = define({.name = "Beam", .base = u16(12)})}),
          Archive::InvalidDD},
         {"contains itself", define({.name = "Gone", .fields = {field("m_self", Object) + u16(12)}}),

@@ -7,6 +7,8 @@
 #include <dlfcn.h>
 #include <thread>
 
+using namespace spelled;
+
 namespace {
 
 struct Roof : AObject {
@@ -117,6 +119,79 @@ TEST_F(Module, AClassIsRefusedIfItsNameInFilesLeadsToAnother) {
     TestWriter writer;
     EXPECT_EQ(thrownCause<Archive::Exception>([&] { writer.maps->storeAllClasses(writer.archive); }),
               Archive::InvalidDD);
+}
+
+// One add-in may have stored the file while the other was not there, or before it got a name of its own.
+TEST_F(Module, AnObjectIsLoadedAsTheClassOfItsNameThatHasItsFields) {
+    loadModule(NAMESAKE_MODULE);
+    const std::string name = field("m_name", String), color = field("m_color", Int);
+    const std::string gauge = field("m_gauge", Int), old = field("m_old", Int);
+    const struct {
+        NewClass stored;
+        const char* loadedAs; // null: the object is dropped
+        const char* mayBe = nullptr;
+    } cases[] = {
+        {{.name = "Settings", .fields = {name}}, "first::Settings"},
+        {{.name = "Settings", .fields = {color}}, "second::Settings"},
+        {{.name = "Settings", .fields = {color, old}}, "second::Settings"},
+        {{.name = "Settings", .fields = {name, old}}, "first::Settings"},
+        {{.name = "Settings", .fields = {old}}, "first::Settings", "second::Settings"},
+        {{.name = "Settings"}, "first::Settings", "second::Settings"},
+        {{.name = "Rail", .fields = {name}}, "first::Rail"},
+        {{.name = "Rail", .fields = {gauge}}, "second::Rail"},
+        {{.name = "Rail", .fields = {gauge, old}}, "second::Rail", "a class that this program does not have"},
+        {{.name = "Rail", .schema = 1, .fields = {gauge}}, nullptr},
+        {{.name = "Rail", .fields = {old}}, nullptr},
+        {{.name = "Identifier", .fields = {field("m_text", String)}}, "second::Identifier"},
+        {{.name = "SETTINGS", .fields = {old}},
+         "second::SETTINGS",
+         "a class that this program does not have"},
+        {{.name = "SecondRail", .fields = {gauge}}, "second::Rail"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.stored.name + " as " + (test.loadedAs ? test.loadedAs : "nothing"));
+        reports.warnings.clear();
+        NewClass frame = test.stored;
+        frame.tag = 13;
+        const Owner<Roof> roof =
+            TestReader(define({.name = "Roof", .fields = {field("m_frame", Object | Owned)}}) +
+                       u32(untagged) + define(frame) + std::string(4 * frame.fields.size(), '\0'))
+                .load<Roof>();
+        EXPECT_EQ(roof->m_frame ? roof->m_frame->getRuntimeClass_()->getQualifiedName() : AString(),
+                  AString(test.loadedAs));
+        const AString doubt = "may be objects of " + AString(test.mayBe);
+        EXPECT_EQ(mentions(reports.warnings, doubt), test.mayBe != nullptr);
+    }
+}
+
+TEST_F(Module, AFileThatKnowsAClassByItsPresentNameMeansAnotherByTheBareName) {
+    loadModule(NAMESAKE_MODULE);
+    const std::string gauge = field("m_gauge", Int);
+    TestReader reader(define({.name = "Rail", .fields = {gauge}}).substr(2) +
+                      define({.name = "SecondRail", .fields = {gauge}}).substr(2) + u32(0));
+    reader.maps->loadAllClasses(reader.archive, /*reportAdded=*/false);
+    EXPECT_EQ(reader.maps->classOfTag(12), nullptr);
+    EXPECT_EQ(reader.maps->classOfTag(13), findClass("second::Rail"));
+}
+
+std::string withStoredName(std::string bytes, const std::string& name, const std::string& newName) {
+    const std::string stored = u16(std::uint16_t(name.size())) + name;
+    return bytes.replace(bytes.find(stored), stored.size(), u16(std::uint16_t(newName.size())) + newName);
+}
+
+// The track embeds values and pairs of values, and its base class is renamed as well.
+TEST_F(Module, AModelLoadsAfterItsClassesWereGivenNamesOfTheirOwn) {
+    loadModule(NAMESAKE_MODULE);
+    Roof roof;
+    roof.m_frame = static_cast<AObject*>(findClass("first::Track")->createObject());
+    const std::string bytes = stored(roof);
+    std::string older = withStoredName(bytes, "FirstSleeper", "Sleeper");
+    older = withStoredName(older, "std::pair< int, FirstSleeper >", "std::pair< int, Sleeper >");
+    older = withStoredName(older, "FirstRail", "Rail");
+    TestReader reader(older);
+    EXPECT_EQ(stored(*reader.load<Roof>()), bytes);
+    EXPECT_TRUE(reader.maps->oldLoadFormat());
+    EXPECT_FALSE(mentions(reports.warnings, "may be objects of "));
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 // A module whose classes have the names of others: of each other, and of the library's.
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
+#include "Bedrock/Core/Containers/VMKxtree.h"
 
 namespace first {
 
@@ -15,9 +16,32 @@ struct Rail : AObject {
 };
 BEDROCK_DEFINE_PERSISTENT(Rail, .persistentName = "FirstRail") { DD_ENTRY(m_name); }
 
+struct Sleeper {
+    BEDROCK_PERSISTENT_VALUE(Sleeper)
+    AString m_wood = "oak";
+};
+BEDROCK_DEFINE_PERSISTENT(Sleeper, .persistentName = "FirstSleeper") { DD_ENTRY(m_wood); }
+
+struct Track : Rail {
+    BEDROCK_PERSISTENT(Track, Rail)
+    vmk::Map<int, Sleeper> m_sleepers = {{3, Sleeper()}};
+    Sleeper m_last;
+};
+BEDROCK_DEFINE_PERSISTENT(Track) {
+    DD_ENTRY(m_sleepers);
+    DD_ENTRY(m_last);
+}
+
 } // namespace first
 
 namespace second {
+
+// Where it is the only one of its name, files hold it under the bare one.
+struct Sleeper {
+    BEDROCK_PERSISTENT_VALUE(Sleeper)
+    int m_age = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(Sleeper) { DD_ENTRY(m_age); }
 
 struct Settings : AObject {
     BEDROCK_PERSISTENT(Settings, AObject)

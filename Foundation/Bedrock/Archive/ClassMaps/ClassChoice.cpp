@@ -1,0 +1,159 @@
+#include "Bedrock/Archive/ClassMaps/ClassChoice.h"
+
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
+#include "Bedrock/Archive/ClassMaps/FieldMatcher.h"
+#include "Bedrock/Archive/Dictionary/ADDTable.h"
+#include "Bedrock/Core/Life/AObject.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+
+#include <algorithm>
+
+namespace {
+
+// How much of a definition a class can take; at least half of the fields for a part.
+enum class Fit { Little, Part, Whole, Unchanged };
+
+class Comparison {
+public:
+    Comparison(const ArchiveClassMaps& maps, int version) : m_maps(maps), m_version(version) {}
+
+    Fit fitOf(const ARuntimeClass& cls, const ClassDefinition& definition) const {
+        const ADDTable* const table = cls.getDDTable();
+        if (!table || table->getSchemaNumber() < definition.schemaNumber ||
+            hasUpgradeFromFuture(definition, *table))
+            return Fit::Little;
+        std::size_t takenFields = 0;
+        for (const DefinedField& field : definition.fields) {
+            const ADDEntry* const running = findRunningField(&cls, field.name).entry;
+            if (!running) continue;
+            if (!canTake(*running, field, m_version) || !hasClassOf(*running, field)) return Fit::Little;
+            ++takenFields;
+        }
+        const Fit fitOfBase = fitOfBaseOf(cls, definition.base);
+        if (takenFields < definition.fields.size() || (takenFields > 0 && fitOfBase < Fit::Whole))
+            return takenFields > 0 && 2 * takenFields >= definition.fields.size() ? Fit::Part : Fit::Little;
+        const auto runningFields = std::size_t(std::ranges::count_if(table->fields(), &ADDEntry::IsStorable));
+        const bool isUnchanged =
+            runningFields == takenFields && table->getSchemaNumber() == definition.schemaNumber;
+        return std::min(isUnchanged ? Fit::Unchanged : Fit::Whole, fitOfBase);
+    }
+
+private:
+    static bool hasUpgradeFromFuture(const ClassDefinition& definition, const ADDTable& table) {
+        const std::vector<DDImpl::ClassUpgrade>& running = table.getClassUpgrades();
+        return std::ranges::any_of(definition.upgrades, [&](const GUIDvalue& guid) {
+            return std::ranges::find(running, guid, &DDImpl::ClassUpgrade::guid) == running.end() &&
+                   !dictionaryAnalysis().isObsoleteUpgrade(guid);
+        });
+    }
+
+    bool hasClassOf(const ADDEntry& running, const DefinedField& stored) const {
+        const ADDEntry& element = running.innermostEntry();
+        if (!stored.innermost().type.IsEmbeddedObject() || element.getDataType() != ADataType::Class)
+            return true;
+        const ARuntimeClass* const cls = element.GetRefClass();
+        if (const ClassDefinition* const definition = stored.embeddedClass.definition.get()) {
+            const std::vector<const ARuntimeClass*> named = classesNamed(*definition);
+            return std::ranges::find(named, cls) != named.end();
+        }
+        const PersistentClass* const known = m_maps.lookupTag(stored.embeddedClass.tag);
+        return !known || known->runtimeClass == cls; // it may be defined in this definition
+    }
+
+    Fit fitOfBaseOf(const ARuntimeClass& cls, const ClassReference& stored) const {
+        const ARuntimeClass* const base = cls.getBaseClass();
+        const bool hasBase = base && base != AObject::s_GetARunTimeClass();
+        if (!hasBase || stored.tag == 0) return hasBase == (stored.tag != 0) ? Fit::Unchanged : Fit::Little;
+        if (!stored.definition) {
+            const PersistentClass* const known = m_maps.lookupTag(stored.tag);
+            const bool isBase = !known || (known->runtimeClass && base->isDerivedFrom(known->runtimeClass));
+            return isBase ? Fit::Unchanged : Fit::Little;
+        }
+        Fit best = Fit::Little;
+        for (const ARuntimeClass* named : classesNamed(*stored.definition))
+            if (base->isDerivedFrom(named)) best = std::max(best, fitOf(*named, *stored.definition));
+        return best;
+    }
+
+    static std::vector<const ARuntimeClass*> classesNamed(const ClassDefinition& definition) {
+        return dictionaryAnalysis().findStoredName(definition.name).classes;
+    }
+
+    const ArchiveClassMaps& m_maps;
+    int m_version;
+};
+
+// Whether all stored fields are gone, and nothing says that the class has changed that much.
+bool isUnlike(const ARuntimeClass& cls, const ClassDefinition& definition) {
+    const ADDTable* const table = cls.getDDTable();
+    return table && !definition.fields.empty() && table->numEntries() > 0 &&
+           table->getSchemaNumber() == definition.schemaNumber &&
+           int(table->getClassUpgrades().size()) == definition.upgrades.size() &&
+           std::ranges::none_of(definition.fields, [&](const DefinedField& field) {
+               return findRunningField(&cls, field.name).entry;
+           });
+}
+
+struct Candidate {
+    const ARuntimeClass* cls;
+    Fit fit;
+    bool isExpected;
+
+    // A class that has changed since may still take everything.
+    std::pair<Fit, bool> rank() const { return {std::min(fit, Fit::Whole), isExpected}; }
+};
+
+void warnOfDoubt(const ClassDefinition& definition, const ARuntimeClass& chosen, const ARuntimeClass* other) {
+    dbgWarn(AString().format(
+        "Objects that the file stores as \"%s\" are loaded as %s, but may be objects of %s.",
+        definition.name.c_str(), chosen.getQualifiedName(),
+        other ? other->getQualifiedName() : AString("a class that this program does not have")));
+}
+
+} // namespace
+
+bool ClassPlace::admits(const ARuntimeClass* candidate) const {
+    if (!cls) return true;
+    switch (use) {
+    case Owned:
+        return candidate->isDerivedFrom(cls);
+    case Base:
+        return cls->isDerivedFrom(candidate);
+    case Embedded:
+        break;
+    }
+    return candidate == cls;
+}
+
+const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const ClassPlace& place,
+                                        const ArchiveClassMaps& maps, int version) {
+    const DictionaryAnalysis::StoredName name = dictionaryAnalysis().findStoredName(definition.name);
+    if (name.classes.empty()) return nullptr;
+    const ARuntimeClass* const owner = name.ownerCount > 0 ? name.classes[0] : nullptr;
+    if (owner && name.classes.size() == 1) { // nearly always
+        if (owner != place.cls && isUnlike(*owner, definition)) warnOfDoubt(definition, *owner, nullptr);
+        return owner;
+    }
+
+    std::vector<Candidate> candidates;
+    const Comparison comparison(maps, version);
+    for (std::size_t i = 0; i < name.classes.size(); ++i) {
+        const ARuntimeClass* const cls = name.classes[i];
+        // What a file defines under its present name is no other class of that file.
+        const bool isDefined = i >= name.ownerCount && maps.definesName(cls->getClassPersistentName());
+        if (place.admits(cls) && !isDefined)
+            candidates.push_back({cls, comparison.fitOf(*cls, definition), cls == place.cls});
+    }
+    if (candidates.empty()) return owner;
+    if (name.isReserved && candidates[0].cls == owner) return owner;
+
+    const auto best = std::ranges::max_element(candidates, {}, &Candidate::rank); // the first of equals
+    const auto rival = std::find_if(best + 1, candidates.end(),
+                                    [&](const Candidate& other) { return other.rank() == best->rank(); });
+    const bool mayBeGone = !owner && !best->isExpected;
+    if (mayBeGone && best->fit == Fit::Little) return nullptr;
+    const bool isCertain = best->fit == Fit::Unchanged && (!mayBeGone || !definition.fields.empty());
+    if (!isCertain && (mayBeGone || rival != candidates.end()))
+        warnOfDoubt(definition, *best->cls, rival != candidates.end() ? rival->cls : nullptr);
+    return best->cls;
+}
