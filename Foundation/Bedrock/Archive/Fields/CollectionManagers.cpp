@@ -2,13 +2,22 @@
 
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 
+namespace {
+
+constexpr int growBy = 1; // a loaded array seldom grows
+
+} // namespace
+
 AString ArrManager::getName() const { return "Arr"; }
 
 void ArrManager::clearAndResize(void* field, std::size_t count) const {
-    constexpr int growBy = 1; // a loaded array seldom grows
     void** const arr = static_cast<void**>(field);
     if (*arr) ArrImpl::resize(arr, m_elementType, 0, growBy);
-    if (count == 0) return;
+    if (count > 0) grow(field, count);
+}
+
+void ArrManager::grow(void* field, std::size_t count) const {
+    void** const arr = static_cast<void**>(field);
     if (count > std::size_t(ArrImpl::max_size(*arr, m_elementType.size)))
         Archive::raiseCorruptDataException(nullptr);
     ArrImpl::resize(arr, m_elementType, int(count), growBy);

@@ -41,6 +41,8 @@ public:
     void* firstElement(void* field) const override { return *static_cast<void**>(field); }
 
 private:
+    void grow(void* field, std::size_t count) const override;
+
     const ArrElementType& m_elementType;
 };
 

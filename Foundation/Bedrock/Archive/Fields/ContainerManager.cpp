@@ -21,6 +21,19 @@ constexpr std::uint32_t s_largestUncheckedCount = 4096;
                             AString(ar.getFileName()));
 }
 
+template <class Resize> void refuseIfTooLarge(std::uint32_t count, const MyArchive& ar, Resize resize) {
+    try {
+        resize();
+    } catch (const std::bad_alloc&) {
+        refuseCount(count, ar);
+    } catch (const std::length_error&) {
+        refuseCount(count, ar);
+    } catch (CMemoryException* failure) {
+        const OwnedException owned(failure);
+        refuseCount(count, ar);
+    }
+}
+
 AString& stringAt(const void* field) { return *static_cast<AString*>(const_cast<void*>(field)); }
 
 } // namespace
@@ -73,17 +86,14 @@ std::size_t CollectionManager::Serialize(void* field, MyArchive& ar) const {
     return count;
 }
 
+void CollectionManager::grow(void*, std::size_t) const { dbgAssertionFailed(); }
+
 void CollectionManager::resizeForLoad(void* field, std::uint32_t count, const MyArchive& ar) const {
-    try {
-        clearAndResize(field, count);
-    } catch (const std::bad_alloc&) {
-        refuseCount(count, ar);
-    } catch (const std::length_error&) {
-        refuseCount(count, ar);
-    } catch (CMemoryException* failure) {
-        const OwnedException owned(failure);
-        refuseCount(count, ar);
-    }
+    refuseIfTooLarge(count, ar, [&] { clearAndResize(field, count); });
+}
+
+void CollectionManager::growForLoad(void* field, std::uint32_t count, const MyArchive& ar) const {
+    refuseIfTooLarge(count, ar, [&] { grow(field, count); });
 }
 
 const AStringCollectionManager* AStringCollectionManager::Instance() {

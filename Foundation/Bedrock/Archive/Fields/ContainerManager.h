@@ -120,7 +120,12 @@ public:
     std::size_t Serialize(void* field, MyArchive& ar) const override;
     // `clearAndResize` for a stored count: raises `Archive::CorruptData` also if memory runs out.
     void resizeForLoad(void* field, std::uint32_t count, const MyArchive& ar) const;
+    // The same, but keeps the present elements, which may move in memory. Only for contiguous storage.
+    void growForLoad(void* field, std::uint32_t count, const MyArchive& ar) const;
     bool contiguousStorage(void*) const override { return false; }
+
+private:
+    virtual void grow(void* field, std::size_t count) const;
 };
 
 // The characters of an `AString`.

@@ -18,6 +18,8 @@ namespace Version = Archive::Version;
 constexpr UInt64 maxEmptyElementBytes = 64 << 20;
 // Smaller containers take little memory at any depth, and asking the stream about far bytes takes time.
 constexpr UInt64 largeContainerBytes = 1024;
+// Larger arrays are not read ahead, which would take their memory twice. For smaller ones that is faster.
+constexpr UInt64 hugeArrayBytes = 32 << 20;
 
 void* placeOf(const LoadedClass::Step& step, void* object, void* detachedBlock) {
     if (step.place == Place::Nowhere) return nullptr;
@@ -83,13 +85,16 @@ void GraphLoader::loadString(const AArchiveImpl& archive, MyArchive& stream, ASt
 }
 
 void GraphLoader::loadContainer(const StoredField& field, void* address, const Token& token) {
-    const std::uint32_t count = loadCount(field, address);
-    if (count == 0) return;
+    std::uint32_t count = field.fixedCount;
+    if (field.count == Count::Stored) m_stream >> count;
     if (!address) {
         if (field.minElementSize == 0 && m_version >= Version::UntaggedPlainEmbeddedObjects) return;
         for (std::uint32_t i = 0; i < count; ++i) loadElement(field, nullptr, token);
         return;
     }
+    if (shouldGrow(field, address, count)) return loadGrowingArray(field, address, count, token);
+    makeRoom(field, address, count);
+    if (count == 0) return;
 
     const ContainerManager& manager = *field.entry->getContainerManager();
     const bool hasOrder = field.entry->getFieldDetails().getCollType() != ACollType::FixedArray;
@@ -119,17 +124,44 @@ void GraphLoader::loadContainer(const StoredField& field, void* address, const T
     }
 }
 
+// Only an `Arr` can grow, and only if nothing remembers where its elements lie.
+bool GraphLoader::shouldGrow(const StoredField& field, void* address, std::uint32_t count) const {
+    const UInt64 bytes = count * leastSizeOfElement(field);
+    return bytes > hugeArrayBytes && !field.containsPointers &&
+           field.entry->getFieldDetails().getCollType() != ACollType::FixedArray &&
+           field.entry->getContainerManager()->contiguousStorage(address) && m_stream.mustReadAhead(bytes);
+}
+
+// Takes memory in proportion to the bytes that have arrived, whatever the count claims.
+void GraphLoader::loadGrowingArray(const StoredField& field, void* address, std::uint32_t count,
+                                   const Token& token) {
+    const auto& manager = static_cast<const CollectionManager&>(*field.entry->getContainerManager());
+    const SimpleFieldLocation<sizeof(void*)> holder(address);
+    manager.clearAndResize(address, 0);
+    auto step = std::uint32_t(largeContainerBytes / field.minElementSize + 1);
+    for (std::uint32_t present = 0; present < count; step = present) {
+        step = std::min(step, count - present);
+        manager.growForLoad(address, present + step, m_stream);
+        Polymorphic<FieldLocation> room;
+        const FieldLocation& first = *manager.begin_(holder, 0, /*lazy=*/false, &room);
+        const std::size_t size = first.elemSize();
+        std::byte* element = static_cast<std::byte*>(first.address()) + present * size;
+        present += step;
+        if (field.hasImageElements && m_readsImages) {
+            readImage(element, step * size);
+            continue;
+        }
+        for (; step > 0; --step, element += size) loadElement(field, element, token);
+    }
+}
+
 inline UInt64 GraphLoader::leastSizeOfElement(const StoredField& field) const {
     // Any character may have been stored in one byte.
     return m_archive.IsCharConverting() ? (field.minElementSize + 1) / 2 : field.minElementSize;
 }
 
-// Returns the number of elements that follow, and makes room for them.
-std::uint32_t GraphLoader::loadCount(const StoredField& field, void* address) {
-    std::uint32_t count = field.fixedCount;
-    if (field.count == Count::Stored) m_stream >> count;
-    if (!address) return count;
-
+// Also refuses a count that the stream cannot meet.
+void GraphLoader::makeRoom(const StoredField& field, void* address, std::uint32_t count) {
     if (field.count == Count::Stored) {
         const UInt64 elementSize = leastSizeOfElement(field);
         const UInt64 bytes = count * elementSize;
@@ -148,7 +180,6 @@ std::uint32_t GraphLoader::loadCount(const StoredField& field, void* address) {
         manager->clearAndResize(address, count);
     else
         static_cast<const CollectionManager*>(manager)->resizeForLoad(address, count, m_stream);
-    return count;
 }
 
 void GraphLoader::loadElement(const StoredField& field, void* element, const Token& token) {

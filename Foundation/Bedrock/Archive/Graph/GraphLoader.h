@@ -97,8 +97,10 @@ private:
                     std::span<const UpgradableObject::DetachedBlock> blocks, const Token& token);
     void LoadField(const StoredField& field, void* address, const Token& token);
     void loadContainer(const StoredField& field, void* address, const Token& token);
+    bool shouldGrow(const StoredField& field, void* address, std::uint32_t count) const;
+    void loadGrowingArray(const StoredField& field, void* address, std::uint32_t count, const Token& token);
     UInt64 leastSizeOfElement(const StoredField& field) const;
-    std::uint32_t loadCount(const StoredField& field, void* address);
+    void makeRoom(const StoredField& field, void* address, std::uint32_t count);
     void loadElement(const StoredField& field, void* element, const Token& token);
     void loadEmbedded(const StoredField& field, void* element, const Token& token);
     void loadPlainPointer(const StoredField& field, void** pointer);

@@ -143,6 +143,11 @@ void MyArchive::WriteString(const TCHAR* text) {
     if (text) Write(text, unsigned(wcslen(text) * sizeof(TCHAR)));
 }
 
+bool MyArchive::mustReadAhead(UInt64 count) const {
+    const std::size_t held = bytesLeft() + m_readAhead.size() - m_readAheadUsed;
+    return count > held && m_file && !m_isDirect && !hasExactLength(*m_file);
+}
+
 bool MyArchive::fileCanDeliver(UInt64 count) {
     if (!m_file || IsStoring()) return false;
     if (m_isDirect || hasExactLength(*m_file)) {

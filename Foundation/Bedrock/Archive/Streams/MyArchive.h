@@ -57,6 +57,8 @@ public:
     // Returns whether `count` more bytes can be read. Ask before taking memory for a count that came from the
     // file. Where the file's length does not say (it may be compressed), the bytes are read ahead and kept.
     bool canDeliver(UInt64 count) { return count <= bytesLeft() || fileCanDeliver(count - bytesLeft()); }
+    // Whether `canDeliver` would read ahead.
+    bool mustReadAhead(UInt64 count) const;
 
     template <ArchiveScalar T> MyArchive& operator<<(T value) {
         if (bytesLeft() < sizeof value) [[unlikely]]

@@ -150,6 +150,8 @@ TEST_F(Damage, CraftedFilesAreRefusedWithoutTakingTimeOrMemory) {
         {"deep objects", tree + repeated(u32(1), 100'000), Archive::CorruptData},
         {"deep objects that all claim the same bytes",
          tree + repeated(u32(100'000), 1000) + std::string(400'000, '\0'), Archive::CorruptData},
+        {"the same with huge claims", tree + repeated(u32(100'000'000), 1000) + std::string(400'000, '\0'),
+         Archive::CorruptData},
         {"deep containers", model(repeated(field("_", Typedef | Collection), 100'000)), Archive::CorruptData},
         {"deep definitions", repeated(u16(0x800C) + u16(0) + u16(1) + "X", 100'000), Archive::CorruptData},
         {"deep objects in place",

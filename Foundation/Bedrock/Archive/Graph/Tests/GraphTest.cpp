@@ -1,6 +1,7 @@
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"
 #include "Bedrock/Archive/Graph/StdSerializer.h"
 #include "Bedrock/Archive/Graph/Tests/TestModel.h"
+#include "Testing/PeakMemory.h"
 
 #include <thread>
 
@@ -112,6 +113,40 @@ TEST_F(Graph, ExcludedObjectsAreReplacedByExternalsOfTheSamePosition) {
     EXPECT_EQ(loaded->m_peer, &other);
     EXPECT_EQ(loaded->m_style, style);
     EXPECT_EQ(style->getRefCt().get(), 3);
+}
+
+struct Terrain : AObject {
+    BEDROCK_PERSISTENT(Terrain, AObject)
+    Arr<double> m_heights;    // read in blocks
+    Arr<Switches> m_switches; // read one by one
+};
+BEDROCK_DEFINE_PERSISTENT(Terrain) {
+    DD_ENTRY(m_heights);
+    DD_ENTRY(m_switches);
+}
+
+TEST_F(Graph, LargeArraysTakeTheirMemoryOnlyOnceWhileTheyLoad) {
+    using namespace spelled;
+    constexpr int count = 10'000'000;
+    std::string bytes = stored(Terrain());
+    bytes.resize(bytes.size() - 2 * sizeof count); // without the counts
+    bytes.reserve(bytes.size() + count * (sizeof(double) + sizeof(Switches)) + 2 * sizeof count);
+    bytes += u32(count);
+    for (int i = 0; i < count; ++i) bytes += f64(i);
+    bytes += u32(count);
+    for (int i = 0; i < count; ++i) bytes += u16(std::uint16_t(i)) + u8(i % 2) + u8(7);
+
+    TestReader reader(std::move(bytes));
+    const Int64 memoryBefore = peakMemoryKB();
+    const Owner<Terrain> terrain = reader.load<Terrain>();
+#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__ // they copy a block that grows
+    EXPECT_LT(peakMemoryKB() - memoryBefore, 130'000);
+#endif
+    ASSERT_TRUE(terrain->m_heights.size() == count && terrain->m_switches.size() == count);
+    for (int i = 0; i < count; ++i) {
+        ASSERT_EQ(terrain->m_heights[i], i);
+        ASSERT_EQ(terrain->m_switches[i].m_id, short(i));
+    }
 }
 
 struct Marker {
