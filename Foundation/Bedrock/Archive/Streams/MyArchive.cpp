@@ -11,6 +11,9 @@
 
 namespace {
 
+// The memory of a larger one is freed as soon as it is used up.
+constexpr std::size_t largestKeptReadAhead = 1 << 20;
+
 // Whether length and position count the bytes that reading delivers.
 bool hasExactLength(const CFile& file) {
     return typeid(file) == typeid(CFile) || dynamic_cast<const CMemFile*>(&file) ||
@@ -171,6 +174,10 @@ unsigned MyArchive::takeReadAhead(BYTE* target, unsigned atMost) {
     const auto count = unsigned(std::min<std::size_t>(atMost, m_readAhead.size() - m_readAheadUsed));
     std::copy_n(m_readAhead.data() + m_readAheadUsed, count, target);
     m_readAheadUsed += count;
+    if (m_readAheadUsed == m_readAhead.size() && m_readAheadUsed > largestKeptReadAhead) {
+        m_readAhead = std::vector<BYTE>();
+        m_readAheadUsed = 0;
+    }
     return count;
 }
 

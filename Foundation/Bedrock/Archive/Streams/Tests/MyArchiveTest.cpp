@@ -85,6 +85,17 @@ TEST(MyArchive, DeliversTheSameBytesOverEveryKindOfFile) {
     }
 }
 
+TEST(MyArchive, ReadsFarAheadAgainAndAgain) {
+    TestFile file(randomBytes(5'000'000));
+    MyArchive archive(&file, MyArchive::load);
+    std::string loaded(file.bytes.size(), 0);
+    for (std::size_t done = 0; done < loaded.size(); done += 2'500'000) {
+        EXPECT_TRUE(archive.canDeliver(2'500'000));
+        EXPECT_EQ(archive.Read(&loaded[done], 2'500'000), 2'500'000u);
+    }
+    EXPECT_TRUE(loaded == file.bytes);
+}
+
 TEST(MyArchive, ADeferredBufferReadsNothingAheadUntilItIsTurnedOn) {
     TestFile file(randomBytes(1000));
     MyArchive archive(&file, MyArchive::load, 256, /*deferBuffer=*/true);
