@@ -83,15 +83,19 @@ private:
     int m_version;
 };
 
+bool hasSomeFieldOf(const ClassDefinition& definition, const ARuntimeClass& cls) {
+    return std::ranges::any_of(definition.fields, [&](const DefinedField& field) {
+        return findRunningField(&cls, field.name).entry;
+    });
+}
+
 // Whether all stored fields are gone, and nothing says that the class has changed that much.
 bool isUnlike(const ARuntimeClass& cls, const ClassDefinition& definition) {
     const ADDTable* const table = cls.getDDTable();
     return table && !definition.fields.empty() && table->numEntries() > 0 &&
            table->getSchemaNumber() == definition.schemaNumber &&
            int(table->getClassUpgrades().size()) == definition.upgrades.size() &&
-           std::ranges::none_of(definition.fields, [&](const DefinedField& field) {
-               return findRunningField(&cls, field.name).entry;
-           });
+           !hasSomeFieldOf(definition, cls);
 }
 
 struct Candidate {
@@ -103,10 +107,11 @@ struct Candidate {
     std::pair<Fit, bool> rank() const { return {std::min(fit, Fit::Whole), isExpected}; }
 };
 
-void warnOfDoubt(const ClassDefinition& definition, const ARuntimeClass& chosen, const ARuntimeClass* other) {
+// Either may be null, for a class that this program does not have.
+void warnOfDoubt(const ClassDefinition& definition, const ARuntimeClass* chosen, const ARuntimeClass* other) {
     dbgWarn(AString().format(
-        "Objects that the file stores as \"%s\" are loaded as %s, but may be objects of %s.",
-        definition.name.c_str(), chosen.getQualifiedName(),
+        "Objects that the file stores as \"%s\" are %s, but may be objects of %s.", definition.name.c_str(),
+        chosen ? "loaded as " + chosen->getQualifiedName() : AString("dropped"),
         other ? other->getQualifiedName() : AString("a class that this program does not have")));
 }
 
@@ -131,7 +136,7 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
     if (name.classes.empty()) return nullptr;
     const ARuntimeClass* const owner = name.ownerCount > 0 ? name.classes[0] : nullptr;
     if (owner && name.classes.size() == 1) { // nearly always
-        if (owner != place.cls && isUnlike(*owner, definition)) warnOfDoubt(definition, *owner, nullptr);
+        if (owner != place.cls && isUnlike(*owner, definition)) warnOfDoubt(definition, owner, nullptr);
         return owner;
     }
 
@@ -151,9 +156,13 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
     const auto rival = std::find_if(best + 1, candidates.end(),
                                     [&](const Candidate& other) { return other.rank() == best->rank(); });
     const bool mayBeGone = !owner && !best->isExpected;
-    if (mayBeGone && best->fit == Fit::Little) return nullptr;
+    if (mayBeGone && best->fit == Fit::Little) {
+        for (const Candidate& candidate : candidates)
+            if (hasSomeFieldOf(definition, *candidate.cls)) warnOfDoubt(definition, nullptr, candidate.cls);
+        return nullptr;
+    }
     const bool isCertain = best->fit == Fit::Unchanged && (!mayBeGone || !definition.fields.empty());
     if (!isCertain && (mayBeGone || rival != candidates.end()))
-        warnOfDoubt(definition, *best->cls, rival != candidates.end() ? rival->cls : nullptr);
+        warnOfDoubt(definition, best->cls, rival != candidates.end() ? rival->cls : nullptr);
     return best->cls;
 }

@@ -140,7 +140,7 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassOfItsNameThatHasItsFields) {
         {{.name = "Rail", .fields = {name}}, "first::Rail"},
         {{.name = "Rail", .fields = {gauge}}, "second::Rail"},
         {{.name = "Rail", .fields = {gauge, old}}, "second::Rail", "a class that this program does not have"},
-        {{.name = "Rail", .schema = 1, .fields = {gauge}}, nullptr},
+        {{.name = "Rail", .schema = 1, .fields = {gauge}}, nullptr, "second::Rail"},
         {{.name = "Rail", .fields = {old}}, nullptr},
         {{.name = "Identifier", .fields = {field("m_text", String)}}, "second::Identifier"},
         {{.name = "SETTINGS", .fields = {old}},
