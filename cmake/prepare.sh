@@ -51,5 +51,6 @@ build() {
     say "Configuring ($preset)"
     cmake --preset "$preset" >"$log" 2>&1 || { tail -n 30 "$log"; fail "cmake could not configure; all it said is in $log"; }
     say "Building ($preset)"
+    export CCACHE_INODECACHE=1 # or the precompiled header, 100 MB, is hashed for every source that uses it
     cmake --build --preset "$preset" ${1:+--target "$@"} || fail "the build"
 }
