@@ -1,8 +1,7 @@
 // A whole codec for a format that is only read and has one frame in one file, made of two classes:
 //
-// - Header derives from FrameDescription and has `FileTest read(const BoundedReader&)`, which fills it. It
-// may
-//   have `void addProperties(FormatCodecPropertySetIterator&) const`.
+// - Header derives from FrameDescription and has `FileTest read(const BoundedReader&)`, which fills it.
+//   It may have `void addProperties(FormatCodecPropertySetIterator&) const`.
 // - Rows derives from one of the bases in RowIterators.h and is made of (const Header&, BoundedReader).
 //
 // Tests/SimpleCodecTest.cpp shows a complete format.

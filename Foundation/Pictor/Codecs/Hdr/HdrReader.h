@@ -10,9 +10,8 @@
 //
 // - Pixel after pixel, where (1, 1, 1, n) repeats the previous pixel n times. A marker that follows another
 //   holds the next higher byte of the count.
-// - In rows of 8 to 32767 pixels, (2, 2, below 128, any) and then each of the four components by itself: a
-// count
-//   above 128 and one value that stands count - 128 times, or a count and that many values.
+// - In rows of 8 to 32767 pixels, (2, 2, below 128, any) and then each of the four components by itself:
+//   a count above 128 and one value that stands count - 128 times, or a count and that many values.
 #pragma once
 
 #include "Pictor/Codecs/Framework/RowIterators.h"
