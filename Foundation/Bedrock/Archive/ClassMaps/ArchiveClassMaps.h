@@ -77,8 +77,10 @@ public:
     bool isLoaded() const { return m_stableLoadMap.isLatched(); }
     // Whether what is stored with the maps can be loaded by this process alone.
     bool isGenerated() const { return m_isGenerated; }
-    // Whether an incompatible field is explained in a warning before its exception. On by default.
+    // Whether warnings explain an incompatible field before its exception, and name the classes if a stored
+    // name may mean several. On by default.
     void warnOnClassMismatch(bool warn) { m_warnOnClassMismatch = warn; }
+    bool warnsOnClassMismatch() const { return m_warnOnClassMismatch; }
 
     std::uint16_t nextClassTag() const; // counts stored and loaded classes alike
     const ClassMap& classStoreMap() const { return m_classStoreMap; }

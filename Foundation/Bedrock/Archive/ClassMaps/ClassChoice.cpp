@@ -7,6 +7,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -101,14 +102,26 @@ bool isUnlike(const ARuntimeClass& cls, const ClassDefinition& definition) {
 struct Candidate {
     const ARuntimeClass* cls;
     Fit fit;
-    bool isExpected;
+    bool isOwner;    // files know it by the name today
+    bool isExpected; // the place declares exactly this class
 
-    // A class that has changed since may still take everything.
-    std::pair<Fit, bool> rank() const { return {std::min(fit, Fit::Whole), isExpected}; }
+    // Of several that can take everything, the owner comes first, and then one that has not changed.
+    auto rank() const {
+        return std::tuple(std::min(fit, Fit::Whole), isExpected, isOwner || fit == Fit::Unchanged);
+    }
+
+    // Whether the definition may be that of `other`, though this one was chosen.
+    bool isRivalledBy(const Candidate& other) const {
+        if (cls == other.cls || isExpected) return false;
+        if (fit == Fit::Unchanged) return !isOwner && other.fit == Fit::Unchanged;
+        return other.fit >= fit || (other.isOwner && other.fit == Fit::Part);
+    }
 };
 
 // Either may be null, for a class that this program does not have.
-void warnOfDoubt(const ClassDefinition& definition, const ARuntimeClass* chosen, const ARuntimeClass* other) {
+void warnOfDoubt(const ArchiveClassMaps& maps, const ClassDefinition& definition, const ARuntimeClass* chosen,
+                 const ARuntimeClass* other) {
+    if (!maps.warnsOnClassMismatch()) return;
     dbgWarn(AString().format(
         "Objects that the file stores as \"%s\" are %s, but may be objects of %s.", definition.name.c_str(),
         chosen ? "loaded as " + chosen->getQualifiedName() : AString("dropped"),
@@ -135,10 +148,12 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
     const DictionaryAnalysis::StoredName name = dictionaryAnalysis().findStoredName(definition.name);
     if (name.classes.empty()) return nullptr;
     const ARuntimeClass* const owner = name.ownerCount > 0 ? name.classes[0] : nullptr;
-    if (owner && name.classes.size() == 1) { // nearly always
-        if (owner != place.cls && isUnlike(*owner, definition)) warnOfDoubt(definition, owner, nullptr);
+    const auto takeOwner = [&] {
+        if (owner != place.cls && isUnlike(*owner, definition))
+            warnOfDoubt(maps, definition, owner, /*other=*/nullptr);
         return owner;
-    }
+    };
+    if (owner && name.classes.size() == 1) return takeOwner(); // nearly always
 
     std::vector<Candidate> candidates;
     const Comparison comparison(maps, version);
@@ -147,22 +162,25 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
         // What a file defines under its present name is no other class of that file.
         const bool isDefined = i >= name.ownerCount && maps.definesName(cls->getClassPersistentName());
         if (place.admits(cls) && !isDefined)
-            candidates.push_back({cls, comparison.fitOf(*cls, definition), cls == place.cls});
+            candidates.push_back(
+                {cls, comparison.fitOf(*cls, definition), /*isOwner=*/cls == owner, cls == place.cls});
     }
     if (candidates.empty()) return owner;
-    if (name.isReserved && candidates[0].cls == owner) return owner;
+    if (candidates[0].cls == owner && (candidates.size() == 1 || name.isReserved)) return takeOwner();
 
-    const auto best = std::ranges::max_element(candidates, {}, &Candidate::rank); // the first of equals
-    const auto rival = std::find_if(best + 1, candidates.end(),
-                                    [&](const Candidate& other) { return other.rank() == best->rank(); });
-    const bool mayBeGone = !owner && !best->isExpected;
-    if (mayBeGone && best->fit == Fit::Little) {
+    const Candidate& best = *std::ranges::max_element(candidates, {}, &Candidate::rank);
+    const bool mayBeGone = !owner && !best.isExpected;
+    if (mayBeGone && best.fit == Fit::Little) {
         for (const Candidate& candidate : candidates)
-            if (hasSomeFieldOf(definition, *candidate.cls)) warnOfDoubt(definition, nullptr, candidate.cls);
+            if (hasSomeFieldOf(definition, *candidate.cls))
+                warnOfDoubt(maps, definition, /*chosen=*/nullptr, candidate.cls);
         return nullptr;
     }
-    const bool isCertain = best->fit == Fit::Unchanged && (!mayBeGone || !definition.fields.empty());
-    if (!isCertain && (mayBeGone || rival != candidates.end()))
-        warnOfDoubt(definition, best->cls, rival != candidates.end() ? rival->cls : nullptr);
-    return best->cls;
+    const auto rival =
+        std::ranges::find_if(candidates, [&](const Candidate& other) { return best.isRivalledBy(other); });
+    if (rival != candidates.end())
+        warnOfDoubt(maps, definition, best.cls, rival->cls);
+    else if (mayBeGone && (best.fit != Fit::Unchanged || definition.fields.empty()))
+        warnOfDoubt(maps, definition, best.cls, /*other=*/nullptr);
+    return best.cls;
 }

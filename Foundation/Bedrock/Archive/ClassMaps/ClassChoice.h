@@ -7,7 +7,7 @@
 #include "Bedrock/Archive/ClassMaps/ClassDefinition.h"
 
 // Returns the class that can take most of the definition: all of it, or a part. Of equals, that is the one
-// which files know by the name today, and a warning names both if the choice may be wrong. Returns null if
-// this program has no such class. `maps` has the classes that were defined earlier.
+// which files know by the name today. If another may be meant, a warning names both. Returns null if this
+// program has no such class. `maps` has the classes that were defined earlier.
 const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const ClassPlace& place,
                                         const ArchiveClassMaps& maps, int version);

@@ -147,6 +147,9 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassOfItsNameThatHasItsFields) {
          "second::SETTINGS",
          "a class that this program does not have"},
         {{.name = "SecondRail", .fields = {gauge}}, "second::Rail"},
+        {{.name = "Bolt", .fields = {name}}, "first::Bolt"},
+        {{.name = "Bolt", .fields = {name, color}}, "second::Bolt", "first::Bolt"},
+        {{.name = "Nut", .fields = {gauge}}, "first::Nut", "second::Nut"},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.stored.name + " as " + (test.loadedAs ? test.loadedAs : "nothing"));
@@ -167,11 +170,19 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassOfItsNameThatHasItsFields) {
 TEST_F(Module, AFileThatKnowsAClassByItsPresentNameMeansAnotherByTheBareName) {
     loadModule(NAMESAKE_MODULE);
     const std::string gauge = field("m_gauge", Int);
-    TestReader reader(define({.name = "Rail", .fields = {gauge}}).substr(2) +
-                      define({.name = "SecondRail", .fields = {gauge}}).substr(2) + u32(0));
-    reader.maps->loadAllClasses(reader.archive, /*reportAdded=*/false);
-    EXPECT_EQ(reader.maps->classOfTag(12), nullptr);
-    EXPECT_EQ(reader.maps->classOfTag(13), findClass("second::Rail"));
+    for (const bool warns : {true, false}) {
+        reports.warnings.clear();
+        TestReader reader(define({.name = "Rail", .fields = {gauge}}).substr(2) +
+                          define({.name = "SecondRail", .fields = {gauge}}).substr(2) +
+                          define({.name = "Bolt", .fields = {gauge}}).substr(2) +
+                          define({.name = "SecondBolt", .fields = {gauge}}).substr(2) + u32(0));
+        reader.maps->warnOnClassMismatch(warns);
+        reader.maps->loadAllClasses(reader.archive, /*reportAdded=*/false);
+        EXPECT_EQ(reader.maps->classOfTag(12), nullptr);
+        EXPECT_EQ(reader.maps->classOfTag(13), findClass("second::Rail"));
+        EXPECT_EQ(reader.maps->classOfTag(14), findClass("first::Bolt"));
+        EXPECT_EQ(mentions(reports.warnings, "loaded as first::Bolt, but may be"), warns);
+    }
 }
 
 std::string withStoredName(std::string bytes, const std::string& name, const std::string& newName) {

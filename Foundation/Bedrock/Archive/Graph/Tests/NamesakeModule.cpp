@@ -32,6 +32,18 @@ BEDROCK_DEFINE_PERSISTENT(Track) {
     DD_ENTRY(m_last);
 }
 
+struct Bolt : AObject {
+    BEDROCK_PERSISTENT(Bolt, AObject)
+    AString m_name;
+};
+BEDROCK_DEFINE_PERSISTENT(Bolt) { DD_ENTRY(m_name); }
+
+struct Nut : AObject {
+    BEDROCK_PERSISTENT(Nut, AObject)
+    int m_gauge = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(Nut, .persistentName = "FirstNut") { DD_ENTRY(m_gauge); }
+
 } // namespace first
 
 namespace second {
@@ -54,6 +66,23 @@ struct Rail : AObject {
     int m_gauge = 1435;
 };
 BEDROCK_DEFINE_PERSISTENT(Rail, .persistentName = "SecondRail") { DD_ENTRY(m_gauge); }
+
+struct Bolt : AObject {
+    BEDROCK_PERSISTENT(Bolt, AObject)
+    AString m_name;
+    int m_color = 0, m_gauge = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(Bolt, .persistentName = "SecondBolt") {
+    DD_ENTRY(m_name);
+    DD_ENTRY(m_color);
+    DD_ENTRY(m_gauge);
+}
+
+struct Nut : AObject {
+    BEDROCK_PERSISTENT(Nut, AObject)
+    int m_gauge = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(Nut, .persistentName = "SecondNut") { DD_ENTRY(m_gauge); }
 
 struct SETTINGS : AObject {
     BEDROCK_PERSISTENT(SETTINGS, AObject)
