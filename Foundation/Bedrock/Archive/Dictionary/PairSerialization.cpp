@@ -72,14 +72,21 @@ private:
 
 class PairClasses final : public Published<PairClasses> {
 public:
-    const PairSerializationRuntimeClass* find(const std::string& name) {
+    bool hasName(const std::string& name) {
         const std::lock_guard lock(mutex);
-        const auto found = byName.find(name);
-        return found == byName.end() ? nullptr : &found->second;
+        return byName.contains(name);
+    }
+    const ARuntimeClass* find(const std::string& name, const std::array<ADDEntry, 2>& entries) {
+        const std::lock_guard lock(mutex);
+        const auto [begin, end] = byName.equal_range(name);
+        const auto found =
+            std::find_if(begin, end, [&](const auto& pair) { return pair.second.holds(entries); });
+        return found == end ? nullptr : found->second.runtimeClass();
     }
 
-    std::mutex mutex;
-    std::map<std::string, PairSerializationRuntimeClass> byName;
+    std::recursive_mutex mutex;
+    // Several have one name if add-ins have classes of one name.
+    std::multimap<std::string, PairSerializationRuntimeClass> byName;
 };
 
 } // namespace
@@ -92,28 +99,26 @@ const ARuntimeClass* PairSerialization::getOrCreateClass(const char* first, cons
                                                          ARuntimeClass::DestroyFn destroy) {
     const std::string name = pairName(first, second);
     PairClasses& classes = PairClasses::singleton();
-    // Outside the lock: a member may be a map itself.
-    const auto makeEntries = [&] {
-        return std::array{makeFirst("first", firstOffset), makeSecond("second", secondOffset)};
-    };
-    if (const PairSerializationRuntimeClass* const known = classes.find(name)) {
-        if (known->holds(makeEntries())) return known->runtimeClass();
-        dbgCrash("There is a \"%s\" of other classes with these names. Give one of them another name in "
-                 "files, with .persistentName.\n",
-                 name.c_str());
-        return nullptr;
-    }
     const DictionaryAnalysis* const analysis = DictionaryAnalysis::singletonIfExists();
-    if (analysis && analysis->isInitialized()) return nullptr;
+    const bool isTooLate = analysis && analysis->isInitialized();
+    if (isTooLate && !classes.hasName(name)) return nullptr;
     if (name.size() > ADDEntry::s_maxNameLength) {
         dbgCrash("The class name \"%s\" is too long to be stored\n", name.c_str());
         return nullptr;
     }
-    std::array entries = makeEntries();
+    // Outside the lock: a member may be a map itself.
+    std::array entries = {makeFirst("first", firstOffset), makeSecond("second", secondOffset)};
+    const ARuntimeClass* known = classes.find(name, entries);
+    if (known || isTooLate) return known;
+
     keepModuleLoaded(std::bit_cast<const void*>(create));
     const std::lock_guard lock(classes.mutex);
-    return classes.byName.try_emplace(name, name, std::move(entries), alignment, size, create, destroy)
-        .first->second.runtimeClass();
+    known = classes.find(name, entries); // another thread may have made it
+    if (known) return known;
+    return classes.byName
+        .emplace(std::piecewise_construct, std::forward_as_tuple(name),
+                 std::forward_as_tuple(name, std::move(entries), alignment, size, create, destroy))
+        ->second.runtimeClass();
 }
 
 void PairSerialization::getPersistentName(const char* first, const char* second, Arr<char>* out) {

@@ -9,9 +9,9 @@ namespace PairSerialization {
 
 using EntryMaker = ADDEntry (*)(const AString& name, int offset);
 
-// Returns the one class of the two type names. A new class keeps the caller's module loaded. Returns null
-// instead of making one once the dictionary has been analysed, and after a fatal diagnostic if the name would
-// be too long for a file or belongs to a pair of other types. Thread-safe.
+// Returns the one class of the two types. A new class keeps the caller's module loaded. Returns null instead
+// of making one once the dictionary has been analysed, and after a fatal diagnostic if the name would be too
+// long for a file. Thread-safe.
 const ARuntimeClass* getOrCreateClass(const char* first, const char* second, EntryMaker makeFirst,
                                       EntryMaker makeSecond, int firstOffset, int secondOffset,
                                       std::size_t alignment, int size, ARuntimeClass::CreateFn create,

@@ -126,6 +126,10 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassOfItsNameThatHasItsFields) {
     loadModule(NAMESAKE_MODULE);
     const std::string name = field("m_name", String), color = field("m_color", Int);
     const std::string gauge = field("m_gauge", Int), old = field("m_old", Int);
+    const std::string label = define({.name = "Label", .tag = 15, .fields = {field("m_number", Int)}});
+    const std::string labels = define({.name = "std::pair< int, Label >",
+                                       .tag = 14,
+                                       .fields = {field("first", Int), field("second", Object) + label}});
     const struct {
         NewClass stored;
         const char* loadedAs; // null: the object is dropped
@@ -150,6 +154,7 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassOfItsNameThatHasItsFields) {
         {{.name = "Bolt", .fields = {name}}, "first::Bolt"},
         {{.name = "Bolt", .fields = {name, color}}, "second::Bolt", "first::Bolt"},
         {{.name = "Nut", .fields = {gauge}}, "first::Nut", "second::Nut"},
+        {{.name = "Cabinet", .fields = {field("m_labels", Object | Collection) + labels}}, "second::Cabinet"},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.stored.name + " as " + (test.loadedAs ? test.loadedAs : "nothing"));

@@ -44,6 +44,18 @@ struct Nut : AObject {
 };
 BEDROCK_DEFINE_PERSISTENT(Nut, .persistentName = "FirstNut") { DD_ENTRY(m_gauge); }
 
+struct Label {
+    BEDROCK_PERSISTENT_VALUE(Label)
+    AString m_text = "first";
+};
+BEDROCK_DEFINE_PERSISTENT(Label) { DD_ENTRY(m_text); }
+
+struct Drawer : AObject {
+    BEDROCK_PERSISTENT(Drawer, AObject)
+    vmk::Map<int, Label> m_labels = {{3, Label()}};
+};
+BEDROCK_DEFINE_PERSISTENT(Drawer) { DD_ENTRY(m_labels); }
+
 } // namespace first
 
 namespace second {
@@ -83,6 +95,18 @@ struct Nut : AObject {
     int m_gauge = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(Nut, .persistentName = "SecondNut") { DD_ENTRY(m_gauge); }
+
+struct Label {
+    BEDROCK_PERSISTENT_VALUE(Label)
+    int m_number = 2;
+};
+BEDROCK_DEFINE_PERSISTENT(Label) { DD_ENTRY(m_number); }
+
+struct Cabinet : AObject {
+    BEDROCK_PERSISTENT(Cabinet, AObject)
+    vmk::Map<int, Label> m_labels = {{3, Label()}};
+};
+BEDROCK_DEFINE_PERSISTENT(Cabinet) { DD_ENTRY(m_labels); }
 
 struct SETTINGS : AObject {
     BEDROCK_PERSISTENT(SETTINGS, AObject)
