@@ -47,6 +47,7 @@ public:
     ~ArchiveClassMaps() override;
 
     // Writes the definition of every class that is not stored yet to the format stream, then an end mark.
+    // Leaves out classes that cannot be stored because files know another by their name.
     void storeAllClasses(AArchive& archive);
     // Reads definitions from the format stream up to the end mark. With `reportAdded`, running classes that
     // the stream lacks count as a change of format.

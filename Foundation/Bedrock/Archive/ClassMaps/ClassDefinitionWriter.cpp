@@ -12,6 +12,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <algorithm>
+#include <set>
 #include <string_view>
 
 namespace {
@@ -27,6 +28,29 @@ void storeClassName(const ARuntimeClass& cls, MyArchive& stream) {
     const std::string_view name = cls.getClassPersistentName();
     stream << cls.getMFCSchema() << std::uint16_t(name.size());
     stream.Write(name.data(), unsigned(name.size()));
+}
+
+// Returns the class that files know by the name of this one; null if that is this one.
+const ARuntimeClass* findNamesake(const ARuntimeClass& cls) {
+    const ARuntimeClass* const owner =
+        dictionaryAnalysis().getRuntimeClassForPersistentName(cls.getGivenPersistentName());
+    return owner == &cls ? nullptr : owner;
+}
+
+// Leaves out what a store refuses for its name, and then the classes that consist of such.
+void removeNamesakes(std::vector<const ARuntimeClass*>& classes) {
+    std::set<const ARuntimeClass*> removed;
+    const auto embedsRemoved = [&](const ADDEntry& field) {
+        return field.IsStorable() && field.IsEmbeddedObject() && removed.contains(field.GetRefClass());
+    };
+    const auto remove = [&](const ARuntimeClass* cls) {
+        const bool isRefused = findNamesake(*cls) || removed.contains(cls->getBaseClass()) ||
+                               std::ranges::any_of(cls->getDDTable()->fields(), embedsRemoved);
+        if (isRefused) removed.insert(cls);
+        return isRefused;
+    };
+    while (std::erase_if(classes, remove) > 0) {
+    }
 }
 
 } // namespace
@@ -68,13 +92,12 @@ void ArchiveClassMaps::checkStorable(const ARuntimeClass& cls, const AArchiveImp
 // A load would take the objects for those of the class that its name leads to.
 void ArchiveClassMaps::checkStoredName(const ARuntimeClass& cls, const AArchiveImpl& archive) const {
     if (m_isGenerating) return;
-    const char* const name = cls.getGivenPersistentName();
-    const ARuntimeClass* const owner = dictionaryAnalysis().getRuntimeClassForPersistentName(name);
-    if (owner == &cls || !owner) return;
+    const ARuntimeClass* const namesake = findNamesake(cls);
+    if (!namesake) return;
     const AString problem = AString().format(
         "Class %s cannot be stored, since files know %s by the name \"%s\". Give one of them "
         "another name in files, with .persistentName.",
-        cls.getQualifiedName(), owner->getQualifiedName(), name);
+        cls.getQualifiedName(), namesake->getQualifiedName(), cls.getGivenPersistentName());
     dbgWarn(problem);
     archive.fail(Archive::InvalidDD, problem);
 }
@@ -139,6 +162,7 @@ void ArchiveClassMaps::storeAllClasses(AArchive& archive) {
     std::vector<const ARuntimeClass*> classes;
     for (auto* cls = ARuntimeClass::getNewestARuntimeClass(); cls; cls = cls->getNextARuntimeClass())
         if (cls->getDDTable()) classes.push_back(cls);
+    if (!m_isGenerating) removeNamesakes(classes);
     std::ranges::stable_sort(classes, {},
                              [](const ARuntimeClass* cls) { return textOf(cls->getClassPersistentName()); });
 

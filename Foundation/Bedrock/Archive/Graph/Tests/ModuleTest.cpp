@@ -117,8 +117,10 @@ TEST_F(Module, AClassIsRefusedIfItsNameInFilesLeadsToAnother) {
         }
     }
     TestWriter writer;
-    EXPECT_EQ(thrownCause<Archive::Exception>([&] { writer.maps->storeAllClasses(writer.archive); }),
-              Archive::InvalidDD);
+    writer.maps->storeAllClasses(writer.archive);
+    EXPECT_TRUE(writer.maps->lookupClass(findClass("first::Settings")));
+    for (const char* refused : {"second::Settings", "second::Label", "second::Cabinet"})
+        EXPECT_FALSE(writer.maps->lookupClass(findClass(refused))) << refused;
 }
 
 // One add-in may have stored the file while the other was not there, or before it got a name of its own.
