@@ -137,7 +137,7 @@ TEST_F(Graph, LargeArraysTakeTheirMemoryOnlyOnceWhileTheyLoad) {
     for (int i = 0; i < count; ++i) bytes += u16(std::uint16_t(i)) + u8(i % 2) + u8(7);
 
     TestReader reader(std::move(bytes));
-    const Int64 memoryBefore = peakMemoryKB();
+    [[maybe_unused]] const Int64 memoryBefore = peakMemoryKB();
     const Owner<Terrain> terrain = reader.load<Terrain>();
 #if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__ // they copy a block that grows
     EXPECT_LT(peakMemoryKB() - memoryBefore, 130'000);
