@@ -46,8 +46,8 @@ enum class PartialPicture { Refuse, Keep };
 // These two return an image that no longer needs the file, or warn and return null.
 Owner<Pictor::Image> decode(const Pictor::FileReadDescriptor& file, PartialPicture partial, double* dpiX,
                             double* dpiY) {
-    auto image = makeOwner<Pictor::Image>(file);
-    Pictor::PICTORSession::instance().refreshSharedImages(*image);
+    auto image = makeOwner<Pictor::Image>(file, Pictor::TilingPolicy::Choose, Pictor::PagingMode::ReadWhole);
+    Pictor::PICTORSession::instance().refreshSharedImages(*image); // for tiles that are read as they are
     if (file.hasMetDamage()) {
         dbgWarn(openingFailed);
         if (partial == PartialPicture::Refuse) return nullptr;

@@ -38,7 +38,10 @@ Image::Image(std::unique_ptr<ImageImp> rep) : m_rep(std::move(rep)) {
 Image::Image() : Image(std::unique_ptr<ImageImp>(new NullImageImp)) {}
 
 Image::Image(const FileReadDescriptor& file, TilingPolicy tilingPolicy)
-    : Image(tiled(&TiledImage::constructFromDescriptor, file, tilingPolicy)) {}
+    : Image(file, tilingPolicy, PICTORSession::instance().pagingMode()) {}
+
+Image::Image(const FileReadDescriptor& file, TilingPolicy tilingPolicy, PagingMode pagingMode)
+    : Image(tiled(&TiledImage::constructFromDescriptor, file, tilingPolicy, pagingMode)) {}
 
 Image::Image(const Size2i& size, const DataModel& model, const ImagePixel& clearColor,
              TilingPolicy tilingPolicy)

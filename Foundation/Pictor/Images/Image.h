@@ -12,6 +12,7 @@ namespace Pictor {
 
 class FileReadDescriptor;
 class ImageContext;
+enum class PagingMode : int;
 
 class Image {
 public:
@@ -26,6 +27,8 @@ public:
     // descriptor is not needed afterwards. An image so thin that its tiles would waste far more memory than
     // its pixels need is refused with InvalidSize. Passes on what the codec throws.
     explicit Image(const FileReadDescriptor& file, TilingPolicy tilingPolicy = TilingPolicy::Choose);
+    // The same with a paging mode of its own in place of the session's.
+    Image(const FileReadDescriptor& file, TilingPolicy tilingPolicy, PagingMode pagingMode);
     // Every pixel is `clearColor`, which has the model's `dataType`. Takes no memory for pixels yet.
     Image(const Size2i& size, const DataModel& model, const ImagePixel& clearColor,
           TilingPolicy tilingPolicy = TilingPolicy::Choose);

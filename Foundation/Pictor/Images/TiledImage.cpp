@@ -158,7 +158,8 @@ void TiledImage::constructFromProvider(RowProviderPtr rows, Orientation orientat
     m_modified = false;
 }
 
-void TiledImage::constructFromDescriptor(const FileReadDescriptor& descriptor, TilingPolicy tilingPolicy) {
+void TiledImage::constructFromDescriptor(const FileReadDescriptor& descriptor, TilingPolicy tilingPolicy,
+                                         PagingMode pagingMode) {
     if (!descriptor.isFromStream()) m_source = std::make_unique<FileReadDescriptor>(descriptor);
     // The copy of a closed descriptor has no frame.
     if (m_source && m_source->frameIndex() < 0) m_source->selectFrame(std::max(descriptor.frameIndex(), 0));
@@ -177,7 +178,7 @@ void TiledImage::constructFromDescriptor(const FileReadDescriptor& descriptor, T
     // Such files deliver a region faster than its tiles, except those whose tiles are the image's own.
     m_readsRegionsFromFile =
         file.orientation() == Orientation::TopLeft && file.supportsAccess(FrameAccess::SubSampling);
-    if (!constructFromPages(file, tilingPolicy)) {
+    if (!constructFromPages(file, tilingPolicy, pagingMode)) {
         RowProviderPtr rows = file.createRowProvider();
         if (!rows)
             throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::NoPixels);
@@ -187,7 +188,8 @@ void TiledImage::constructFromDescriptor(const FileReadDescriptor& descriptor, T
 }
 
 // Leaves the tiles in the file when it can deliver them one by one.
-bool TiledImage::constructFromPages(const FileReadDescriptor& file, TilingPolicy tilingPolicy) {
+bool TiledImage::constructFromPages(const FileReadDescriptor& file, TilingPolicy tilingPolicy,
+                                    PagingMode pagingMode) {
     if (file.isFromStream() || file.orientation() != Orientation::TopLeft) return false;
     PICTORSession& session = PICTORSession::instance();
     const Size2i size = file.size();
@@ -205,11 +207,10 @@ bool TiledImage::constructFromPages(const FileReadDescriptor& file, TilingPolicy
         return build(system, *system.createPageSource(file, tilingPolicy));
     }
     const bool isLarge = std::int64_t(size.width) * size.height > smallestPagedImage;
-    if (session.pagingMode() == PagingMode::ReadWhole || !isLarge ||
-        !file.supportsAccess(FrameAccess::Regions))
+    if (pagingMode == PagingMode::ReadWhole || !isLarge || !file.supportsAccess(FrameAccess::Regions))
         return false;
     const bool stores =
-        !file.supportsAccess(FrameAccess::SubSampling) && session.pagingMode() != PagingMode::KeepInFile;
+        !file.supportsAccess(FrameAccess::SubSampling) && pagingMode != PagingMode::KeepInFile;
     DelayLoadPageSystem& system = session.delayLoadPageSystem();
     return build(system, *system.createPageSource(file, tilingPolicy, stores));
 }

@@ -18,7 +18,7 @@ public:
 
     // One of these makes a new image complete. They throw ImageConstructionException* and leave it
     // unconstructed.
-    void constructFromDescriptor(const FileReadDescriptor&, TilingPolicy tilingPolicy);
+    void constructFromDescriptor(const FileReadDescriptor&, TilingPolicy tilingPolicy, PagingMode pagingMode);
     void constructFromProvider(RowProviderPtr, Orientation orientation, TilingPolicy tilingPolicy);
     void constructBlank(const Size2i&, const DataModel&, const ImagePixel& clearColor,
                         TilingPolicy tilingPolicy);
@@ -85,7 +85,7 @@ public:
 private:
     void setUp(const Size2i&, const DataModel&, const ImagePixel& clearColor, TilingPolicy tilingPolicy,
                PagingSystemInterface* source = nullptr, PageVolume sourceVolume = 0);
-    bool constructFromPages(const FileReadDescriptor&, TilingPolicy tilingPolicy);
+    bool constructFromPages(const FileReadDescriptor&, TilingPolicy tilingPolicy, PagingMode pagingMode);
     void readTiles(const TileRun&, void* data) const;
     void writeTiles(const TileRun&, const void* data);
     void notifyReactors(const TileRun&);
