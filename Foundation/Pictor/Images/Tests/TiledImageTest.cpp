@@ -236,11 +236,6 @@ TEST_F(Images, AFullDiskIsAnError) {
 }
 
 TEST_F(Images, StayWithinTheirMemory) {
-#ifdef __SANITIZE_THREAD__ // it keeps a history of every byte
-    constexpr int allowedKB = 120 * 1024;
-#else
-    constexpr int allowedKB = 24 * 1024;
-#endif
     // 64 MB of pixels with 8 MB of tile memory.
     const Size2i size{4000, 4000};
     PICTORSession::instance().setTileMemory(8 * 1024);
@@ -249,5 +244,5 @@ TEST_F(Images, StayWithinTheirMemory) {
     const Image turned(image.rep()->read(size, {0, 0}, Orientation::BottomRight));
     EXPECT_EQ(pixelOf(turned, 0, 0), std::uint32_t(position(3999, 3999)));
     EXPECT_EQ(pixelOf(turned, 3000, 1000), std::uint32_t(position(999, 2999)));
-    EXPECT_LT(peakMemoryKB() - before, allowedKB);
+    EXPECT_LT(peakMemoryKB() - before, 24 * 1024);
 }

@@ -139,7 +139,7 @@ TEST_F(Graph, LargeArraysTakeTheirMemoryOnlyOnceWhileTheyLoad) {
     TestReader reader(std::move(bytes));
     [[maybe_unused]] const Int64 memoryBefore = peakMemoryKB();
     const Owner<Terrain> terrain = reader.load<Terrain>();
-#if !defined __SANITIZE_ADDRESS__ && !defined __SANITIZE_THREAD__ // they copy a block that grows
+#ifndef __SANITIZE_ADDRESS__ // it copies a block that grows
     EXPECT_LT(peakMemoryKB() - memoryBefore, 130'000);
 #endif
     ASSERT_TRUE(terrain->m_heights.size() == count && terrain->m_switches.size() == count);
