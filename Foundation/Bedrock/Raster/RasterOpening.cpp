@@ -47,7 +47,7 @@ enum class PartialPicture { Refuse, Keep };
 Owner<Pictor::Image> decode(const Pictor::FileReadDescriptor& file, PartialPicture partial, double* dpiX,
                             double* dpiY) {
     auto image = makeOwner<Pictor::Image>(file, Pictor::TilingPolicy::Choose, Pictor::PagingMode::ReadWhole);
-    Pictor::PICTORSession::instance().refreshSharedImages(*image); // for tiles that are read as they are
+    Pictor::PICTORSession::instance().refreshSharedImages(*image); // some files still keep their own tiles
     if (file.hasMetDamage()) {
         dbgWarn(openingFailed);
         if (partial == PartialPicture::Refuse) return nullptr;

@@ -41,14 +41,7 @@ WaveletPlacement CNCSFile::placement() const {
 CNCSError CNCSFile::startView(const WaveletRequest& request) {
     m_decoder.reset();
     if (!m_file->codestream.findTiles()) return CNCSError::DecodingFailed;
-    const Rectangle2i& window = request.window;
-    const bool isWhole = window.minX == 0 && window.minY == 0 && window.maxX + 1 == size().width &&
-                         window.maxY + 1 == size().height;
-    const std::int64_t samples = std::int64_t(size().width) * size().height * bandCount();
-    m_decoder = std::make_unique<WindowDecoder>(*m_file, request,
-                                                isWhole && samples <= WindowDecoder::largestPiece
-                                                    ? WindowDecoder::largestPiece
-                                                    : WindowDecoder::defaultStripSamples);
+    m_decoder = std::make_unique<WindowDecoder>(*m_file, request);
     return CNCSError::Success;
 }
 

@@ -17,6 +17,18 @@ void include(GridRange& range, std::int64_t first, std::int64_t last) {
 
 std::uint8_t clampedByte(int value) { return std::uint8_t(std::clamp(value, 0, 255)); }
 
+std::int64_t stripSamplesFor(const Jp2File& file, const WaveletRequest& request) {
+    constexpr std::int64_t usual = 1 << 24;
+    // Up to this size, a whole image in one piece takes half the time of strips, and no more memory.
+    constexpr std::int64_t largestPiece = 1 << 26;
+    const Size2i size = file.size();
+    const Rectangle2i& window = request.window;
+    const bool isWhole = window.minX == 0 && window.minY == 0 && window.maxX + 1 == size.width &&
+                         window.maxY + 1 == size.height;
+    const std::int64_t samples = std::int64_t(size.width) * size.height * std::ssize(file.bands);
+    return isWhole && samples <= largestPiece ? largestPiece : usual;
+}
+
 } // namespace
 
 std::int64_t WindowDecoder::Axis::positionOf(std::int64_t pixel) const {
@@ -49,6 +61,9 @@ void WindowDecoder::Axis::chooseStretch(std::int64_t wanted, bool inWholeTiles) 
         stretch = std::int64_t(std::bit_floor(std::uint64_t(wanted))); // where code-blocks end
     }
 }
+
+WindowDecoder::WindowDecoder(const Jp2File& file, const WaveletRequest& request)
+    : WindowDecoder(file, request, stripSamplesFor(file, request)) {}
 
 WindowDecoder::WindowDecoder(const Jp2File& file, const WaveletRequest& request, std::int64_t stripSamples)
     : m_file(file), m_stripSamples(stripSamples),

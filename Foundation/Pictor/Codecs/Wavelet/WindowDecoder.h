@@ -13,13 +13,9 @@ namespace Pictor {
 
 class WindowDecoder {
 public:
-    static constexpr std::int64_t defaultStripSamples = 1 << 24;
-    // Up to this size, a whole image in one piece takes half the time of strips, and no more memory.
-    static constexpr std::int64_t largestPiece = 1 << 26;
-
     // The file must have found its tiles, and outlive the decoder. The request must fit it.
-    WindowDecoder(const Jp2File& file, const WaveletRequest& request,
-                  std::int64_t stripSamples = defaultStripSamples);
+    WindowDecoder(const Jp2File& file, const WaveletRequest& request);
+    WindowDecoder(const Jp2File& file, const WaveletRequest& request, std::int64_t stripSamples);
 
     // Points each entry at its band's part of output line `y`. Returns false when the strip cannot be
     // decoded.
