@@ -26,6 +26,8 @@ public:
     // Compare the texts as AString. The conversion would let these compare addresses.
     friend bool operator==(const _bstr_t&, const _bstr_t&) = delete;
     friend auto operator<=>(const _bstr_t&, const _bstr_t&) = delete;
+    template <std::same_as<TCHAR> C> friend bool operator==(const _bstr_t&, const C*) = delete;
+    template <std::same_as<TCHAR> C> friend auto operator<=>(const _bstr_t&, const C*) = delete;
     UINT length() const { return SysStringLen(m_text); }
     BSTR Detach() noexcept;
 

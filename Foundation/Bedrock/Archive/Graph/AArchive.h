@@ -128,7 +128,7 @@ public:
 
     // Loads one graph whole and runs its upgrades, or throws and leaves no object behind. The result is empty
     // for an empty section, and for an unframed graph whose root class no longer exists. Its class is
-    // whatever the stream says: check it with verifyClass.
+    // whatever the stream says: check it with verifyClass (StdSerializer.h).
     //
     // A wrong checksum only warns and sets `*corrupted`, unless Options::deleteCorruptedOnOpen. `rootClass`
     // is given exactly if the store had `m_rootClassImplied`. `bucket` receives a byte-counted graph's bytes.

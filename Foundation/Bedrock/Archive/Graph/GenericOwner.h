@@ -1,5 +1,7 @@
 // Sole ownership of an object whose class is known at run time only: the result of a load.
 //
+//     #include "Bedrock/Archive/Graph/StdSerializer.h"
+//
 //     GenericOwner loaded = archive.LoadModel({});
 //     verifyClass(/*exact=*/false, loaded, Building::s_GetARunTimeClass(), &archive);
 //     Owner<Building> building(static_cast<Building*>(loaded.relinquish()));

@@ -180,8 +180,9 @@ public:
     }
     AString& vformat(const FormatText& format, FmtArgs args);
 
-    // The same for messages with numbered inserts ("%1 of %2!d! "), as translators write them. An empty
-    // message, or one whose inserts do not fit, leaves the text as it was.
+    // The same for messages with numbered inserts ("%1 of %2!d! "), as translators write them. An insert at
+    // the end of the message is written "%1!s!". An empty message, or one whose inserts do not fit, leaves
+    // the text as it was.
     template <class... A> AString& formatRes(const TCHAR* message, const A&... values) {
         return vformatRes(message, fmtArgs(values...));
     }

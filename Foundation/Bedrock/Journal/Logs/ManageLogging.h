@@ -3,6 +3,8 @@
 //
 // An application opens the journal of its session like this:
 //
+//     #include "Bedrock/Options/Folders/AutoName.h"
+//
 //     AutoName::onStartJournaling(/*force=*/false); // finds the folder
 //     const AString path = ManageLogging::openNumberedJournal(u"journal");
 #pragma once

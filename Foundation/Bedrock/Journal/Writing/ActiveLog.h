@@ -65,6 +65,7 @@ private:
 //     JournalEntryWrapper entry(archive(), InvolvementWaypoints::Command, /*spaceAfter=*/true, /*usage=*/true);
 //
 // An archive of the application's own, which frames the values of records, holds one and writes through it.
+// Other threads' comments wait for the end of the scope, so its thread must not wait for a worker meanwhile.
 class SafeArchiveScope {
 public:
     SafeArchiveScope();

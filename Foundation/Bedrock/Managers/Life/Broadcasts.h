@@ -27,7 +27,8 @@ public:
 private:
     int m_pulseType;
 };
-// Sends a heartbeat. Returns whether a receiver acted on it.
+// Sends a heartbeat. Returns whether a receiver acted on it. The application calls this regularly on its main
+// thread: each heartbeat adds up the costs of the tasks that have ended, which pile up until then.
 bool broadcastPulseDetectEcho(int pulseType);
 
 enum class InvolvementStatus : int {}; // the application's

@@ -1,5 +1,7 @@
 // The smallest point, line, plane or space that holds a set of points within a distance tolerance.
 //
+//     #include "Bedrock/Numerics/Fitting/PointView.h"
+//
 //     AffineSpan span;
 //     if (!failed(findAffineSpanOfPoints(PointView(corners), 1e-6, &span, nullptr)) && span.dimension() == 2)
 //         normal = XYZ(span[2]);

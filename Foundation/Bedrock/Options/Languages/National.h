@@ -6,7 +6,10 @@
 //
 //     National::lineUpXXXs();
 //     AString code;
-//     if (National::loadOstinXXX(code)) National::setActualXXX(code, /*remember=*/1);
+//     if (const HMODULE module = National::loadOstinXXX(code)) {
+//         AfxSetResourceHandle(module);
+//         National::setActualXXX(code, /*remember=*/1);
+//     }
 //
 // on the main thread, before other threads ask. Until then the language is American English.
 #pragma once

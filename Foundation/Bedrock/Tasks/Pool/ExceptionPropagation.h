@@ -47,8 +47,9 @@ public:
     void addStructuredRecord(const EXCEPTION_POINTERS* fault);
     void clear();
 
-    // Throws the first recorded exception. When that left no object: an archive exception that names the
-    // archive's file, or without an archive DbgCrashException.
+    // Throws the first recorded exception, as a CException* whatever its class: `catch (Archive::Exception*)`
+    // misses it. When that left no object: an archive exception that names the archive's file, or without an
+    // archive DbgCrashException.
     void propagateExceptions(const AArchive* archive);
 
     static AString (*s_fileNameOf)(const AArchive& archive); // filled by Wiring.cpp
