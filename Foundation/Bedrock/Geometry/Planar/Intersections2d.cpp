@@ -85,10 +85,22 @@ CurveIntersectionType intersectCrossing(const Segment& p, const Segment& q, doub
     return CIT_INTERSECTION;
 }
 
+// Whether two parallel segments lie on lines that are farther apart than the tolerance.
+bool areLinesApart(const Segment& p, const Segment& q, double tolerance) {
+    const UV offset = q.start - p.start;
+    const auto isApartFrom = [&](const Segment& line) {
+        const double cross = vecCross2d(offset, line.dir);
+        return cross * cross / line.lengthSquared > tolerance * tolerance;
+    };
+    if (!isApartFrom(p)) return false;
+    // The direction of a short segment is rounded: far along its line a point on it seems to lie beside it.
+    const double roundingError = crossRoundingError(std::max(p.extent(), q.extent()), offset, p.dir);
+    return std::fabs(vecCross2d(offset, p.dir)) > roundingError || isApartFrom(q);
+}
+
 CurveIntersectionType intersectParallel(const Segment& p, const Segment& q, double tolerance, Metric2d metric,
                                         CurveOverlap* overlap) {
-    const double cross = vecCross2d(q.start - p.start, p.dir);
-    if (cross * cross / p.lengthSquared > tolerance * tolerance) return CIT_NO_INTERSECTION;
+    if (areLinesApart(p, q, tolerance)) return CIT_NO_INTERSECTION;
     const double qStart = p.project(q.start);
     const double qEnd = p.project(q.end);
     const bool isReversed = qStart > qEnd;

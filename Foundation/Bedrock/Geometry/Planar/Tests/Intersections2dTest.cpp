@@ -62,6 +62,14 @@ TEST(Intersections2d, CollinearSegmentsWithLargeCoordinatesDoNotCross) {
     EXPECT_FALSE(linesIntersect2d(lines[0][0], lines[0][1], lines[1][0], UV(1535.2, 3999.6), point));
 }
 
+TEST(Intersections2d, AShortEdgeOnALongLineTouchesItInEitherOrder) {
+    const Arr<double[2]> line = {{-4000, -5000}, {8000, 10000}}, edge = {{3500.4, 4375.5}, {3501.2, 4376.5}};
+    EXPECT_TRUE(doPolylinesIntersectOrOverlap(edge, line));
+    EXPECT_TRUE(doPolylinesIntersectOrOverlap(line, edge));
+    const Arr<double[2]> tiny = {{100, 0}, {100, 2e-5}}, tinyAcross = {{0, 1e-5}, {3e-5, 1e-5}};
+    EXPECT_FALSE(doPolylinesIntersectOrOverlap(tiny, tinyAcross));
+}
+
 TEST(Intersections2d, ARepeatedPointDoesNotHideACrossing) {
     const ReportRecorder reports;
     EXPECT_TRUE(doPolylinesIntersectOrOverlap({{0, 0}, {0, 0}, {2, 2}}, {{0, 2}, {2, 0}}));
