@@ -1,6 +1,7 @@
 #include "Platform/Files/FileLock.h"
 
 #include <cerrno>
+#include <sys/stat.h>
 
 bool platform::lockFile(int descriptor, int operation) {
     if (descriptor < 0) return false;
@@ -10,4 +11,10 @@ bool platform::lockFile(int descriptor, int operation) {
         operation ^= LOCK_EX | LOCK_SH;
     }
     return true;
+}
+
+bool platform::isNamed(int descriptor, const std::string& path) {
+    struct stat opened, named;
+    return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
+           opened.st_dev == named.st_dev && opened.st_ino == named.st_ino;
 }

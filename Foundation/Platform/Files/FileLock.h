@@ -3,6 +3,7 @@
 // lock for a moment, or for good: end it first.
 #pragma once
 
+#include <string>
 #include <sys/file.h>
 
 namespace platform {
@@ -13,6 +14,10 @@ namespace platform {
 // locks it returns true.
 bool lockFile(int descriptor, int operation);
 inline void unlockFile(int descriptor) { flock(descriptor, LOCK_UN); }
+
+// Somebody may have deleted or replaced the file between opening and locking: whether the path still names
+// it.
+bool isNamed(int descriptor, const std::string& path);
 
 // Holds such a lock until the end of the scope. Declare it after the owner of the descriptor.
 class FileLock {

@@ -1,9 +1,10 @@
 #include "Platform/Files/FileReplacement.h"
 
+#include "Platform/Files/AccessRights.h"
 #include "Platform/Files/Descriptor.h"
 #include "Platform/Files/FileHold.h"
+#include "Platform/Files/FileLock.h"
 
-#include <atomic>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
@@ -31,6 +32,41 @@ bool writeBeforeRename(int descriptor) {
     const bool hasSuchLog = fstatfs(descriptor, &volume) == 0 &&
                             (volume.f_type == EXT4_SUPER_MAGIC || volume.f_type == XFS_SUPER_MAGIC);
     return hasSuchLog ? sync_file_range(descriptor, 0, 0, writeAndWait) == 0 : flush(descriptor);
+}
+
+// Who writes a temporary file has it locked. This is no FileLock, which readers would meet once the file has
+// taken its place.
+bool lockWhole(int descriptor) {
+    struct flock lock = {};
+    lock.l_type = F_WRLCK;
+    return fcntl(descriptor, F_OFD_SETLK, &lock) == 0;
+}
+
+std::string separateFileOf(const std::string& temporary) { return temporary + "~"; }
+
+// Removes a temporary file whose writer has been killed.
+bool removeAbandoned(const std::string& temporary) {
+    const Descriptor file(open(temporary.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    if (!file || !lockWhole(file.get()) || !isNamed(file.get(), temporary)) return false;
+    unlink(separateFileOf(temporary).c_str());
+    return unlink(temporary.c_str()) == 0;
+}
+
+// Makes the first temporary file that is free in the folder. Returns its descriptor, or -1 with errno set.
+int makeTemporary(const std::string& folder, mode_t mode, std::string& path) {
+    for (int number = 1;;) {
+        path = folder + ".ostin.new" + std::to_string(number);
+        const int descriptor = open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC | O_RDWR, mode);
+        if (descriptor < 0) {
+            if (errno != EEXIST) return -1;
+            if (!removeAbandoned(path)) ++number;
+            continue;
+        }
+        // Before it was locked, somebody else may have taken it for abandoned.
+        const bool isOurs = lockWhole(descriptor) || errno != EAGAIN;
+        if (isOurs && isNamed(descriptor, path)) return descriptor;
+        close(descriptor);
+    }
 }
 
 } // namespace
@@ -64,7 +100,6 @@ bool flushFolderOf(const std::string& path) {
 }
 
 FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
-    static constinit std::atomic<unsigned> s_next = 0;
     char real[PATH_MAX];
     if (realpath(path.c_str(), real)) m_target = real;
     struct stat old;
@@ -74,21 +109,16 @@ FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
         return;
     }
     const std::string folder = m_target.substr(0, m_target.find_last_of('/') + 1);
+    const mode_t mode = exists ? 0600 : 0666; // the rights of the old file come at the end
     std::string temporary;
-    do { // a process of the same id may have been killed here
-        temporary = folder + ".new" + std::to_string(getpid()) + "." + std::to_string(++s_next);
-        m_descriptor = open(temporary.c_str(), O_CREAT | O_EXCL | O_CLOEXEC | O_RDWR, 0666);
-    } while (m_descriptor < 0 && errno == EEXIST);
-    if (m_descriptor < 0) return;
-    m_temporary = temporary;
-    if (!exists) return;
-    const bool hasOldOwner = fchown(m_descriptor, old.st_uid, old.st_gid) == 0;
-    fchmod(m_descriptor, old.st_mode & (hasOldOwner ? 07777 : 0777));
+    m_descriptor = makeTemporary(folder, mode, temporary);
+    if (m_descriptor >= 0) m_temporary = temporary;
 }
 
 FileReplacement::~FileReplacement() {
-    if (m_descriptor >= 0) close(m_descriptor);
+    if (!m_separate.empty()) unlink(m_separate.c_str());
     if (!m_temporary.empty()) unlink(m_temporary.c_str());
+    if (m_descriptor >= 0) close(m_descriptor);
 }
 
 bool FileReplacement::write(std::string_view content) {
@@ -101,8 +131,16 @@ bool FileReplacement::write(std::string_view content) {
     return m_descriptor >= 0;
 }
 
+const std::string& FileReplacement::separateFile() {
+    if (!m_temporary.empty()) m_separate = separateFileOf(m_temporary);
+    return m_separate;
+}
+
 bool FileReplacement::commit(bool mayReplace) {
-    return m_descriptor >= 0 && flush(m_descriptor) && replace(mayReplace);
+    if (m_descriptor < 0) return false;
+    const bool replaces = access(m_target.c_str(), F_OK) == 0;
+    const bool isSafe = !replaces || (m_separate.empty() ? flush(m_descriptor) : flushToDisk(m_separate));
+    return isSafe && replace(mayReplace);
 }
 
 bool FileReplacement::commitQuickly() {
@@ -110,10 +148,15 @@ bool FileReplacement::commitQuickly() {
 }
 
 bool FileReplacement::replace(bool mayReplace) {
-    // Some file systems tell only now that the disk is full.
-    if (close(std::exchange(m_descriptor, -1)) != 0) return false;
-    if (!renameFile(m_temporary, m_target, mayReplace)) return false;
-    m_temporary.clear();
+    // Some file systems tell only when a file is closed that the disk is full. The lock has to stay.
+    const int copy = dup(m_descriptor);
+    if (copy >= 0 && close(copy) != 0) return false;
+    std::string& written = m_separate.empty() ? m_temporary : m_separate;
+    if (!takeAccessRights(written, m_target)) return false;
+    if (m_mode) chmod(written.c_str(), *m_mode);
+    if (!renameFile(written, m_target, mayReplace)) return false;
+    written.clear();
+    close(std::exchange(m_descriptor, -1));
     return true;
 }
 

@@ -1,10 +1,12 @@
 // Writes a file anew beside the old one and puts it in its place when it is complete and on disk: a full
 // disk, a crash or a power cut leaves the old file as it was. A link is followed, and the access rights are
-// kept.
+// kept. What a killed process leaves goes with the next replacement in the folder.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
+#include <sys/types.h>
 
 namespace platform {
 
@@ -27,7 +29,14 @@ public:
 
     int descriptor() const { return m_descriptor; }
     bool write(std::string_view content);
-    // The new content is on disk, and after a power cut there is either the old or the new one.
+    // For a writer that makes its file itself: returns a path where there is none yet. That file then counts
+    // instead of the descriptor.
+    const std::string& separateFile();
+    // The new file gets this mode in place of the old one's.
+    void setMode(mode_t mode) { m_mode = mode; }
+
+    // After a power cut there is either the old or the new content. A file that replaces none does not wait
+    // for the disk.
     bool commit(bool mayReplace = true);
     // For a file that changes often: takes a fraction of the time, but a power cut within the next seconds
     // may bring the whole old content back.
@@ -38,7 +47,9 @@ private:
 
     std::string m_target;
     std::string m_temporary;
+    std::string m_separate;
     int m_descriptor = -1;
+    std::optional<mode_t> m_mode;
 };
 
 } // namespace platform

@@ -85,7 +85,7 @@ bool copyFile(const std::string& from, const std::string& to, bool mayReplace) {
     if (target.descriptor() < 0 || !copyContent(source.get(), target.descriptor())) return false;
     const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
     futimens(target.descriptor(), times);
-    fchmod(target.descriptor(), status.st_mode & 0777);
+    target.setMode(status.st_mode & 0777);
     return target.commit(mayReplace);
 }
 
@@ -214,7 +214,8 @@ BOOL MoveFileExW(const TCHAR* from, const TCHAR* to, DWORD flags) {
         const bool isThere = faccessat(AT_FDCWD, source.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0;
         return answer(false, isThere ? target : source);
     }
-    const bool isCopied = copyFile(source, target, mayReplace) && platform::flushFolderOf(target);
+    const bool isCopied = copyFile(source, target, mayReplace) && platform::flushToDisk(target) &&
+                          platform::flushFolderOf(target);
     return answer(isCopied && unlink(source.c_str()) == 0, source);
 }
 

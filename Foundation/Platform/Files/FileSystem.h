@@ -9,8 +9,8 @@ inline constexpr DWORD INVALID_FILE_ATTRIBUTES = ~DWORD(0);
 DWORD GetFileAttributesW(const TCHAR* path);
 BOOL SetFileAttributesW(const TCHAR* path, DWORD attributes); // only "read-only" is kept
 
-// Copies and moved files are on disk before they take their names, so that a power cut leaves the old or the
-// new content.
+// What replaces a file is on disk before it takes the name, so that a power cut leaves the old or the new
+// content.
 
 // The copy appears whole or not at all, with the time and attributes of the source.
 BOOL CopyFileW(const TCHAR* from, const TCHAR* to, BOOL failIfExists);

@@ -82,12 +82,6 @@ platform::FileHold holdForSharingWriter(const std::string& path, bool truncates)
     return {path, truncates ? Empty : Read};
 }
 
-bool isNamed(int descriptor, const std::string& path) {
-    struct stat opened, named;
-    return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
-           opened.st_dev == named.st_dev && opened.st_ino == named.st_ino;
-}
-
 // Runs `step(done)` until all is moved, nothing more comes, or it fails; returns whether it did not fail.
 template <class Step> bool transfer(DWORD count, DWORD& done, Step step) {
     done = 0;
@@ -146,8 +140,7 @@ HANDLE CreateFileW(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposi
     const int lock = isRegular ? lockFor(access, sharing) : 0;
     if (lock && !platform::lockFile(descriptor, lock | LOCK_NB))
         return refuse(platform::errorFromErrno(errno));
-    // Somebody may have deleted or replaced the file between opening and locking.
-    if (lock && writes && !isNamed(descriptor, native)) return refuse(ERROR_SHARING_VIOLATION);
+    if (lock && writes && !platform::isNamed(descriptor, native)) return refuse(ERROR_SHARING_VIOLATION);
     const bool isSharingWriter = !lock && existed && (writes || truncates);
     if (isSharingWriter && !holdForSharingWriter(native, truncates)) return refuse(ERROR_SHARING_VIOLATION);
     // Emptied only under the lock: who is refused must not have changed the file.

@@ -79,8 +79,10 @@ void storeNewKey() {
     if (readKeyFile(key) == KeyFile::Damaged && !damaged.setAside()) return;
     FileReplacement file(keyPath());
     if (!fillRandomly(key) || fchmod(file.descriptor(), 0600) != 0) return;
-    if (file.write({reinterpret_cast<const char*>(key.data()), key.size()}))
-        file.commit(/*mayReplace=*/false);
+    // What is encrypted with the key must not reach the disk before it.
+    if (file.write({reinterpret_cast<const char*>(key.data()), key.size()}) &&
+        file.commit(/*mayReplace=*/false))
+        flushToDisk(keyPath());
 }
 
 enum class Direction { Decrypt = 0, Encrypt = 1 };

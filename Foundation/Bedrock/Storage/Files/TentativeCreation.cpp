@@ -2,22 +2,16 @@
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Storage/Files/GenerateNameForNewTempFile.h"
+#include "Platform/Files/AccessRights.h"
 #include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 
 #include <cerrno>
 #include <filesystem>
+#include <unistd.h>
 
 namespace {
-
-void copyAccessRights(const TCHAR* from, const TCHAR* to) {
-    std::error_code error;
-    const std::filesystem::perms rights =
-        std::filesystem::status(platform::toNative(from), error).permissions();
-    if (!error)
-        std::filesystem::permissions(platform::toNative(to), rights & std::filesystem::perms::all, error);
-}
 
 // A symbolic link stays as it is: the file that it leads to gets the new content.
 CString fileNamedBy(const TCHAR* path) {
@@ -83,7 +77,7 @@ TentativeFileCreation::TentativeFileCreation(const CString& path) : m_path(fileN
     if (!m_ok)
         m_formerFile.Abort();
     else if (isThere)
-        copyAccessRights(m_path, m_draftPath);
+        platform::makePrivate(m_draftPath); // the rights of the old file come at the end
 }
 
 // None for a device, which a file cannot replace.
@@ -99,8 +93,10 @@ void TentativeFileCreation::chooseDraftPath() {
     const bool isPatternUnique = name.getLength() <= longestPrefix && name.findOneOf(u"*?") < 0;
     if (isPatternUnique) FileUtil::listFiles(folder, prefix + u"*.tmp", abandoned);
     for (const AString& draft : abandoned) {
+        const AString draftName = FileUtil::Split(draft).name;
         DWORD number; // without one it is a file of the user's, or the draft of another model
-        if (FileUtil::Split(draft).name.mid(prefix.getLength()).toULong(&number, /*base=*/16))
+        const AString rest = draftName.mid(prefix.getLength());
+        if (draftName.left(prefix.getLength()) == prefix && rest.toULong(&number, /*base=*/16))
             DeleteFileW(draft);
     }
 
@@ -112,11 +108,15 @@ void TentativeFileCreation::chooseDraftPath() {
 bool TentativeFileCreation::openDraft(DWORD disposition) {
     m_file.m_hFile = CreateFileW(m_draftPath, GENERIC_WRITE, /*sharing=*/0, disposition);
     m_file.SetFilePath(m_path);
-    return m_file.m_hFile != INVALID_HANDLE_VALUE;
+    const bool isOpen = m_file.m_hFile != INVALID_HANDLE_VALUE;
+    // A new file must not be taken over by another creation once it is closed.
+    if (isOpen && m_draftPath == m_path) m_formerFile.m_hFile = platform::duplicateFile(m_file.m_hFile);
+    return isOpen;
 }
 
 bool TentativeFileCreation::startAgain() {
     m_file.Abort();
+    if (m_draftPath == m_path) m_formerFile.Abort();
     m_areContentsCommitted = false;
     m_ok = openDraft(CREATE_ALWAYS);
     return m_ok;
@@ -124,7 +124,7 @@ bool TentativeFileCreation::startAgain() {
 
 TentativeFileCreation::~TentativeFileCreation() {
     m_file.Abort();
-    if (m_mustUndo) DeleteFileW(m_draftPath);
+    if (m_mustUndo) unlink(platform::toNative(m_draftPath).c_str()); // still held
 }
 
 void TentativeFileCreation::commitContents() {
@@ -139,7 +139,9 @@ void TentativeFileCreation::commitCreation() {
     if (!m_ok || !m_mustUndo) return;
     commitContents();
     const std::string path = platform::toNative(m_path);
-    m_ok = m_draftPath == m_path || rename(platform::toNative(m_draftPath).c_str(), path.c_str()) == 0;
+    const std::string draft = platform::toNative(m_draftPath);
+    m_ok = m_draftPath == m_path ||
+           (platform::takeAccessRights(draft, path) && rename(draft.c_str(), path.c_str()) == 0);
     if (!m_ok) throwErrno(m_path);
     m_mustUndo = false;
     m_formerFile.Abort();

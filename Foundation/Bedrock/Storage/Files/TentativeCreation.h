@@ -68,7 +68,7 @@ private:
     bool m_ok = false;
     CString m_path;
     CString m_draftPath; // m_path itself where there was no file
-    CFile m_formerFile;  // held open meanwhile
+    CFile m_formerFile;  // held open meanwhile; where there was none, the new file
     CFile m_file;
 };
 

@@ -277,13 +277,6 @@ TEST(FileSystem, LeavesAHeldFileWhereItIs) {
     }
 }
 
-TEST(FileSystem, CopiesPastWhatAKilledProcessLeft) {
-    writeContent(inTestFolder(u"from"), "new");
-    for (const char* const number : {".1", ".2"})
-        std::ofstream(platform::toNative(GetTempPathW()) + ".new" + std::to_string(getpid()) + number);
-    EXPECT_TRUE(CopyFileW(inTestFolder(u"from"), inTestFolder(u"to"), /*failIfExists=*/true));
-}
-
 TEST(FileSystem, SearchesStayInTheirFolder) {
     ASSERT_TRUE(CreateDirectoryW(inTestFolder(u"folder")));
     writeContent(inTestFolder(u"victim"), "");

@@ -100,6 +100,41 @@ TEST(TentativeFileCreation, TheOldFileStaysWholeUntilTheNewOneIsCommitted) {
     EXPECT_EQ(countFiles(folder), 2);
 }
 
+TEST(TentativeFileCreation, ANewFileIsNotGivenToAnotherCreationBeforeItIsCommitted) {
+    const CString path = inTestFolder(u"new.ozn");
+    for (const bool commits : {false, true}) {
+        {
+            TentativeFileCreation file(path);
+            file.getFile()->Write("new", 3);
+            file.commitContents();
+            EXPECT_FALSE(TentativeFileCreation(path).ok());
+            if (commits) file.commitCreation();
+        }
+        EXPECT_EQ(contentOf(path), commits ? "new" : "(none)");
+    }
+}
+
+TEST(TentativeFileCreation, LeavesTheDraftOfANameInAnotherLetterCase) {
+    const CString lower = inTestFolder(u"plan.ozn"), upper = inTestFolder(u"Plan.ozn");
+    for (const char* const name : {"plan.ozn", "Plan.ozn"})
+        std::ofstream(platform::toNative(GetTempPathW()) + name) << "old";
+    TentativeFileCreation first(upper);
+    first.getFile()->Write("new", 3);
+    first.commitContents();
+    TentativeFileCreation(lower).commitCreation();
+    first.commitCreation();
+    EXPECT_EQ(contentOf(upper), "new");
+}
+
+TEST(TentativeFileCreation, LeavesAFileThatWasMarkedReadOnlyMeanwhile) {
+    const CString path = inTestFolder(u"released.ozn");
+    writeContent(path, "old");
+    TentativeFileCreation file(path);
+    ASSERT_TRUE(SetFileAttributesW(path, FILE_ATTRIBUTE_READONLY));
+    EXPECT_EQ(thrownCause<CFileException>([&] { file.commitCreation(); }), CFileException::accessDenied);
+    EXPECT_EQ(contentOf(path), "old");
+}
+
 TEST(TentativeFileCreation, KeepsANameThatIsNotUtf8) {
     const CString folder = inTestFolder(u"model\\");
     FileUtil::createDirectory(folder);
