@@ -7,7 +7,10 @@
 //     const bool isAccepted = known ? *known == *schema : ESSchema::store(&schema) != nullptr;
 //     if (!isAccepted) ESSchema::depositConflictingSchema(&schema, document);
 //     ...
-//     ESSchema::releaseConflictingSchemas(document);            // after the document's entities are gone
+//     ESSchema::releaseConflictingSchemas(document);            // after the document is closed
+//
+// With a document, the host stores the schemas of `listSchemas()` and of
+// `lookupConflictingSchemas(document)`.
 //
 // A schema that has been handed over does not change, and may be queried, looked up and stored on any thread.
 // Depositing, releasing and erasing must not run while another thread works with the GUIDs concerned.
@@ -97,9 +100,10 @@ public:
     // Returns the definition that applies to the document; null unless the GUID is in conflict.
     static ESSchema* lookupConflictingSchema(GUIDvalue guid, ADocument* aDoc);
     static ESSchema* lookupConflictingSchema(GUIDvalue guid, const DataAccessTokenBase& token);
-    static Arr<ESSchema*> lookupConflictingSchemas(ADocument* aDoc); // its own, sorted by GUID
-    // Destroys the document's own definitions, whose entities must be gone. Where that ends a conflict, the
-    // former schema is registered again.
+    // Returns the same for every GUID in conflict, sorted by GUID.
+    static Arr<ESSchema*> lookupConflictingSchemas(ADocument* aDoc);
+    // Forgets the document's own definitions; entities that an add-in has kept stay valid. Where that ends a
+    // conflict, the former schema is registered again.
     static void releaseConflictingSchemas(ADocument* aDoc);
 
     // The class of the entities' blocks; all are null until it is built.

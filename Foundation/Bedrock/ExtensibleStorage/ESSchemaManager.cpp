@@ -97,15 +97,18 @@ ESSchema* ESSchemaManager::add(Owner<ESSchema>& schema) {
 void ESSchemaManager::unregister(const GUIDvalue& guid) {
     const std::lock_guard lock(m_mutex);
     if (findRegistered(guid)) {
-        Owner<ESSchema>& erased = m_erased.emplace_back();
+        Owner<ESSchema>& erased = m_retired.emplace_back();
         erased = takeFromRegistry(guid);
     }
     const auto conflict = m_conflicts.find(guid);
-    if (conflict == m_conflicts.end()) return;
-    if (const auto former = conflict->second.find(nullptr); former != conflict->second.end()) {
-        std::ranges::move(former->second, std::back_inserter(m_erased));
-        conflict->second.erase(former);
-    }
+    if (conflict != m_conflicts.end()) retire(conflict->second, /*document=*/nullptr);
+}
+
+void ESSchemaManager::retire(Conflict& conflict, ADocument* document) {
+    const auto definitions = conflict.find(document);
+    if (definitions == conflict.end()) return;
+    std::ranges::move(definitions->second, std::back_inserter(m_retired));
+    conflict.erase(definitions);
 }
 
 void ESSchemaManager::deposit(Owner<ESSchema> schema, ADocument* document) {
@@ -152,8 +155,8 @@ Arr<ESSchema*> ESSchemaManager::listConflicting(ADocument* document) const {
     const std::lock_guard lock(m_mutex);
     Arr<ESSchema*> schemas;
     for (const auto& [guid, conflict] : m_conflicts)
-        if (const auto own = conflict.find(document); own != conflict.end())
-            schemas.appendOne(own->second.back().get());
+        if (const Definitions* const definitions = definitionsFor(conflict, document))
+            schemas.appendOne(definitions->back().get());
     return schemas;
 }
 
@@ -162,13 +165,13 @@ bool ESSchemaManager::release(ADocument* document) {
     bool areAllRestored = true;
     for (auto next = m_conflicts.begin(); next != m_conflicts.end();) {
         Conflict& conflict = next->second;
-        conflict.erase(document);
+        retire(conflict, document);
         if (conflict.size() == 1 && conflict.contains(nullptr)) {
             Owner<ESSchema>& former = conflict[nullptr].back();
             putIntoRegistry(former);
             if (former) {
                 areAllRestored = false;
-                m_erased.push_back(std::move(former));
+                m_retired.push_back(std::move(former));
             }
             conflict.clear();
         }

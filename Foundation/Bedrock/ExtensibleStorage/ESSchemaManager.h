@@ -35,15 +35,14 @@ public:
     // Returns the schema that is registered for the GUID afterwards; null if it is in conflict. The owner
     // keeps its schema unless that is the result.
     ESSchema* add(Owner<ESSchema>& schema);
-    // Also takes back the schema that was registered before a conflict. It stays alive, since blocks may
-    // still point to it.
+    // Also takes back the schema that was registered before a conflict.
     void unregister(const GUIDvalue& guid);
 
     void deposit(Owner<ESSchema> schema, ADocument* document);
     bool isInConflict(const GUIDvalue& guid) const;
     // The document's own definition, else the formerly registered one, else null.
     ESSchema* findConflicting(const GUIDvalue& guid, ADocument* document) const;
-    Arr<ESSchema*> listConflicting(ADocument* document) const;
+    Arr<ESSchema*> listConflicting(ADocument* document) const; // the same for each GUID in conflict
     // Returns false if a formerly registered schema could not be registered again.
     bool release(ADocument* document);
 
@@ -59,6 +58,7 @@ private:
     using Conflict = std::map<ADocument*, Definitions>;
 
     static const Definitions* definitionsFor(const Conflict& conflict, ADocument* document);
+    void retire(Conflict& conflict, ADocument* document); // needs the lock
     static void collect(const Conflict& conflict, ADocument* document, Arr<ESSchema*>& schemas);
     ESSchema* findRegistered(const GUIDvalue& guid) const;
     // These two need the lock.
@@ -70,7 +70,7 @@ private:
     // For changes of the registry, and for all below. It is never held while the host is called.
     mutable std::mutex m_mutex;
     std::map<GUIDvalue, Conflict> m_conflicts;
-    std::vector<Owner<ESSchema>> m_erased;
+    std::vector<Owner<ESSchema>> m_retired; // erased or released; blocks may still point to them
     std::vector<WeakPointer<LookupSource>> m_sources;
 };
 

@@ -59,20 +59,19 @@ TEST(ESSchemaManager, AsksLiveSourcesInOrderForWhatIsNotRegistered) {
 TEST(ESSchemaManager, ResolvesAConflictPerDocumentUntilTheLastIsReleased) {
     ESSchema* const registered = leafSchema(1);
     EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), nullptr);
-    const WeakPointer<ESSchema> replaced = deposit(documentSchema(1, noFields), first);
+    const ESEntity keptByAnAddIn(deposit(documentSchema(1, noFields), first));
     ESSchema* const ofFirst = deposit(documentSchema(1, noFields), first);
-    EXPECT_TRUE(replaced);
     EXPECT_EQ(ESSchema::lookup(guid), nullptr);
     EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), ofFirst);
     EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, second), registered);
     EXPECT_EQ(ESSchema::lookupConflictingSchemas(first), Schemas{ofFirst});
-    EXPECT_EQ(ESSchema::lookupConflictingSchemas(second), Schemas());
+    EXPECT_EQ(ESSchema::lookupConflictingSchemas(second), Schemas{registered});
 
     Owner<ESSchema> refused = documentSchema(1, noFields);
     EXPECT_EQ(ESSchema::store(&refused), nullptr);
     deposit(std::move(refused), second);
     ESSchema::releaseConflictingSchemas(first);
-    EXPECT_FALSE(replaced);
+    EXPECT_EQ(keptByAnAddIn.getSchemaGUID(), guid);
     EXPECT_EQ(ESSchema::lookup(guid), nullptr);
     ESSchema::releaseConflictingSchemas(second);
     EXPECT_EQ(ESSchema::lookup(guid), registered);
