@@ -6,7 +6,7 @@
 // target itself if that is not copied. The same goes for an embedded target, but a pointer into a container
 // that is not copied becomes null. Fields that are noncopied, or are not in the dictionary, keep what the
 // default constructor gave them. Objects of outside components are stored and loaded by their
-// A3Party::ArchiveMgr.
+// A3Party::ArchiveMgr; if that writes nothing, the copy has a null pointer.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"

@@ -24,20 +24,22 @@ constexpr std::size_t largestCachedCopy = 0x10000; // in objects
     Archive::throwException(Archive::SoftwareProblem, problem, nullptr, place);
 }
 
+// Returns null where a load would.
 void* copyByArchiveManager(const void* source, const ARuntimeClass* cls) {
     A3Party::ArchiveMgr& manager = A3Party::ArchiveMgr::of(cls);
     const MemFileHandle handle;
     MyArchive out(handle.getFile(), MyArchive::store | MyArchive::bNoFlushOnDelete);
     manager.storeObject(source, out);
     out.Close();
+    if (handle.getFile()->GetLength() == 0) return nullptr;
     handle.getFile()->SeekToBegin();
     MyArchive in(handle.getFile(), MyArchive::load | MyArchive::bNoFlushOnDelete);
     return manager.loadObject(cls, in);
 }
 
 void* createCopy(const void* source, const ARuntimeClass* cls) {
-    void* const copy = cls->hasFlag(ClassFlag::KindOfA3PartyObject) ? copyByArchiveManager(source, cls)
-                                                                    : cls->createObject();
+    if (cls->hasFlag(ClassFlag::KindOfA3PartyObject)) return copyByArchiveManager(source, cls);
+    void* const copy = cls->createObject();
     if (!copy) refuse("no object of class " + cls->getName() + " can be made");
     return copy;
 }
@@ -230,24 +232,24 @@ void StructureCopier::copyRoot(const Address& source, const ARuntimeClass* cls) 
     if (m_rootClass) cls = m_rootClass;
     m_root = GenericOwner(createCopy(source.object, cls), cls);
     recordOf(source.tag).object = m_root.get();
-    notifyObserver(source.object, m_root.get(), cls);
+    if (m_root) notifyObserver(source.object, m_root.get(), cls);
 }
 
 // The new object goes into its owner at once, so that the root owns all that has been made.
 void StructureCopier::copyOwned(const ADDEntry& entry, const void* source, void*& pointer) {
     const ARuntimeClass* const declared = entry.GetRefClass();
     const ARuntimeClass* const cls = Archive::actualClassOf(source, declared);
-    if (pointer) {
-        const bool canBeFilled =
-            Archive::actualClassOf(pointer, declared) == cls && !cls->hasFlag(ClassFlag::KindOfA3PartyObject);
-        if (canBeFilled) return;
-        Archive::releaseOwned(&pointer, entry);
-    }
+    const bool canBeFilled = pointer && Archive::actualClassOf(pointer, declared) == cls &&
+                             !cls->hasFlag(ClassFlag::KindOfA3PartyObject);
+    if (canBeFilled) return;
     const bool isShared = Archive::isShared(entry);
     if (isShared && !Archive::isReferenceCounted(declared))
         Archive::throwException(Archive::InvalidDD,
                                 "class " + declared->getName() + " lists no reference count", nullptr);
-    pointer = createCopy(source, cls);
+    void* const copy = createCopy(source, cls);
+    if (!copy) return;
+    if (pointer) Archive::releaseOwned(&pointer, entry);
+    pointer = copy;
     if (isShared) Archive::referenceCountOf(pointer, declared)->addReference();
     notifyObserver(source, pointer, cls);
 }

@@ -265,7 +265,7 @@ TEST(CopyObject, ReturnsNothingIfItFailsAtAnyObject) {
 TEST(CopyObject, PassesObjectsOfOutsideComponentsThroughTheirManager) {
     static struct Manager final : A3Party::ArchiveMgr {
         void storeObject(const void* object, MyArchive& stream) override {
-            stream << static_cast<const Foreign*>(object)->secret;
+            if (const int secret = static_cast<const Foreign*>(object)->secret) stream << secret;
         }
         void* loadObject(const ARuntimeClass*, MyArchive& stream) override {
             auto object = makeOwner<Foreign>();
@@ -278,6 +278,10 @@ TEST(CopyObject, PassesObjectsOfOutsideComponentsThroughTheirManager) {
     source.m_foreign = new Foreign;
     source.m_foreign->secret = 42;
     EXPECT_EQ(copyOf(source)->m_foreign->secret, 42);
+
+    source.m_foreign->secret = 0; // of which the manager writes nothing
+    EXPECT_FALSE(copyOf(source)->m_foreign);
+    EXPECT_EQ(copyObject(source.m_foreign.get()), nullptr);
 }
 
 TEST(DataAccessTokens, AreHandedDownThroughACopyAndToANewParent) {
