@@ -49,6 +49,7 @@ void wireExtensibleStorage() {
     Archive::SchemaClasses::s_hooks = {
         .blobClass = ESBlob::s_GetARunTimeClass,
         .guidOf = [](const ESSchema& schema) { return schema.getGUID(); },
+        .ownIdOf = [](const ESSchema& schema) { return getSchemaManager().ownIdOf(schema); },
         .findClass =
             [](const GUIDvalue& guid, const DataAccessTokenBase& token) {
                 const ESSchema* const schema = getSchemaManager().lookupForLoad(guid, token);
@@ -56,13 +57,12 @@ void wireExtensibleStorage() {
             },
         .findClassInDocument =
             [](const GUIDvalue& guid, ADocument* document) {
-                const ESSchema* const conflicting = ESSchema::lookupConflictingSchema(guid, document);
-                const ESSchema* const schema = conflicting ? conflicting : ESSchema::lookup(guid);
+                const ESSchema* const schema = getSchemaManager().lookupForLoad(guid, document);
                 return schema ? schema->getImpl() : nullptr;
             },
-        .canBeLoadedAgain =
-            [](const ESSchema& schema, const ESSchema& first, std::optional<ADocument*> document) {
-                return schema.hasSameFields(first) && getSchemaManager().canBeLoadedAgain(schema, document);
+        .convertForLoad =
+            [](const ESSchema& schema, ADocument* document) {
+                return getSchemaManager().convertForLoad(schema, document);
             },
         .unshareBlock =
             [](void** blockPointer) { reinterpret_cast<COWPtr<ESBlob>*>(blockPointer)->unshare(); },

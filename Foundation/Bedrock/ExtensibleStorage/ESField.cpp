@@ -153,14 +153,14 @@ bool ESField::findStorageUnits(DisplayUnitType::Enum displayUnits,
 }
 
 bool ESField::operator==(const ESField& other) const {
-    return equalsButForDocumentation(other) && m_documentation == other.m_documentation;
+    return holdsTheSame(other) && m_entryIndex == other.m_entryIndex &&
+           m_documentation == other.m_documentation;
 }
 
-bool ESField::equalsButForDocumentation(const ESField& other) const {
+bool ESField::holdsTheSame(const ESField& other) const {
     // A loaded field that is not set up knows its type only by name.
     const bool haveSameType = m_traits && other.m_traits ? getFieldType() == other.getFieldType()
                                                          : m_fieldTypeName == other.m_fieldTypeName;
-    return m_fieldName == other.m_fieldName && haveSameType && m_entryIndex == other.m_entryIndex &&
-           m_unitType == other.m_unitType && m_subSchemaGUID == other.m_subSchemaGUID &&
-           m_containerType == other.m_containerType;
+    return m_fieldName == other.m_fieldName && haveSameType && m_unitType == other.m_unitType &&
+           m_subSchemaGUID == other.m_subSchemaGUID && m_containerType == other.m_containerType;
 }

@@ -54,6 +54,8 @@ public:
 
     // Compares the definitions, whichever schemas they belong to.
     bool operator==(const ESField& other) const;
+    // Whether the fields have one name, and a value of one means the same in the other.
+    bool holdsTheSame(const ESField& other) const;
 
 protected:
     ESField(ESSchema* schema, const ADDEntry* entry, ESContainerType::Enum containerType,
@@ -79,8 +81,6 @@ private:
 
     void checkAndComputeUnitTypes_(DisplayUnitType::Enum displayUnits, ESCopyDirection::Enum direction,
                                    DisplayUnitType::Enum* from, DisplayUnitType::Enum* to) const;
-
-    bool equalsButForDocumentation(const ESField& other) const;
 
     // Once the unit type is final, as it is for every field of an entity.
     void rememberStorageUnits();

@@ -87,8 +87,10 @@ bool ESSchema::operator==(const ESSchema& other) const {
 }
 
 bool ESSchema::hasSameFields(const ESSchema& other) const {
-    return this == &other ||
-           std::ranges::equal(m_fields, other.m_fields, &ESField::equalsButForDocumentation);
+    const auto areSame = [](const ESField& a, const ESField& b) {
+        return a.getEntryIndex() == b.getEntryIndex() && a.holdsTheSame(b);
+    };
+    return this == &other || std::ranges::equal(m_fields, other.m_fields, areSame);
 }
 
 void ESSchema::setReadAccessLevel(ESAccessLevel::Enum readAccessLevel) {

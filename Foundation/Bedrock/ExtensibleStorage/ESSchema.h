@@ -10,7 +10,8 @@
 //     ESSchema::releaseConflictingSchemas(document);            // after the document is closed
 //
 // With a document, the host stores the schemas of `listSchemas()` and of
-// `lookupConflictingSchemas(document)`.
+// `lookupConflictingSchemas(document)`. It collects them after it has stored the elements: if an undo has
+// brought back entities of an erased schema, storing them registers it again.
 //
 // A schema that has been handed over does not change, and may be queried, looked up and stored on any thread.
 // Depositing, releasing and erasing must not run while another thread works with the GUIDs concerned.
@@ -149,6 +150,7 @@ private:
     GUIDvalue m_guid;
     ESAccessLevel::Enum m_readAccessLevel = ESAccessLevel::Public;
     ESAccessLevel::Enum m_writeAccessLevel = ESAccessLevel::Public;
+    GUIDvalue m_ownId; // of this definition, within the process; null until it is handed over
 };
 
 // Lets the host supply schemas on demand. It is asked for as long as it lives, on any thread that looks a

@@ -1,6 +1,9 @@
 #include "Bedrock/ExtensibleStorage/ESSchemaManager.h"
 
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"
+#include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/ExtensibleStorage/ESBlob.h"
 
 #include <algorithm>
 #include <set>
@@ -12,16 +15,22 @@ struct GuidHash {
     std::size_t operator()(const GUIDvalue& guid) const { return guid.hash(); }
 };
 
+[[noreturn]] void refuseToStore(const ESSchema& schema, const char* reason) {
+    Archive::throwException(Archive::SoftwareProblem,
+                            AString().format("Schema %s %s.", schema.getSchemaName(), reason), nullptr);
+}
+
 } // namespace
 
-// Owns its schemas. The map cannot erase beside lookups, so a GUID that is taken out keeps a null entry.
+// The map cannot erase beside lookups, so a GUID that is taken out keeps a null entry. Every definition that
+// the manager owns, registered or not, also lies there under its own id.
 struct ESSchemaManager::Registry {
     ~Registry() {
-        for (const auto& [guid, schema] : schemas) delete schema.load();
+        for (ESSchema* const schema : list) delete schema;
     }
 
     tbb::concurrent_unordered_map<GUIDvalue, std::atomic<ESSchema*>, GuidHash> schemas;
-    std::set<ESSchema*> list; // the same without the null entries; needs the manager's lock
+    std::set<ESSchema*> list; // the registered ones, which it owns; needs the manager's lock
 };
 
 ESSchemaManager::ESSchemaManager() : m_registry(makeOwner<Registry>()) {}
@@ -33,9 +42,17 @@ ESSchema* ESSchemaManager::findRegistered(const GUIDvalue& guid) const {
     return found == m_registry->schemas.end() ? nullptr : found->second.load();
 }
 
+void ESSchemaManager::giveOwnId(ESSchema& schema) {
+    if (!schema.m_ownId.isNull()) return;
+    schema.m_ownId = GUIDvalue(GUIDconstructNew);
+    m_registry->schemas[schema.m_ownId] = &schema;
+}
+
 ESSchema* ESSchemaManager::putIntoRegistry(Owner<ESSchema>& schema) {
     std::atomic<ESSchema*>& registered = m_registry->schemas[schema->getGUID()];
-    if (!registered) m_registry->list.insert(registered = schema.relinquish());
+    if (registered) return registered;
+    giveOwnId(*schema);
+    m_registry->list.insert(registered = schema.relinquish());
     return registered;
 }
 
@@ -58,6 +75,10 @@ ESSchema* ESSchemaManager::lookup(const GUIDvalue& guid) const {
 }
 
 // The conflict comes first: a source knows nothing of the document, and might supply a foreign layout.
+ESSchema* ESSchemaManager::lookupForLoad(const GUIDvalue& guid, ADocument* document) const {
+    return isInConflict(guid) ? ESSchema::lookupConflictingSchema(guid, document) : lookup(guid);
+}
+
 ESSchema* ESSchemaManager::lookupForLoad(const GUIDvalue& guid, const DataAccessTokenBase& token) const {
     return isInConflict(guid) ? ESSchema::lookupConflictingSchema(guid, token) : lookup(guid);
 }
@@ -67,14 +88,61 @@ bool ESSchemaManager::isSuperseded(const ESSchema& schema) const {
     return registered && !registered->hasSameFields(schema);
 }
 
-bool ESSchemaManager::canBeLoadedAgain(const ESSchema& schema, std::optional<ADocument*> document) const {
-    const GUIDvalue guid = schema.getGUID();
-    const bool isConflicting = isInConflict(guid);
-    if (!document) return isConflicting || !isSuperseded(schema);
-    const ESSchema* const loaded = isConflicting && *document
-                                       ? ESSchema::lookupConflictingSchema(guid, *document)
-                                       : lookupForLoad(guid, {});
-    return loaded && loaded->hasSameFields(schema);
+GUIDvalue ESSchemaManager::ownIdOf(const ESSchema& schema) const {
+    return schema.m_ownId.isNull() ? schema.m_guid : schema.m_ownId;
+}
+
+std::unique_ptr<Archive::SchemaConversion> ESSchemaManager::convertForLoad(const ESSchema& schema,
+                                                                           ADocument* document) {
+    ESSchema* definition = document ? lookupForLoad(schema.m_guid, document)
+                                    : lookupForLoad(schema.m_guid, DataAccessTokenBase());
+    if (!definition) definition = restore(schema);
+    if (definition->hasSameFields(schema)) return nullptr;
+    if (!document && ESSchema::s_lookupDocument && isInConflict(schema.m_guid))
+        refuseToStore(schema, "has several definitions, and the document is not known");
+    if (!definition->getImpl()) refuseToStore(schema, "has a damaged definition in this document");
+
+    auto conversion = std::make_unique<Archive::SchemaConversion>();
+    conversion->table = definition->getTable();
+    conversion->sources.resize(definition->m_fields.size());
+    conversion->defaults = {ESBlob::createForDD(definition), ESBlob::destroyObject};
+    AString lost;
+    for (const ESField& field : schema.m_fields) {
+        const ESField* const same = definition->getField_(field.getFieldName());
+        if (same && same->holdsTheSame(field))
+            conversion->sources[same->getEntryIndex()] = field.getEntry();
+        else
+            lost += (lost.isEmpty() ? "" : ", ") + field.getFieldName();
+    }
+    if (!lost.isEmpty())
+        // Under a place of its own, since each place warns only once.
+        dbgWarn(/*line=*/0,
+                AString().format("definition %p of schema %s in document %p", &schema, schema.m_schemaName,
+                                 document),
+                AString().format("Schema %s has another definition in this document. It does not have these "
+                                 "fields, which are not saved: %s.",
+                                 schema.m_schemaName, lost));
+    return conversion;
+}
+
+// For entities that have outlived their definition: an undo has brought them back, or an add-in kept them.
+ESSchema* ESSchemaManager::restore(const ESSchema& schema) {
+    auto copy = makeOwner<ESSchema>(schema);
+    copy->setupDataDictionary();
+    const std::lock_guard lock(m_mutex);
+    const auto retired = std::ranges::find(m_retired, &schema, &Owner<ESSchema>::get);
+    Owner<ESSchema>& definition = retired == m_retired.end() ? copy : *retired;
+    ESSchema* applied = nullptr;
+    if (const auto conflict = m_conflicts.find(schema.m_guid); conflict != m_conflicts.end()) {
+        Definitions& ofOthers = conflict->second[nullptr];
+        if (ofOthers.empty()) ofOthers.push_back(std::move(definition));
+        applied = ofOthers.back().get();
+        giveOwnId(*applied);
+    } else {
+        applied = putIntoRegistry(definition);
+    }
+    std::erase(m_retired, nullptr);
+    return applied;
 }
 
 Arr<ESSchema*> ESSchemaManager::listRegistered() const {
@@ -114,6 +182,7 @@ void ESSchemaManager::retire(Conflict& conflict, ADocument* document) {
 void ESSchemaManager::deposit(Owner<ESSchema> schema, ADocument* document) {
     const GUIDvalue guid = schema->getGUID();
     const std::lock_guard lock(m_mutex);
+    giveOwnId(*schema);
     Conflict& conflict = m_conflicts[guid];
     m_hasConflicts = true;
     conflict[document].push_back(std::move(schema));

@@ -5,12 +5,12 @@
 // operations are thread-safe, and finding a registered schema takes no lock.
 #pragma once
 
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/ExtensibleStorage/ESSchema.h"
 
 #include <map>
 #include <mutex>
-#include <optional>
 #include <vector>
 
 class ESSchemaManager : public Published<ESSchemaManager> {
@@ -22,13 +22,15 @@ public:
 
     // The registry, then the sources.
     ESSchema* lookup(const GUIDvalue& guid) const;
-    // The schema with which the entities of the token's document are loaded.
+    // The schema with which the entities of the document, or of the token's document, are loaded.
+    ESSchema* lookupForLoad(const GUIDvalue& guid, ADocument* document) const;
     ESSchema* lookupForLoad(const GUIDvalue& guid, const DataAccessTokenBase& token) const;
+    // See SchemaClasses.h. If a load would find no definition, this one applies from now on.
+    std::unique_ptr<Archive::SchemaConversion> convertForLoad(const ESSchema& schema, ADocument* document);
+    // Another id under which `lookup` finds this definition, whatever becomes of its GUID.
+    GUIDvalue ownIdOf(const ESSchema& schema) const;
     // Whether the GUID is registered with other fields, as when the schema was erased and defined anew.
     bool isSuperseded(const ESSchema& schema) const;
-    // Whether a load for the document (null: for none) would find the schema's fields. Without a document,
-    // any definition in conflict will do.
-    bool canBeLoadedAgain(const ESSchema& schema, std::optional<ADocument*> document) const;
     Arr<ESSchema*> listRegistered() const;
     void install(const WeakPointer<LookupSource>& source);
 
@@ -58,12 +60,14 @@ private:
     using Conflict = std::map<ADocument*, Definitions>;
 
     static const Definitions* definitionsFor(const Conflict& conflict, ADocument* document);
-    void retire(Conflict& conflict, ADocument* document); // needs the lock
     static void collect(const Conflict& conflict, ADocument* document, Arr<ESSchema*>& schemas);
     ESSchema* findRegistered(const GUIDvalue& guid) const;
-    // These two need the lock.
+    ESSchema* restore(const ESSchema& schema);
+    // These need the lock.
+    void giveOwnId(ESSchema& schema);
     ESSchema* putIntoRegistry(Owner<ESSchema>& schema);
     Owner<ESSchema> takeFromRegistry(const GUIDvalue& guid);
+    void retire(Conflict& conflict, ADocument* document);
 
     Owner<Registry> m_registry;
     std::atomic<bool> m_hasConflicts = false;

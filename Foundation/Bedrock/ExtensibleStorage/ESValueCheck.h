@@ -4,8 +4,8 @@
 // sub-entity of the wrong schema.
 //
 // `unshare` is for a value that enters a field. No sub-entity of the result then shares a block with the
-// given value, at any depth, and an entity that would keep the model from being saved is refused: one whose
-// schema has been erased and defined differently since, and one that is 1000 deep already. Thread-safe.
+// given value, at any depth, and an entity that could not be saved whole is refused: one whose schema has
+// been erased and defined differently since, and one that is 1000 deep already. Thread-safe.
 #pragma once
 
 #include "Bedrock/ExtensibleStorage/ESFieldShape.h"

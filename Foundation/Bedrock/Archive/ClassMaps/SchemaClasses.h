@@ -6,8 +6,11 @@
 
 #include "Bedrock/Core/Values/GUIDvalue.h"
 
-#include <optional>
+#include <memory>
+#include <vector>
 
+class ADDEntry;
+class ADDTable;
 class ADocument;
 class ARuntimeClass;
 class AString;
@@ -16,21 +19,29 @@ class ESSchema;
 
 namespace Archive {
 
+// How objects of a schema are stored if a load will read them with another definition of its GUID.
+struct SchemaConversion {
+    const ADDTable* table;                // of the other definition
+    std::vector<const ADDEntry*> sources; // for each of its fields, the same one of the objects, or null
+    std::shared_ptr<const void> defaults; // an object of the other definition, for the fields without source
+};
+
 struct SchemaClasses {
     // Entities are destroyed and updated recursively, so a file may nest them only this deep.
     static constexpr int s_maxDepth = 1000;
 
     const ARuntimeClass* (*blobClass)() = nullptr; // that of ESBlob
     GUIDvalue (*guidOf)(const ESSchema& schema) = nullptr;
+    // Names this definition, and no other of its GUID, to loads by this process.
+    GUIDvalue (*ownIdOf)(const ESSchema& schema) = nullptr;
     // Returns the class of the schema with this GUID, or of a conflicting one of the token's document, or
-    // null.
+    // null. Takes an own id as well.
     const ARuntimeClass* (*findClass)(const GUIDvalue& guid, const DataAccessTokenBase& token) = nullptr;
     const ARuntimeClass* (*findClassInDocument)(const GUIDvalue& guid, ADocument* document) = nullptr;
-    // Returns false if a load would read the schema's objects with other fields than they have: those of the
-    // definition that applies to the document (null: to none), or those of `first`, the schema that the store
-    // has met first under this GUID. Without a document, the definition of any will do.
-    bool (*canBeLoadedAgain)(const ESSchema& schema, const ESSchema& first,
-                             std::optional<ADocument*> document) = nullptr;
+    // Returns null if a load for the document (null: for none) reads the objects of `schema` with the fields
+    // that they have. Otherwise warns of the fields that will be lost.
+    std::unique_ptr<SchemaConversion> (*convertForLoad)(const ESSchema& schema,
+                                                        ADocument* document) = nullptr;
     // Makes the entity whose pointer this is the only holder of its block, before a walk changes the block.
     void (*unshareBlock)(void** blockPointer) = nullptr;
     AString (*nameOf)(const ESSchema& schema) = nullptr;

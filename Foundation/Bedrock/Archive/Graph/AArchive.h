@@ -61,8 +61,8 @@ public:
         // Leaves out the root's class, which the class maps must hold already and LoadModel must be told.
         bool m_rootClassImplied = false;
         // The document that the graph belongs to. It decides between the definitions of a schema in conflict:
-        // an entity that a load for this document would read with other fields is refused. Without one, the
-        // load is taken to know no document either.
+        // an entity with another definition is stored as this document's, and a warning names the fields that
+        // it loses. Without one, the load is taken to know no document either.
         ADocument* m_document = nullptr;
         Archive::Integrity m_integrity = Archive::Integrity::Plain;
         AString m_streamName = {};

@@ -1,7 +1,6 @@
 #include "Bedrock/Archive/Graph/GraphStorer.h"
 
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
-#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Dictionary/PersistentClass.h"
 #include "Bedrock/Archive/Fields/ContainerManager.h"
@@ -36,8 +35,7 @@ bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
     if (options.m_excludedObjects)
         for (const void* object : *options.m_excludedObjects) reserveTag(object);
     if (options.m_progress) options.m_progress->SetRange(0, progressRange);
-    // Within the process, each object is loaded for the document of its own element.
-    if (options.m_document || !m_classMaps.isGenerated()) m_document = options.m_document;
+    m_document = options.m_document;
 
     if (!options.m_rootClassImplied) rootClass = Archive::actualClassOf(root, rootClass);
     reserveTag(root);
@@ -118,11 +116,16 @@ void GraphStorer::reportUnresolved(const void* root, const ARuntimeClass* cls,
 
 void GraphStorer::StoreObject(const void* object, const ARuntimeClass& cls) {
     if (cls.hasFlag(ClassFlag::KindOfA3PartyObject) && isA3PartyObjectClass(&cls)) return;
-    const ARuntimeClass* const base = cls.getESSchema() ? nullptr : cls.getBaseClass();
-    if (base && base != AObject::s_GetARunTimeClass()) StoreObject(object, *base);
+    const BYTE* const bytes = static_cast<const BYTE*>(object);
+    if (const ESSchema* const schema = cls.getESSchema()) {
+        if (const auto* const conversion = conversionOf(*schema)) return storeConverted(bytes, *conversion);
+    } else if (const ARuntimeClass* const base = cls.getBaseClass();
+               base && base != AObject::s_GetARunTimeClass()) {
+        StoreObject(object, *base);
+    }
     if (!cls.getDDTable())
         m_archive.fail(Archive::InvalidDD, "class " + cls.getName() + " is not persistent");
-    StoreFields(static_cast<const BYTE*>(object), *cls.getDDTable());
+    StoreFields(bytes, *cls.getDDTable());
 }
 
 void GraphStorer::StoreFields(const BYTE* object, const ADDTable& table) {
@@ -137,6 +140,16 @@ void GraphStorer::StoreFields(const BYTE* object, const ADDTable& table) {
         } else if (entries[i].IsStorable()) {
             StoreField(entries[i], field);
         }
+    }
+}
+
+void GraphStorer::storeConverted(const BYTE* object, const Archive::SchemaConversion& conversion) {
+    const BYTE* const defaults = static_cast<const BYTE*>(conversion.defaults.get());
+    const std::span<const ADDEntry> entries = conversion.table->fields();
+    for (std::size_t i = 0; i < entries.size(); ++i) {
+        const ADDEntry* const source = conversion.sources[i];
+        StoreField(entries[i],
+                   source ? object + source->getFieldOffset() : defaults + entries[i].getFieldOffset());
     }
 }
 
@@ -268,18 +281,20 @@ void GraphStorer::storeClassOf(const void* object, const ARuntimeClass& cls, con
     if (cls.hasFlag(ClassFlag::KindOfA3PartyObject)) Store3PObject(object, cls);
 }
 
-// The file holds only the GUID, so nothing would tell a load that the fields are not those that it expects.
 void GraphStorer::storeSchema(const ESSchema& schema) {
     const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
-    const GUIDvalue guid = schemas.guidOf(schema);
-    if (&schema != m_lastSchema) {
-        const ESSchema* const first = m_firstSchemas.try_emplace(guid, &schema).first->second;
-        if (!schemas.canBeLoadedAgain(schema, *first, m_document))
-            m_archive.fail(Archive::SoftwareProblem,
-                           "an entity has another definition of schema " + guid.asAString());
-        m_lastSchema = &schema;
-    }
-    m_stream.Write(&guid.asGUID(), sizeof(GUID));
+    const GUIDvalue id = m_classMaps.isGenerated() ? schemas.ownIdOf(schema) : schemas.guidOf(schema);
+    m_stream.Write(&id.asGUID(), sizeof(GUID));
+}
+
+// A file holds only the GUID, so nothing would tell a load that the fields are not those that it expects.
+const Archive::SchemaConversion* GraphStorer::conversionOf(const ESSchema& schema) {
+    if (&schema == m_lastSchema || m_classMaps.isGenerated()) return m_lastConversion;
+    const auto [known, isNew] = m_conversions.try_emplace(&schema);
+    if (isNew) known->second = Archive::SchemaClasses::s_hooks.convertForLoad(schema, m_document);
+    m_lastSchema = &schema;
+    m_lastConversion = known->second.get();
+    return m_lastConversion;
 }
 
 void GraphStorer::Store3PObject(const void* object, const ARuntimeClass& cls) {

@@ -1,15 +1,14 @@
 // Writes the records of one graph, breadth-first along its owners. See "Graph" in FORMAT.md.
 #pragma once
 
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
 #include "Bedrock/Archive/Graph/LookAhead.h"
 #include "Bedrock/Archive/Graph/ObjectQueue.h"
 #include "Bedrock/Archive/Graph/StoredObjectTable.h"
-#include "Bedrock/Core/Values/GUIDvalue.h"
 
 #include <map>
-#include <optional>
 #include <span>
 #include <unordered_map>
 
@@ -48,6 +47,7 @@ private:
 
     void StoreObject(const void* object, const ARuntimeClass& cls);
     void StoreFields(const BYTE* object, const ADDTable& table);
+    void storeConverted(const BYTE* object, const Archive::SchemaConversion& conversion);
     void StoreField(const ADDEntry& entry, const void* field);
     void storeElements(const ADDEntry& entry, void* field);
     void storePointers(const ADDEntry& entry, std::span<const void* const> objects);
@@ -57,6 +57,7 @@ private:
     void storeOwner(const ADDEntry& entry, const void* object);
     void storeClassOf(const void* object, const ARuntimeClass& cls, const ARuntimeClass* declared);
     void storeSchema(const ESSchema& schema);
+    const Archive::SchemaConversion* conversionOf(const ESSchema& schema); // null if none is needed
     void Store3PObject(const void* object, const ARuntimeClass& cls);
     void writeImage(const void* bytes, UInt64 size);
     NestingLevel nest();
@@ -72,9 +73,10 @@ private:
     std::unordered_map<const void*, const ARuntimeClass*> m_valueClasses;
     std::vector<ValuePointer> m_valuePointers;
     const PersistentClass* m_lastClass = nullptr;
-    std::map<GUIDvalue, const ESSchema*> m_firstSchemas;
+    ADocument* m_document = nullptr; // whose definitions a load will take
+    std::map<const ESSchema*, std::unique_ptr<Archive::SchemaConversion>> m_conversions;
     const ESSchema* m_lastSchema = nullptr;
-    std::optional<ADocument*> m_document; // whose definitions a load will take, if that is known
+    const Archive::SchemaConversion* m_lastConversion = nullptr;
     int m_depth = 0;
     int m_schemaDepth = 0; // of the object that is being stored
     int m_progressPosition = 0;

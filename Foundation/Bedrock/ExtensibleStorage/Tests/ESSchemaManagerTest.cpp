@@ -26,6 +26,12 @@ const DefineSchema oneCount = [](ESSchemaBuilder& builder) {
     builder.addSimpleField("Count", esClassOf<int>());
 };
 
+AString lossOf(const AString& fields) {
+    return "Schema Sample has another definition in this document. It does not have these fields, which are "
+           "not saved: " +
+           fields + ".";
+}
+
 TEST(ESSchemaManager, KeepsTheSchemaThatWasStoredFirst) {
     ESSchema* const registered = leafSchema(1);
     EXPECT_EQ(ESSchema::listSchemas(), Schemas{registered});
@@ -113,52 +119,79 @@ TEST(ESSchemaManager, JSONIsReadWithTheDefinitionOfItsDocument) {
     EXPECT_TRUE(static_cast<SampleModel&>(*JSON::fromJSON(json, first)).m_entity == model.m_entity);
 }
 
-TEST(ESSchemaManager, TwoDefinitionsOfAGuidAreNotStoredTogether) {
-    const ESEntity ofOthers(leafSchema(1));
-    const ESEntity ofFirst(deposit(documentSchema(1, oneCount), first));
-    const ReportRecorder reports;
-    EXPECT_EQ(thrownCause<Archive::Exception>([&] {
-                  storedEntities({ofFirst, ofOthers});
-              }),
-              Archive::SoftwareProblem);
-}
+TEST(ESSchemaManager, EntitiesAreStoredWithTheDefinitionThatTheirDocumentLoads) {
+    static ADocument* opened = nullptr;
+    ESSchema* const registered = buildSchema(1, [](ESSchemaBuilder& builder) {
+        builder.addSimpleField("Count", esClassOf<int>());
+        builder.addSimpleField("Mark", esClassOf<AString>());
+        builder.addSimpleField("Size", esClassOf<int>());
+    });
+    ESSchema* const ofFirst =
+        deposit(documentSchema(1,
+                               [](ESSchemaBuilder& builder) {
+                                   builder.addSimpleField("Also", esClassOf<ElementId>());
+                                   builder.addSimpleField("Count", esClassOf<int>());
+                                   builder.addSimpleField("Size", esClassOf<short>());
+                               }),
+                first);
+    ESEntity parent(parentSchema(2, 1));
+    Arr<ESEntity> children = {ESEntity(registered), ESEntity(ofFirst), ESEntity(registered)};
+    for (int i = 0; i < children.size(); ++i) children[i].set("Count", i + 7);
+    parent.set("Children", children);
+    SampleModel model;
+    model.m_entity = parent;
 
-TEST(ESSchemaManager, AnEntityIsStoredOnlyForADocumentThatWouldLoadIt) {
-    ESEntity ofOthers(buildSchema(1, oneCount));
-    ESEntity ofFirst(deposit(documentSchema(1,
-                                            [](ESSchemaBuilder& builder) {
-                                                builder.addSimpleField("Also", esClassOf<int>());
-                                                builder.addSimpleField("Count", esClassOf<int>());
-                                            }),
-                             first));
     const struct {
-        const char* what;
-        const ESEntity& entity;
         ADocument* document;
-        int failure;
-    } cases[] = {
-        {"its own definition", ofFirst, first, NothingThrown},
-        {"the registered one", ofOthers, second, NothingThrown},
-        {"the registered one, for no document", ofOthers, nullptr, NothingThrown},
-        {"the registered one, where another applies", ofOthers, first, Archive::SoftwareProblem},
-        {"one that was pasted", ofFirst, second, Archive::SoftwareProblem},
-        {"one that was pasted, for no document", ofFirst, nullptr, Archive::SoftwareProblem},
-    };
-    const ReportRecorder reports;
+        const ESSchema* applied;
+        const char* lostFields;
+    } cases[] = {{first, ofFirst, "Mark, Size"},
+                 {second, registered, "Also, Size"},
+                 {nullptr, registered, "Also, Size"}};
     for (const auto& test : cases) {
-        SampleModel model;
-        model.m_entity = test.entity;
-        EXPECT_EQ(thrownCause<Archive::Exception>([&] { stored(model, {.m_document = test.document}); }),
-                  test.failure)
-            << test.what;
+        const ReportRecorder reports;
+        const std::string bytes = stored(model, {.m_document = test.document});
+        EXPECT_EQ(reports.warnings, std::vector<AString>{lossOf(test.lostFields)});
+
+        opened = test.document;
+        ESSchema::s_lookupDocument = [](const DataAccessTokenBase&) { return opened; };
+        const Owner<SampleModel> loaded = TestReader(bytes).load<SampleModel>();
+        ESSchema::s_lookupDocument = nullptr;
+        int count = 7;
+        for (const ESEntity& child : loaded->m_entity.get<Arr<ESEntity>>("Children")) {
+            EXPECT_EQ(child.getSchema(), test.applied);
+            EXPECT_EQ(child.get<int>("Count"), count++);
+            if (test.applied == ofFirst) {
+                EXPECT_EQ(child.get<ElementId>("Also"), ElementId());
+            }
+        }
+        EXPECT_EQ(count, 10);
     }
 
-    // Within the process, the load knows the document by its element.
+    ESSchema::s_lookupDocument = [](const DataAccessTokenBase&) { return opened; };
+    const ReportRecorder reports;
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] { stored(model); }), Archive::SoftwareProblem)
+        << "a load will know the document, but the store does not";
+}
+
+TEST(ESSchemaManager, WithinTheProcessAnEntityKeepsItsDefinition) {
+    ESSchema::s_eraseSchema = [](ESSchema*, Arr<ESSchema*>&) {};
+    EntityShelf shelf;
+    shelf.m_entities = {ESEntity(buildSchema(1, oneCount)),
+                        ESEntity(deposit(documentSchema(1, noFields), first))};
+    shelf.m_entities[0].set("Count", 7);
     TestFile file;
-    MyArchive stream(&file, MyArchive::store | MyArchive::bNoFlushOnDelete);
-    SampleModel model;
-    model.m_entity = ofFirst;
-    StdSerializer(stream, nullptr, nullptr).storePrimitive(&model);
+    MyArchive out(&file, MyArchive::store | MyArchive::bNoFlushOnDelete);
+    StdSerializer(out, nullptr, nullptr).storePrimitive(&shelf);
+    out.Close();
+
+    ESSchema::eraseSchemaAndAllEntities(shelf.m_entities[0].getSchema(), /*skipWriteCheck=*/false);
+    ESSchema::releaseConflictingSchemas(first);
+    file.SeekToBegin();
+    MyArchive in(&file, MyArchive::load);
+    const GenericOwner loaded =
+        StdSerializer(in, nullptr, nullptr).load(EntityShelf::s_GetARunTimeClass(), /*exact=*/true);
+    EXPECT_TRUE(static_cast<EntityShelf*>(loaded.get())->m_entities == shelf.m_entities);
 }
 
 TEST(ESSchemaManager, ASchemaThatIsErasedInAConflictStaysErased) {
@@ -184,10 +217,6 @@ TEST(ESSchemaManager, AnEntityOfAnErasedSchemaIsUsableOnlyIfTheNewOneHasItsField
     ESEntity parent(parentSchema(2, 1));
     const ReportRecorder reports;
 
-    ESSchema::eraseSchemaAndAllEntities(ESSchema::lookup(guid), /*skipWriteCheck=*/false);
-    EXPECT_EQ(thrownCause<Archive::Exception>([&] { storedEntities({old}); }), Archive::SoftwareProblem);
-    buildSchema(1, oneCount);
-
     redefine([](ESSchemaBuilder& builder) {
         builder.addSimpleField("Count", esClassOf<int>()).setDocumentation("New");
     });
@@ -198,7 +227,24 @@ TEST(ESSchemaManager, AnEntityOfAnErasedSchemaIsUsableOnlyIfTheNewOneHasItsField
     EXPECT_EQ(refusalOf([&] { parent.set("Child", old); }).summary,
               "ArgumentException(value): The Entity's Schema has been replaced by a different Schema with "
               "the same identity.");
-    EXPECT_EQ(thrownCause<Archive::Exception>([&] { storedEntities({old}); }), Archive::SoftwareProblem);
+    const ESEntity stored = loadedEntities(storedEntities({old}))[0];
+    EXPECT_EQ(stored.get<ElementId>("Wall"), ElementId());
+    EXPECT_EQ(reports.warnings, std::vector<AString>{lossOf("Count")});
+}
+
+TEST(ESSchemaManager, AnErasedSchemaIsRegisteredAgainWhenItsEntitiesAreStored) {
+    ESSchema::s_eraseSchema = [](ESSchema*, Arr<ESSchema*>&) {};
+    ESSchema* const schema = buildSchema(1, oneCount);
+    const ESEntity undone(schema);
+    ESSchema::eraseSchemaAndAllEntities(schema, /*skipWriteCheck=*/false);
+    EXPECT_EQ(ESSchema::listSchemas(), Schemas());
+    EXPECT_TRUE(loadedEntities(storedEntities({undone}))[0] == undone);
+    EXPECT_EQ(ESSchema::listSchemas(), Schemas{schema});
+
+    deposit(documentSchema(1, noFields), first);
+    ESSchema::eraseSchemaAndAllEntities(schema, /*skipWriteCheck=*/false);
+    storedEntities({undone});
+    EXPECT_EQ(ESSchema::lookupConflictingSchemas(second), Schemas{schema});
 }
 
 TEST(ESSchemaManager, AnEntityOfASchemaWithoutAClassStopsTheLoad) {

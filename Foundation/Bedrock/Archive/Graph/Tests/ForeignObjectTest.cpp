@@ -129,7 +129,9 @@ TEST_F(ForeignObject, OfASchemaHasItsGuidInThePlaceOfItsClass) {
         .findClass = [](const GUIDvalue& guid, const DataAccessTokenBase&) -> const ARuntimeClass* {
             return guid == g_schemaGuid ? &g_schemaClass : nullptr;
         },
-        .canBeLoadedAgain = [](const ESSchema&, const ESSchema&, std::optional<ADocument*>) { return true; }};
+        .convertForLoad = [](const ESSchema&, ADocument*) -> std::unique_ptr<Archive::SchemaConversion> {
+            return nullptr;
+        }};
 
     const auto bytesWith = [](const std::string& guid) {
         return define({.name = "Entity", .fields = {field("m_blob", Object | Owned)}}) + u32(untagged) +
