@@ -125,8 +125,8 @@ void showAddInData() {
 
     const Path folder = hostFile("inspected");
     std::filesystem::create_directory(folder);
-    saveSchemas(folder / "schemas");
     saveModel(wall, folder / "elements");
+    saveSchemas(folder / "schemas"); // afterwards: see ESSchema.h
     check(readsInAnotherProcess("Another process loads the model:", folder), "the values come back");
     std::filesystem::remove(folder / "schemas");
     check(readsInAnotherProcess("Without the file of its schemas, the model does not load:", folder),

@@ -1,6 +1,7 @@
 #include "ModelStorage.h"
 
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/Dictionary/PersistentClass.h"
 #include "Bedrock/Archive/Graph/ISegmentedBlockWriter.h"
 #include "Bedrock/Archive/Graph/StdSerializer.h"
 #include "Bedrock/Archive/Streams/CompressFile.h"
@@ -17,6 +18,15 @@ namespace {
 
 constexpr Archive::Integrity integrity = Archive::Integrity::Checksummed;
 
+// A load leaves out objects whose class is missing, such as those of an add-in that is not installed.
+void warnOfMissingClasses(const ArchiveClassMaps& classMaps) {
+    for (const PersistentClass* cls : classMaps.classLoadArray())
+        if (cls && !cls->runtimeClass)
+            std::printf(
+                "The model has objects of the unknown class %s. Save it under another name to keep them.\n",
+                cls->getClassStoredName());
+}
+
 Owner<AObject> loadFrom(CFile& file, const ARuntimeClass* expected) {
     MyArchive stream(&file, MyArchive::load);
     AArchive archive(std::make_shared<ArchiveClassMaps>(), &stream, nullptr);
@@ -26,6 +36,7 @@ Owner<AObject> loadFrom(CFile& file, const ARuntimeClass* expected) {
     GenericOwner root = archive.LoadModel({.m_integrity = integrity}, &isCorrupted);
     if (isCorrupted) Archive::raiseCorruptDataException(archive.getFileName());
     verifyClass(/*exact=*/false, root, expected, &archive);
+    warnOfMissingClasses(*archive.getClassMaps());
     archive.Close();
     return Owner<AObject>(static_cast<AObject*>(root.relinquish()));
 }

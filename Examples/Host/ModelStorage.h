@@ -8,7 +8,8 @@
 
 void saveModel(const AObject& root, const std::filesystem::path& path);
 
-// Both return null after telling the user why.
+// Both return null after telling the user why. They also name the classes that this program lacks: saving
+// the model would lose their objects.
 Owner<AObject> loadModel(const std::filesystem::path& path, const ARuntimeClass* expected);
 template <class T> Owner<T> loadModel(const std::filesystem::path& path) {
     return Owner<T>(static_cast<T*>(loadModel(path, T::s_GetARunTimeClass()).relinquish()));

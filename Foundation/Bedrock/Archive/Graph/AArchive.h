@@ -130,6 +130,10 @@ public:
     // for an empty section, and for an unframed graph whose root class no longer exists. Its class is
     // whatever the stream says: check it with verifyClass (StdSerializer.h).
     //
+    // Objects whose class this program lacks are left out without a warning, and the next store loses them.
+    // Their classes are those in `getClassMaps()->classLoadArray()` whose `runtimeClass` is null; tell the
+    // user before you save over such a model.
+    //
     // A wrong checksum only warns and sets `*corrupted`, unless Options::deleteCorruptedOnOpen. `rootClass`
     // is given exactly if the store had `m_rootClassImplied`. `bucket` receives a byte-counted graph's bytes.
     GenericOwner LoadModel(const LoadModelOptions& options, bool* corrupted = nullptr,
