@@ -36,7 +36,7 @@ class ARasterImage : public AObject {
 public:
     BEDROCK_PERSISTENT(ARasterImage, AObject)
 
-    // Start and stop the imaging library, on the main thread; the calls are counted. Everything but the pixel
+    // Start and stop the imaging library, on any thread; the calls are counted. Everything but the pixel
     // operations needs it. Destroy images that make levels of detail before the last stop.
     static void initializePictor();
     static void destroyPictor();

@@ -11,11 +11,17 @@
 #include "Platform/System/System.h"
 
 #include <climits>
+#include <mutex>
 
 constinit Pictor::PICTORSession* ARasterImage::m_pPICTORSession = nullptr;
 constinit unsigned ARasterImage::m_pictorRefCount = 0;
 
+namespace {
+constinit std::mutex g_startAndStop;
+}
+
 void ARasterImage::initializePictor() {
+    const std::lock_guard lock(g_startAndStop);
     if (m_pictorRefCount++ > 0) return;
     m_pPICTORSession = Pictor::initializeSession(Raster::specifierOf(FileUtil::getUniqueTempFileName()), 0);
 
@@ -32,6 +38,7 @@ void ARasterImage::initializePictor() {
 }
 
 void ARasterImage::destroyPictor() {
+    const std::lock_guard lock(g_startAndStop);
     if (m_pictorRefCount == 0 || --m_pictorRefCount > 0) return;
     Pictor::destroySession();
     m_pPICTORSession = nullptr;

@@ -6,6 +6,7 @@
 #include "Testing/FullDisk.h"
 
 #include <random>
+#include <thread>
 
 extern "C" const Resource platformResources[] = {{RT_BITMAP, 7, checkerFile, sizeof checkerFile}, {}};
 
@@ -41,6 +42,25 @@ TEST_F(RasterFiles, StartsAreCountedAndAStopTooManyChangesNothing) {
     ARasterImage::initializePictor();
     takeWarnings();
     EXPECT_GT(ARasterImage(newBitmap(sixColors)).getCompressedRawData().size(), 0);
+}
+
+TEST_F(RasterFiles, ThreadsStartAndStopTheLibraryAsTheyLike) {
+    const AString path = pngOf(Pictor::RgbGrayModel(), 1, {{0x40}});
+    ARasterImage::destroyPictor();
+    std::atomic<int> opened = 0;
+    {
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < 4; ++i)
+            threads.emplace_back([&] {
+                for (int round = 0; round < 25; ++round) {
+                    ARasterImage::initializePictor();
+                    if (ARasterImage(path, None).getValid()) ++opened;
+                    ARasterImage::destroyPictor();
+                }
+            });
+    }
+    ARasterImage::initializePictor();
+    EXPECT_EQ(opened, 100);
 }
 
 TEST_F(RasterFiles, APictureSurvivesEachLosslessFormatFromFileAndBuffer) {
