@@ -153,7 +153,8 @@ void TiledImage::constructFromProvider(RowProviderPtr rows, Orientation orientat
         throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::InvalidSize);
     setUp(orientedSize(size, orientation), model, ImagePixel(model.dataType()), tilingPolicy);
     m_constructed = false; // until every row has come
-    decompose(std::move(rows), {0, 0}, orientation);
+    if (!decompose(std::move(rows), {0, 0}, orientation))
+        throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::Cancelled);
     m_constructed = true;
     m_modified = false;
 }

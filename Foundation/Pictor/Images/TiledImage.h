@@ -89,7 +89,8 @@ private:
     void readTiles(const TileRun&, void* data) const;
     void writeTiles(const TileRun&, const void* data);
     void notifyReactors(const TileRun&);
-    void decompose(RowProviderPtr, const Size2i& position, Orientation orientation);
+    // Returns false if the session's progress callback stopped it.
+    bool decompose(RowProviderPtr, const Size2i& position, Orientation orientation);
     void leaveSourceFile();
 
     mutable TileGrid m_grid;

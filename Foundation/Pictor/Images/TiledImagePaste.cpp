@@ -37,9 +37,9 @@ void TiledImage::fillWithClearColor(void* buffer, std::size_t bytes) const {
 
 // --- writing
 
-void TiledImage::decompose(RowProviderPtr rows, const Size2i& position, Orientation orientation) {
+bool TiledImage::decompose(RowProviderPtr rows, const Size2i& position, Orientation orientation) {
     m_modified = true;
-    if (isKnown(orientation)) TiledImageDecomposer(*this, std::move(rows), position, orientation).run();
+    return !isKnown(orientation) || TiledImageDecomposer(*this, std::move(rows), position, orientation).run();
 }
 
 void TiledImage::clear() {

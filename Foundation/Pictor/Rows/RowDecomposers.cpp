@@ -52,16 +52,18 @@ void TiledImageDecomposer::progress(int& line, int& total) const {
     total = m_bands.lineCount();
 }
 
-void TiledImageDecomposer::run() {
+bool TiledImageDecomposer::run() {
     PICTORSession& session = PICTORSession::instance();
     setManager(session.jobManager());
-    for (int line = 0; line < m_bands.lineCount() && m_goOn;) {
+    int line = 0;
+    while (line < m_bands.lineCount() && m_goOn) {
         const int count = m_bands.line(line).left;
         writeBand(line, count);
         line += count;
     }
     if (m_goOn && session.hasProgressCallback())
         session.progressCallback()->progress(m_bands.lineCount(), m_bands.lineCount());
+    return line == m_bands.lineCount();
 }
 
 // With memory for the whole band each tile is read and written once. With less, one tile at a time gets as

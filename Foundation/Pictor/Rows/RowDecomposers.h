@@ -26,8 +26,9 @@ public:
                                                                 bool transparent);
     ~TiledImageDecomposer() override;
 
-    // Stops after the band at hand when the session's progress callback asks for it.
-    void run();
+    // Stops after the band at hand when the session's progress callback asks for it. Returns whether every
+    // line was written.
+    bool run();
 
     std::size_t tileBytes() const override;
     BandExtent bandExtent() const override { return m_bands.extent(); }

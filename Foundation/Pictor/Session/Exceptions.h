@@ -75,7 +75,8 @@ enum class ConstructionFailure : unsigned {
     CannotCopy = 3,
     BufferTooSmall = 5,
     StrideTooSmall = 6,
-    NoPixels = 7, // or no model
+    NoPixels = 7,  // or no model
+    Cancelled = 8, // by the session's progress callback
 };
 
 enum class ContextFailure : unsigned { TileAlreadyHeld = 0, ReadOnly = 1, OutOfBounds = 2 };

@@ -203,6 +203,19 @@ TEST_F(Images, TellReactorsWhichTilesWereWritten) {
     EXPECT_TRUE(reactor.isModified(4, 4));
 }
 
+TEST_F(Images, AreNotMadeOfRowsWhoseReadingWasCancelled) {
+    struct StopOnce : ProgressCallbackInterface {
+        bool progress(int, int) override { return ++reports != 20; }
+        int reports = 0;
+    } stop;
+    PICTORSession::instance().setProgressCallback(&stop);
+    EXPECT_EQ(failureThrownBy<ImageConstructionException>([] {
+                  Image(filled({300, 300}, 1), TilingPolicy::Tiles64);
+              }),
+              ConstructionFailure::Cancelled);
+    PICTORSession::instance().setProgressCallback(nullptr);
+}
+
 TEST_F(Images, LiveOnWithoutTheirSession) {
     auto image = std::make_unique<Image>(filled({300, 300}, 1), TilingPolicy::Tiles64);
     const auto context = image->createContext(ContextAccess::Write, {10, 10}, {0, 0}, 1);
