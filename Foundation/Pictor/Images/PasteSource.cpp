@@ -17,7 +17,18 @@ bool isSetBitDarker(const BitonalModel& model) {
     return brightnessOf(set) < brightnessOf(clear);
 }
 
+// The fourth byte of a 24-bit pixel means nothing, but would become its opacity.
+RowProviderPtr withOpacity(RowProviderPtr rows) {
+    const std::unique_ptr<DataModel> model = rows->dataModel()->clone();
+    return convertRows(
+        std::move(rows), *model, {model->dataType()},
+        eachPixel<std::uint32_t, std::uint32_t>([](std::uint32_t pixel) { return pixel | opaque; }));
+}
+
 RowProviderPtr converted(RowProviderPtr rows, const DataModel& imageModel, const char* failure) {
+    if (rows->dataModel()->kind() == ModelKind::Rgb && rows->dataModel()->bitsUsed() == 24 &&
+        imageModel.bitsUsed() > 24)
+        rows = withOpacity(std::move(rows));
     if (!insertConversion(rows, imageModel)) throw new ImageException(failure, ImageFailure::WrongModel);
     // All bitonal models are equal, though a set bit is black in some and white in others.
     const auto* const source = dynamic_cast<const BitonalModel*>(rows->dataModel());

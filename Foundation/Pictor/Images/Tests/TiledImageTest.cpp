@@ -216,6 +216,12 @@ TEST_F(Images, AreNotMadeOfRowsWhoseReadingWasCancelled) {
     PICTORSession::instance().setProgressCallback(nullptr);
 }
 
+TEST_F(Images, TakePixelsWithoutOpacityAsOpaque) {
+    Image image({1, 1}, RgbModel(), ImagePixel(PixelType::Rgba));
+    image.paste(std::make_unique<RowsInMemory>(RgbModel(24), 1, Rows{{1, 2, 3, 0}}), {0, 0}, false);
+    EXPECT_THAT(wordsOf(image), Each(0xFF030201));
+}
+
 TEST_F(Images, LiveOnWithoutTheirSession) {
     auto image = std::make_unique<Image>(filled({300, 300}, 1), TilingPolicy::Tiles64);
     const auto context = image->createContext(ContextAccess::Write, {10, 10}, {0, 0}, 1);
