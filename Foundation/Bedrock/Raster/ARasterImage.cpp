@@ -154,8 +154,8 @@ bool ARasterImage::setImage(Owner<Pictor::Image> image) {
 }
 
 bool ARasterImage::ensureImage() {
-    if (!m_image) internalOpen();
-    return bool(m_image);
+    if (!getImage()) internalOpen();
+    return getImage();
 }
 
 bool ARasterImage::storeOpenedImage(ImageFileFormat format) {
@@ -165,7 +165,11 @@ bool ARasterImage::storeOpenedImage(ImageFileFormat format) {
     return storeAs(format == ImageFileFormat::Gif ? ImageFileFormat::Png : format);
 }
 
-bool ARasterImage::getValid() const { return m_image || (m_bitmap && m_bitmap->m_hObject); }
+Pictor::Image* ARasterImage::getImage() const {
+    return m_image && m_image->rep()->isConstructed() ? m_image.get() : nullptr;
+}
+
+bool ARasterImage::getValid() const { return getImage() || (m_bitmap && m_bitmap->m_hObject); }
 
 void* ARasterImage::getBitmapBuffer() const {
     BITMAP record;

@@ -75,7 +75,8 @@ public:
     // A new object with what a model stores of this one: the bytes, the size and the resolution. Decodes
     // nothing.
     Owner<ARasterImage> copyStoredForm() const;
-    Pictor::Image* getImage() const { return m_image.get(); }
+    // Null also after a stop of the imaging library, until the picture is used again.
+    Pictor::Image* getImage() const;
     CBitmap* getCBitmap() const { return m_bitmap.get(); }
     void* getBitmapBuffer() const; // the bottom row; null unless the bitmap is a DIB section
     ImageBitsPerPixel getBitsPerPixel() const;

@@ -119,6 +119,7 @@ int ARasterImage::getCurrentLod(const CRect& destination, const CRect& source) {
 
 Pictor::Image* ARasterImage::getCurrentLodImage(int level) {
     const CSingleLock lock(&m_lods.lock, /*lockNow=*/true);
-    const bool exists = level >= 0 && level < m_lods.value.size() && m_lods.value[level];
+    const bool exists = level >= 0 && level < m_lods.value.size() && m_lods.value[level] &&
+                        m_lods.value[level]->rep()->isConstructed();
     return exists ? m_lods.value[level].get() : m_image.get();
 }

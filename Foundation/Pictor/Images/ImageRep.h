@@ -38,6 +38,7 @@ public:
     // The value of pixels never written.
     virtual const ImagePixel& clearColor() const = 0;
     virtual void setClearColor(const ImagePixel&) = 0;
+    // False also for a tiled image whose session has ended.
     virtual bool isConstructed() const = 0;
     // Whether pixels were written after construction.
     virtual bool isModified() const { return false; }

@@ -123,6 +123,7 @@ void TileGrid::share(TileGrid& other) {
 void TileGrid::release() noexcept {
     for (Tile* const tile : m_tiles) drop(tile);
     m_tiles.clear();
+    m_rows = m_columns = 0;
 }
 
 void TileGrid::lock(const TileRun& run, bool forWriting) {

@@ -108,6 +108,8 @@ void TiledImage::leaveSession() noexcept {
     ImageImp::leaveSession();
     m_grid.release();
     m_source.reset();
+    m_size = {}; // nothing can be read any more
+    m_constructed = false;
 }
 
 // --- construction

@@ -63,6 +63,20 @@ TEST_F(RasterFiles, ThreadsStartAndStopTheLibraryAsTheyLike) {
     EXPECT_EQ(opened, 100);
 }
 
+TEST_F(RasterFiles, APictureOutlivesAStopOfTheLibrary) {
+    ARasterImage fromFile(pngOf(Pictor::RgbGrayModel(), 1, {{0x40}, {0x50}}), None);
+    ARasterImage pasted(newBitmap(sixColors));
+    ARasterImage::destroyPictor();
+    EXPECT_FALSE(fromFile.getValid());
+    EXPECT_FALSE(fromFile.save(pathOf(u"stopped.bmp"), Bmp, anyQuality));
+    takeWarnings();
+    ARasterImage::initializePictor();
+    ASSERT_TRUE(fromFile.save(pathOf(u"later.bmp"), Bmp, anyQuality));
+    ARasterImage later(pathOf(u"later.bmp"), None);
+    EXPECT_EQ(rendered(later), (Pixels{{0xFF404040}, {0xFF505050}}));
+    EXPECT_EQ(rendered(pasted), sixColors);
+}
+
 TEST_F(RasterFiles, APictureSurvivesEachLosslessFormatFromFileAndBuffer) {
     ARasterImage original(newBitmap(sixColors, 24));
     original.setDpiX(254);

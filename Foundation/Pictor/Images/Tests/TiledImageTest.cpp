@@ -231,6 +231,11 @@ TEST_F(Images, LiveOnWithoutTheirSession) {
               ContextFailure::OutOfBounds);
     SetUpTestSuite();
     const Image later(filled({300, 300}, 2), TilingPolicy::Tiles64);
+    EXPECT_FALSE(image->rep()->isConstructed());
+    EXPECT_EQ(failureThrownBy<ImageException>([&] {
+                  image->rep()->read({300, 300}, {0, 0});
+              }),
+              ImageFailure::RegionOutside);
     image.reset();
     EXPECT_EQ(PICTORSession::instance().imageCount(), 1);
     EXPECT_THAT(wordsOf(later), Each(2u));
