@@ -11,6 +11,7 @@
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
 #include "Pictor/Pixels/ColorModels.h"
+#include "Pictor/Pixels/DataBuffer.h"
 #include "Platform/System/Resources.h"
 
 #include <climits>
@@ -48,6 +49,19 @@ Owner<Pictor::Image> wrapDibAsImage(const platform::Bitmap& flipped, int sourceB
     return image;
 }
 
+bool hasTransparentPixels(const Pictor::Image& image) {
+    const Pictor::RowProviderPtr rows = withRedFirst(image.rep()->read(image.rep()->size(), {0, 0}));
+    if (rows->dataModel()->kind() != Pictor::ModelKind::Rgb || rows->dataModel()->bitsUsed() != 32)
+        return false;
+    Pictor::DataBuffer row(int(rows->rowBytes()));
+    const std::span pixels(row.as<std::uint32_t>(), std::size_t(rows->size().width));
+    while (rows->rowsLeft() > 0) {
+        rows->nextRow(row);
+        if (std::ranges::any_of(pixels, [](std::uint32_t pixel) { return pixel < alphaMask; })) return true;
+    }
+    return false;
+}
+
 } // namespace
 
 // A picture that can be seen is stored, or the model is not.
@@ -79,7 +93,12 @@ ARasterImage::ARasterImage(const unsigned& resourceId) {
 
 ARasterImage::ARasterImage(const AString& path, ImageFileFormat format) {
     if (!openImage(path, &m_dpiX, &m_dpiY)) return;
-    if (storeOpenedImage(format == ImageFileFormat::None ? formatFromFileName(path) : format)) return;
+    if (format == ImageFileFormat::None) {
+        format = formatFromFileName(path);
+        if (format == ImageFileFormat::Jpeg && succeeds([&] { return hasTransparentPixels(*m_image); }))
+            format = ImageFileFormat::Png;
+    }
+    if (storeOpenedImage(format)) return;
     copyFileToStorage(path);
     if (opensAlone(m_compressedImage, path)) return;
     m_compressedImage.resize(0);

@@ -77,6 +77,17 @@ TEST_F(RasterFiles, APictureOutlivesAStopOfTheLibrary) {
     EXPECT_EQ(rendered(pasted), sixColors);
 }
 
+TEST_F(RasterFiles, ANameDoesNotCostAPictureItsTransparency) {
+    const AString path = pathOf(u"picture.jpg");
+    const Pixels withHole = {{red, 0}};
+    for (const Pixels& pixels : {withHole, Pixels{{red, red}}}) {
+        ASSERT_TRUE(ARasterImage(newBitmap(pixels)).save(path, Png, anyQuality));
+        const Owner<ARasterImage> stored = ARasterImage(path, None).copyStoredForm();
+        EXPECT_EQ(stored->getCompressedRawData()[1] == 'P', pixels == withHole);
+        EXPECT_EQ(rendered(*stored)[0][1] == 0, pixels == withHole);
+    }
+}
+
 TEST_F(RasterFiles, APictureSurvivesEachLosslessFormatFromFileAndBuffer) {
     ARasterImage original(newBitmap(sixColors, 24));
     original.setDpiX(254);
