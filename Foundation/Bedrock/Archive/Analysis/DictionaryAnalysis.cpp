@@ -259,8 +259,6 @@ DictionaryAnalysis::StoredName DictionaryAnalysis::findStoredName(const std::str
     result.ownerCount = result.classes.size();
     const auto [begin, end] = m_classesByFormerName.equal_range(name);
     for (auto former = begin; former != end; ++former) result.classes.push_back(former->second);
-    result.isReserved =
-        result.ownerCount > 0 && result.classes.size() > 1 && isOfThisLibrary(result.classes[0]);
     return result;
 }
 

@@ -118,7 +118,6 @@ public:
         // they, or the members of a pair, were given a `.persistentName`.
         std::vector<const ARuntimeClass*> classes;
         std::size_t ownerCount = 0; // of those that have it today
-        bool isReserved = false;    // it is the library's, though others have it too
     };
     StoredName findStoredName(const std::string& name);
     // Returns true, and the present name with its terminator, for a former name of a pair class.

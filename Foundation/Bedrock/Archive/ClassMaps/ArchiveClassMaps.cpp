@@ -36,6 +36,7 @@ void ArchiveClassMaps::reinitialize() {
     m_embeddedClasses.clear();
     m_isGenerated = false;
     m_mayLackDefinitions = false;
+    m_isDoubtful = false;
     m_oldLoadFormat = false;
     m_discardedFields = false;
     for (unsigned tag = 0; tag < DDImpl::s_firstClassTag; ++tag) {

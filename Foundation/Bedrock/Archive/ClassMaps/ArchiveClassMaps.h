@@ -34,6 +34,8 @@ struct ClassPlace {
 
     // Whether an object of this class may lie there.
     bool admits(const ARuntimeClass* candidate) const;
+    // Whether nothing but that class is meant.
+    bool declares(const ARuntimeClass* candidate) const;
 };
 
 class ArchiveClassMaps : public ClassTagMap, public std::enable_shared_from_this<ArchiveClassMaps> {
@@ -101,6 +103,10 @@ public:
     // type, of which there are no objects.
     const LoadedClass* loadClass(AArchiveImpl& archive, const ClassPlace& place = {});
     const LoadedClass* findLoadedClass(const ARuntimeClass* cls) const;
+    // Whether some class may have been taken for another of its name. Objects that do not fit their places
+    // are then dropped instead of refused.
+    bool isDoubtful() const { return m_isDoubtful; }
+    void noteDoubt() { m_isDoubtful = true; }
     // Bytes that may hold definitions were not read. Classes are numbered as they come, so from now on a
     // definition that does not carry the next tag is refused: it would take the place of a missed class.
     void noteUnreadBytes(const AArchiveImpl& archive);
@@ -127,7 +133,7 @@ private:
     LoadedClass& matchDefinition(const ClassDefinition& definition, const ClassPlace& place,
                                  const AArchiveImpl& archive);
     const ARuntimeClass* findRunningClass(const ClassDefinition& definition, const ClassPlace& place,
-                                          const AArchiveImpl& archive) const;
+                                          const AArchiveImpl& archive);
     LoadedClass& newLoadedClass(const ARuntimeClass* cls, const char* storedName);
     void matchBaseClass(const ClassDefinition& definition, LoadedClass& record, const AArchiveImpl& archive);
     void matchTable(const ClassDefinition& definition, LoadedClass& record, const AArchiveImpl& archive);
@@ -152,6 +158,7 @@ private:
     bool m_isGenerating = false; // definitions are read in the order of m_storedClasses
     bool m_isGenerated = false;
     bool m_mayLackDefinitions = false;
+    bool m_isDoubtful = false;
     bool m_oldLoadFormat = false;
     bool m_discardedFields = false;
     bool m_warnOnClassMismatch = true;

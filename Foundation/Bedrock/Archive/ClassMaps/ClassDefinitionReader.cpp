@@ -108,9 +108,9 @@ LoadedClass& ArchiveClassMaps::matchDefinition(const ClassDefinition& definition
 
 const ARuntimeClass* ArchiveClassMaps::findRunningClass(const ClassDefinition& definition,
                                                         const ClassPlace& place,
-                                                        const AArchiveImpl& archive) const {
+                                                        const AArchiveImpl& archive) {
     if (m_isGenerating) return m_storedClasses[m_loadedClasses.size()]->runtimeClass;
-    return chooseRunningClass(definition, place, *this, archive.getVersion());
+    return chooseRunningClass(definition, place, *this, archive);
 }
 
 LoadedClass& ArchiveClassMaps::newLoadedClass(const ARuntimeClass* cls, const char* storedName) {

@@ -94,6 +94,9 @@ void ArchiveClassMaps::checkStoredName(const ARuntimeClass& cls, const AArchiveI
     if (m_isGenerating) return;
     const ARuntimeClass* const namesake = findNamesake(cls);
     if (!namesake) return;
+    if (textOf(cls.getClassRuntimeName()).starts_with("std::pair<")) // it has the name of its members
+        for (const ADDEntry& member : cls.getDDTable()->fields())
+            checkStoredName(*member.innermostEntry().GetRefClass(), archive);
     const AString problem = AString().format(
         "Class %s cannot be stored, since files know %s by the name \"%s\". Give one of them "
         "another name in files, with .persistentName.",

@@ -1,5 +1,6 @@
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
 
+#include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
@@ -92,4 +93,9 @@ void AArchiveImpl::Abort() {
 
 void AArchiveImpl::fail(Archive::Cause cause, const AString& detail, SourcePlace place) const {
     Archive::throwException(cause, detail, getFileName(), place);
+}
+
+void AArchiveImpl::refuseMisplaced(const AString& problem) const {
+    if (!m_classMaps->isDoubtful()) fail(Archive::CorruptData, problem);
+    dbgWarn(problem + ", and it is dropped");
 }

@@ -80,6 +80,9 @@ public:
     // Throws an Archive::Exception that names this archive's file.
     [[noreturn]] void fail(Archive::Cause cause, const AString& detail = {},
                            SourcePlace place = SourcePlace::current()) const;
+    // The same for an object that its place cannot hold. Only warns, and then the caller drops the object, if
+    // a class may have been taken for another of its name.
+    void refuseMisplaced(const AString& problem) const;
 
 private:
     class SectionReader;

@@ -188,7 +188,7 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
                                                     const Token& token) {
     void** const pointer = owning.pointer;
     const ADDEntry& entry = *owning.field->entry;
-    const ARuntimeClass* const cls = stored.runtimeClass;
+    const ARuntimeClass* cls = stored.runtimeClass;
     const bool isOfSchema = cls && cls->getESSchema();
     Position position = {m_position.group, m_position.depth + m_depth + 1,
                          m_position.schemaDepth + isOfSchema};
@@ -199,8 +199,9 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
     if (pointer) {
         const ARuntimeClass* const declared = entry.GetRefClass();
         if (cls && cls != declared && !cls->isDerivedFrom(declared)) {
-            m_archive.fail(Archive::CorruptData, AString().format("%s cannot own an object of class %s",
-                                                                  entry.getName(), cls->getName()));
+            m_archive.refuseMisplaced(AString().format("%s cannot own an object of class %s", entry.getName(),
+                                                       cls->getQualifiedName()));
+            cls = nullptr;
         }
         if (isShared(entry) && !Archive::isReferenceCounted(declared))
             m_archive.fail(Archive::InvalidDD, "class " + declared->getName() + " lists no reference count");

@@ -41,25 +41,26 @@ std::vector<void* const*> ObjectLinker::findUnresolved() const {
     return pointers;
 }
 
-void ObjectLinker::check(const Link& link) const {
+bool ObjectLinker::check(const Link& link) const {
     const LoadedObject& target = m_objects[link.tag];
     if (target.role == Role::Embedded) refuseTag(link.tag);
-    if (!target.object) return;
+    if (!target.object) return true;
     const ARuntimeClass* const declared = link.entry->GetRefClass();
     if (target.cls && target.cls != declared && !target.cls->isDerivedFrom(declared)) {
-        m_archive.fail(Archive::CorruptData, AString().format("%s cannot point to an object of class %s",
-                                                              link.entry->getName(), target.cls->getName()));
+        m_archive.refuseMisplaced(AString().format("%s cannot point to an object of class %s",
+                                                   link.entry->getName(), target.cls->getQualifiedName()));
+        return false;
     }
     if (link.entry->IsOwner() && (target.role == Role::Sole || !Archive::isReferenceCounted(declared)))
         m_archive.fail(Archive::InvalidDD, link.entry->getName() + " shares an object that is not counted");
+    return true;
 }
 
 void ObjectLinker::settleRecentLinks() {
     for (const Link& link : std::span(m_recentLinks, std::exchange(m_recentLinkCount, 0))) {
         const LoadedObject& target = m_objects[link.tag];
         if (target.object && target.role == Role::Sole && target.ownerGroup == s_rootGroup &&
-            !link.entry->IsOwner()) {
-            check(link);
+            !link.entry->IsOwner() && check(link)) {
             *link.pointer = target.object;
         } else {
             m_links.push_back(link);
@@ -88,8 +89,8 @@ void ObjectLinker::findSurvivingGroups() {
 
 std::vector<ObjectLinker::Link> ObjectLinker::link(std::vector<const void*>& dropped) {
     std::size_t countedLinks = 0;
-    for (const Link& link : m_links) {
-        check(link);
+    for (Link& link : m_links) {
+        if (!check(link)) link.tag = Archive::Tag::Null; // whose target is null
         countedLinks += link.entry->IsOwner();
     }
     if (!m_orphans.empty()) findSurvivingGroups();

@@ -97,7 +97,7 @@ private:
     };
 
     [[noreturn]] void refuseTag(std::uint32_t tag) const;
-    void check(const Link& link) const;
+    bool check(const Link& link) const; // false if its target is dropped
     void findSurvivingGroups();
 
     const AArchiveImpl& m_archive;

@@ -83,10 +83,15 @@ TEST_F(Module, AClassIsRefusedIfItsNameInFilesLeadsToAnother) {
     loadModule(NAMESAKE_MODULE);
     const struct {
         const char* name;
-        const char* sharesNameWith = nullptr;
+        const char* refusal = nullptr;
     } cases[] = {
-        {"first::Settings"},  {"second::Settings", "first::Settings"}, {"first::Rail"}, {"second::Rail"},
-        {"second::SETTINGS"}, {"second::Identifier", "Identifier"},
+        {"first::Settings"},
+        {"second::Settings", "Class second::Settings cannot be stored, since files know first::Settings by"},
+        {"first::Rail"},
+        {"second::Rail"},
+        {"second::SETTINGS"},
+        {"second::Identifier", "Class second::Identifier cannot be stored, since files know Identifier by"},
+        {"second::Cabinet", "Class second::Label cannot be stored, since files know first::Label by"},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.name);
@@ -105,11 +110,9 @@ TEST_F(Module, AClassIsRefusedIfItsNameInFilesLeadsToAnother) {
             StdSerializer(in, nullptr, nullptr).load(Roof::s_GetARunTimeClass(), /*exact=*/true);
         EXPECT_EQ(static_cast<Roof*>(copy.get())->m_frame->getRuntimeClass_(), cls) << "within the process";
 
-        if (test.sharesNameWith) {
+        if (test.refusal) {
             EXPECT_EQ(thrownCause<Archive::Exception>([&] { stored(roof); }), Archive::InvalidDD);
-            EXPECT_TRUE(mentions(reports.warnings,
-                                 AString().format("Class %s cannot be stored, since files know %s by",
-                                                  test.name, test.sharesNameWith)));
+            EXPECT_TRUE(mentions(reports.warnings, test.refusal));
         } else {
             const Owner<Roof> loaded = storedAndLoaded(roof);
             EXPECT_EQ(loaded->m_frame->getRuntimeClass_(), cls);
@@ -124,7 +127,7 @@ TEST_F(Module, AClassIsRefusedIfItsNameInFilesLeadsToAnother) {
 }
 
 // One add-in may have stored the file while the other was not there, or before it got a name of its own.
-TEST_F(Module, AnObjectIsLoadedAsTheClassOfItsNameThatHasItsFields) {
+TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseExactlyItsFields) {
     loadModule(NAMESAKE_MODULE);
     const std::string name = field("m_name", String), color = field("m_color", Int);
     const std::string gauge = field("m_gauge", Int), old = field("m_old", Int);
@@ -141,21 +144,20 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassOfItsNameThatHasItsFields) {
         {{.name = "Settings", .fields = {color}}, "second::Settings"},
         {{.name = "Settings", .fields = {color, old}}, "second::Settings"},
         {{.name = "Settings", .fields = {name, old}}, "first::Settings"},
-        {{.name = "Settings", .fields = {old}}, "first::Settings", "second::Settings"},
-        {{.name = "Settings"}, "first::Settings", "second::Settings"},
+        {{.name = "Settings", .fields = {old}}, "first::Settings"},
         {{.name = "Rail", .fields = {name}}, "first::Rail"},
         {{.name = "Rail", .fields = {gauge}}, "second::Rail"},
-        {{.name = "Rail", .fields = {gauge, old}}, "second::Rail", "a class that this program does not have"},
-        {{.name = "Rail", .schema = 1, .fields = {gauge}}, nullptr, "second::Rail"},
-        {{.name = "Rail", .fields = {old}}, nullptr},
+        {{.name = "Rail", .fields = {gauge, old}}, nullptr, "first::Rail or second::Rail"},
+        {{.name = "Rail", .schema = 1, .fields = {gauge}}, nullptr, "first::Rail or second::Rail"},
         {{.name = "Identifier", .fields = {field("m_text", String)}}, "second::Identifier"},
-        {{.name = "SETTINGS", .fields = {old}},
-         "second::SETTINGS",
-         "a class that this program does not have"},
+        {{.name = "SETTINGS", .fields = {old}}, "second::SETTINGS"},
         {{.name = "SecondRail", .fields = {gauge}}, "second::Rail"},
-        {{.name = "Bolt", .fields = {name}}, "first::Bolt"},
-        {{.name = "Bolt", .fields = {name, color}}, "second::Bolt", "first::Bolt"},
-        {{.name = "Nut", .fields = {gauge}}, "first::Nut", "second::Nut"},
+        {{.name = "Bolt", .fields = {old}}, "first::Bolt"},
+        {{.name = "Bolt", .fields = {name, color}}, "first::Bolt"},
+        {{.name = "Bolt", .fields = {name, color, gauge}}, "first::Bolt", "second::Bolt"},
+        {{.name = "Bolt", .fields = {field("m_name", Int), color, gauge}},
+         nullptr,
+         "first::Bolt or second::Bolt"},
         {{.name = "Cabinet", .fields = {field("m_labels", Object | Collection) + labels}}, "second::Cabinet"},
     };
     for (const auto& test : cases) {
@@ -169,8 +171,8 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassOfItsNameThatHasItsFields) {
                 .load<Roof>();
         EXPECT_EQ(roof->m_frame ? roof->m_frame->getRuntimeClass_()->getQualifiedName() : AString(),
                   AString(test.loadedAs));
-        const AString doubt = "may be objects of " + AString(test.mayBe);
-        EXPECT_EQ(mentions(reports.warnings, doubt), test.mayBe != nullptr);
+        const AString doubt = "may be objects of ";
+        EXPECT_EQ(mentions(reports.warnings, doubt + AString(test.mayBe)), test.mayBe != nullptr);
     }
 }
 
@@ -188,8 +190,24 @@ TEST_F(Module, AFileThatKnowsAClassByItsPresentNameMeansAnotherByTheBareName) {
         EXPECT_EQ(reader.maps->classOfTag(12), nullptr);
         EXPECT_EQ(reader.maps->classOfTag(13), findClass("second::Rail"));
         EXPECT_EQ(reader.maps->classOfTag(14), findClass("first::Bolt"));
-        EXPECT_EQ(mentions(reports.warnings, "loaded as first::Bolt, but may be"), warns);
+        EXPECT_EQ(mentions(reports.warnings, "dropped, but may be objects of first::Rail."), warns);
     }
+}
+
+// Its fields have the same types, but hold objects of another class.
+TEST_F(Module, AModelOpensIfAClassIsTakenForAnother) {
+    loadModule(NAMESAKE_MODULE);
+    const std::string part = define({.name = "Part", .tag = 14, .schema = 3, .fields = {field("m_id", Int)}});
+    const Owner<Roof> roof =
+        TestReader(define({.name = "Roof", .fields = {field("m_frame", Object | Owned)}}) + u32(untagged) +
+                   define({.name = "Rack",
+                           .tag = 13,
+                           .fields = {field("m_rails", Object | Owned | Collection),
+                                      field("m_longest", Object | Plain)}}) +
+                   u32(2) + u32(2) + part + u32(3) + u16(14) + u32(3) + u32(5) + u32(6))
+            .load<Roof>();
+    EXPECT_EQ(roof->m_frame->getRuntimeClass_()->getQualifiedName(), u"second::Rack");
+    EXPECT_TRUE(mentions(reports.warnings, "m_rails cannot own an object of class Part, and it is dropped"));
 }
 
 std::string withStoredName(std::string bytes, const std::string& name, const std::string& newName) {

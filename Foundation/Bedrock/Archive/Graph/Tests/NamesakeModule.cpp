@@ -108,6 +108,16 @@ struct Cabinet : AObject {
 };
 BEDROCK_DEFINE_PERSISTENT(Cabinet) { DD_ENTRY(m_labels); }
 
+struct Rack : AObject {
+    BEDROCK_PERSISTENT(Rack, AObject)
+    Arr<Owner<Rail>> m_rails;
+    Rail* m_longest = nullptr;
+};
+BEDROCK_DEFINE_PERSISTENT(Rack, .persistentName = "SecondRack") {
+    DD_ENTRY(m_rails);
+    DD_ENTRY(m_longest);
+}
+
 struct SETTINGS : AObject {
     BEDROCK_PERSISTENT(SETTINGS, AObject)
     bool m_isOn = true;
