@@ -35,6 +35,7 @@ void ArchiveClassMaps::reinitialize() {
     m_stableLoadMap = {};
     m_embeddedClasses.clear();
     m_isGenerated = false;
+    m_hasStoredAll = false;
     m_mayLackDefinitions = false;
     m_isDoubtful = false;
     m_oldLoadFormat = false;

@@ -93,6 +93,9 @@ public:
 
     // The rest is for the archive itself.
 
+    // Writes a reference to the object's class, as storeClass does. The definition brings along those of the
+    // classes that fields of the object refer to, and is written again for that if need be.
+    const PersistentClass& storeClassOf(const void* object, const ARuntimeClass& cls, AArchiveImpl& archive);
     // Writes a reference to the class into `stream` and, on first use, its definition into the format stream.
     const PersistentClass& storeClass(const ARuntimeClass* cls, ArchiveStream stream, AArchiveImpl& archive);
     int storedClassCount() const { return int(m_storedClasses.size()); }
@@ -113,14 +116,20 @@ public:
 
 private:
     class FieldMatcher;
+    using ClassList = std::vector<const ARuntimeClass*>;
 
     void reinitialize();
 
-    const PersistentClass& storeNewClass(const ARuntimeClass& cls, AArchiveImpl& archive);
+    const PersistentClass& storeNewClass(const ARuntimeClass& cls, ArchiveStream stream,
+                                         AArchiveImpl& archive, const ClassList& referred = {});
+    const PersistentClass& storeDefinition(const ARuntimeClass& cls, AArchiveImpl& archive,
+                                           const ClassList& referred = {});
     void checkStorable(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
     void checkStoredName(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
     PersistentClass& newStoredClass(const ARuntimeClass& cls);
-    void writeADDTable(const ADDTable& table, AArchiveImpl& archive, PersistentClass& record);
+    void writeADDTable(const ADDTable* table, AArchiveImpl& archive, PersistentClass& record,
+                       const ClassList& referred);
+    void writeReferredClass(const ARuntimeClass& cls, AArchiveImpl& archive);
     void writeADDEntry(const ADDEntry& entry, AArchiveImpl& archive);
 
     // If it throws, no class of the definition is kept.
@@ -157,6 +166,7 @@ private:
     std::unordered_map<const ADDEntry*, const PersistentClass*> m_embeddedClasses;
     bool m_isGenerating = false; // definitions are read in the order of m_storedClasses
     bool m_isGenerated = false;
+    bool m_hasStoredAll = false;
     bool m_mayLackDefinitions = false;
     bool m_isDoubtful = false;
     bool m_oldLoadFormat = false;

@@ -25,6 +25,10 @@ bool isValid(FieldType type) {
            (!type.IsPtrType() && (type.IsRecursive() || FieldType::IsPlainDataType(data)));
 }
 
+bool isEmptyArray(const DefinedField& field) {
+    return field.type.getCollType() == ACollType::FixedArray && field.fixedCount == 0;
+}
+
 class DefinitionReader {
 public:
     DefinitionReader(AArchiveImpl& archive, std::vector<std::string>& definedNames)
@@ -48,7 +52,13 @@ public:
         definition.base = readReference();
         std::uint32_t fieldCount = 0;
         m_stream >> definition.schemaNumber >> fieldCount;
-        while (fieldCount-- > 0) definition.fields.push_back(readField());
+        while (fieldCount-- > 0) {
+            DefinedField field = readField();
+            if (field.name == DefinedField::s_referredClass && field.element && isEmptyArray(field))
+                definition.referredClasses.push_back(std::move(field.element->embeddedClass));
+            else
+                definition.fields.push_back(std::move(field));
+        }
         definition.upgrades = readUpgradeGuids();
         return definition;
     }

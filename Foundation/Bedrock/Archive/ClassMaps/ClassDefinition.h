@@ -23,6 +23,9 @@ struct ClassReference {
 
 // A field, or the element of one whose elements are containers themselves.
 struct DefinedField {
+    // The name of a field that only defines a class.
+    static constexpr char s_referredClass[] = "class";
+
     std::string name;
     FieldType type;
     std::uint32_t fixedCount = 0;
@@ -39,6 +42,7 @@ struct ClassDefinition {
     ClassReference base;
     std::int32_t schemaNumber = 0;
     std::vector<DefinedField> fields;
+    std::vector<ClassReference> referredClasses;
     Arr<GUIDvalue> upgrades; // sorted
 };
 

@@ -103,6 +103,7 @@ LoadedClass& ArchiveClassMaps::matchDefinition(const ClassDefinition& definition
     LoadedClass& record = newLoadedClass(cls, definition.name.c_str());
     matchBaseClass(definition, record, archive);
     matchTable(definition, record, archive);
+    for (const ClassReference& referred : definition.referredClasses) matchReference(referred, {}, archive);
     return record;
 }
 
@@ -218,7 +219,9 @@ void ArchiveClassMaps::loadAllClasses(AArchive& archive, bool reportAdded) {
     for (const std::unique_ptr<LoadedClass>& record : m_loadedClasses)
         inspectClassForUnforgettableMembers(*record);
 
-    const std::size_t loadedCount = m_classLoadArray.size() - 2; // tags 0 and 11 name no class
+    // Tags 0 and 11 name no class, and AObject has no dictionary.
+    const std::size_t loadedCount =
+        m_classLoadArray.size() - 2 - (lookupLoadedClass(AObject::s_GetARunTimeClass()) ? 1 : 0);
     if (reportAdded && !m_oldLoadFormat && loadedCount < dictionaryAnalysis().nClassesWithDictionaries())
         reportAddedClasses();
 

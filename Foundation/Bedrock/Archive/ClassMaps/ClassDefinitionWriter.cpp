@@ -9,6 +9,7 @@
 #include "Bedrock/Archive/Graph/A3PartyObject.h"
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <algorithm>
@@ -26,7 +27,7 @@ std::uint32_t fixedCountOf(const ADDEntry& entry) {
 
 void storeClassName(const ARuntimeClass& cls, MyArchive& stream) {
     const std::string_view name = cls.getClassPersistentName();
-    stream << cls.getMFCSchema() << std::uint16_t(name.size());
+    stream << std::uint16_t(0) << std::uint16_t(name.size());
     stream.Write(name.data(), unsigned(name.size()));
 }
 
@@ -45,7 +46,7 @@ void removeNamesakes(std::vector<const ARuntimeClass*>& classes) {
     };
     const auto remove = [&](const ARuntimeClass* cls) {
         const bool isRefused = findNamesake(*cls) || removed.contains(cls->getBaseClass()) ||
-                               std::ranges::any_of(cls->getDDTable()->fields(), embedsRemoved);
+                               std::ranges::any_of(Archive::ownFieldsOf(cls), embedsRemoved);
         if (isRefused) removed.insert(cls);
         return isRefused;
     };
@@ -53,7 +54,66 @@ void removeNamesakes(std::vector<const ARuntimeClass*>& classes) {
     }
 }
 
+bool hasOwnName(const ARuntimeClass* cls) {
+    for (; cls; cls = Archive::walkedBaseOf(cls))
+        if (findNamesake(*cls)) return false;
+    return true;
+}
+
+// Whether a store accepts the definition of the class and of those that it consists of.
+bool canBeDefined(const ARuntimeClass& cls) {
+    const auto embedsNamesake = [](const ADDEntry& entry) {
+        return entry.IsEmbeddedObject() && !hasOwnName(entry.GetRefClass());
+    };
+    return !cls.getESSchema() && hasOwnName(&cls) && !Archive::hasFieldThat(embedsNamesake, &cls);
+}
+
+bool isClassRef(const ADDEntry& entry) { return entry.getDataType() == ADataType::ClassRef; }
+
+// Calls `visit` for the references to classes that are stored in a record of the object.
+template <class Visit> void visitClassRefs(void* object, const ARuntimeClass* cls, const Visit& visit);
+
+template <class Visit> void visitClassRefsIn(const ADDEntry& entry, void* field, const Visit& visit) {
+    const ADDEntry& innermost = entry.innermostEntry();
+    const bool isObject = innermost.IsEmbeddedObject();
+    if (!isClassRef(innermost) && !(isObject && Archive::hasFieldThat(isClassRef, innermost.GetRefClass())))
+        return;
+    const std::size_t count = Archive::countOf(entry, field);
+    if (count == 0) return;
+    Archive::ElementCursor element(entry, field);
+    for (std::size_t i = 0; i < count; ++i) {
+        if (i > 0) ++element;
+        if (entry.IsRecursive())
+            visitClassRefsIn(*entry.getSubEntry(), element.address(), visit);
+        else if (isObject)
+            visitClassRefs(element.address(), entry.GetRefClass(), visit);
+        else
+            visit(*static_cast<const ARuntimeClassRef*>(element.address()));
+    }
+}
+
+template <class Visit> void visitClassRefs(void* object, const ARuntimeClass* cls, const Visit& visit) {
+    for (; cls; cls = Archive::walkedBaseOf(cls))
+        for (const ADDEntry& entry : Archive::ownFieldsOf(cls))
+            if (entry.IsStorable()) visitClassRefsIn(entry, Archive::fieldOf(object, entry), visit);
+}
+
 } // namespace
+
+const PersistentClass& ArchiveClassMaps::storeClassOf(const void* object, const ARuntimeClass& cls,
+                                                      AArchiveImpl& archive) {
+    const PersistentClass* const known = lookupClass(&cls);
+    ClassList undefined;
+    if (!m_hasStoredAll && (!known || known->holdsClassRefs)) {
+        visitClassRefs(const_cast<void*>(object), &cls, [&](const ARuntimeClass* referred) {
+            if (referred && !lookupClass(referred) &&
+                std::ranges::find(undefined, referred) == undefined.end() && canBeDefined(*referred))
+                undefined.push_back(referred);
+        });
+    }
+    if (undefined.empty()) return storeClass(&cls, ArchiveStream::Contents, archive);
+    return storeNewClass(cls, ArchiveStream::Contents, archive, undefined);
+}
 
 const PersistentClass& ArchiveClassMaps::storeClass(const ARuntimeClass* cls, ArchiveStream stream,
                                                     AArchiveImpl& archive) {
@@ -65,10 +125,7 @@ const PersistentClass& ArchiveClassMaps::storeClass(const ARuntimeClass* cls, Ar
         dbgAssertionFailed();
         archive.fail(Archive::InvalidDD, AString().format("class %s is not persistent", cls->GetDebugName()));
     }
-    checkStorable(*cls, archive);
-    archive.getStream(stream) << std::uint16_t((DDImpl::s_firstClassTag + m_storedClasses.size()) |
-                                               ClassReference::s_newClassBit);
-    return storeNewClass(*cls, archive);
+    return storeNewClass(*cls, stream, archive);
 }
 
 // Refuses a definition that no reader would accept.
@@ -105,7 +162,16 @@ void ArchiveClassMaps::checkStoredName(const ARuntimeClass& cls, const AArchiveI
     archive.fail(Archive::InvalidDD, problem);
 }
 
-const PersistentClass& ArchiveClassMaps::storeNewClass(const ARuntimeClass& cls, AArchiveImpl& archive) {
+const PersistentClass& ArchiveClassMaps::storeNewClass(const ARuntimeClass& cls, ArchiveStream stream,
+                                                       AArchiveImpl& archive, const ClassList& referred) {
+    checkStorable(cls, archive);
+    archive.getStream(stream) << std::uint16_t((DDImpl::s_firstClassTag + m_storedClasses.size()) |
+                                               ClassReference::s_newClassBit);
+    return storeDefinition(cls, archive, referred);
+}
+
+const PersistentClass& ArchiveClassMaps::storeDefinition(const ARuntimeClass& cls, AArchiveImpl& archive,
+                                                         const ClassList& referred) {
     MyArchive& format = archive.getStream(ArchiveStream::Format);
     PersistentClass& record = newStoredClass(cls);
     storeClassName(cls, format);
@@ -115,7 +181,7 @@ const PersistentClass& ArchiveClassMaps::storeNewClass(const ARuntimeClass& cls,
         record.base = const_cast<PersistentClass*>(&storeClass(base, ArchiveStream::Format, archive));
     else
         format << std::uint16_t(0);
-    writeADDTable(*cls.getDDTable(), archive, record);
+    writeADDTable(cls.getDDTable(), archive, record, referred);
     return record;
 }
 
@@ -124,6 +190,7 @@ PersistentClass& ArchiveClassMaps::newStoredClass(const ARuntimeClass& cls) {
     PersistentClass& record =
         *m_storedClasses.emplace_back(std::make_unique<PersistentClass>(tag, isA3PartyObjectClass(&cls)));
     record.runtimeClass = &cls;
+    record.holdsClassRefs = Archive::hasFieldThat(isClassRef, &cls);
     m_classStoreMap[&cls] = &record;
     return record;
 }
@@ -135,18 +202,42 @@ void ArchiveClassMaps::forgetStoredClassesFrom(int count) {
     }
 }
 
-void ArchiveClassMaps::writeADDTable(const ADDTable& table, AArchiveImpl& archive, PersistentClass& record) {
-    record.setVersion(table.getSchemaNumber());
-    for (const ADDEntry& entry : table.fields())
+// `table` is null for AObject, and for other classes without fields of which there are only references.
+void ArchiveClassMaps::writeADDTable(const ADDTable* table, AArchiveImpl& archive, PersistentClass& record,
+                                     const ClassList& referred) {
+    MyArchive& format = archive.getStream(ArchiveStream::Format);
+    if (!table) {
+        format << std::int32_t(0) << std::uint32_t(0) << std::uint32_t(0);
+        return;
+    }
+    record.setVersion(table->getSchemaNumber());
+    for (const ADDEntry& entry : table->fields())
         if (entry.IsStorable()) record.addField({.entry = &entry, .fixedCount = fixedCountOf(entry)});
 
-    MyArchive& format = archive.getStream(ArchiveStream::Format);
-    format << table.getSchemaNumber() << std::uint32_t(record.getFields().size());
+    format << table->getSchemaNumber() << std::uint32_t(record.getFields().size() + referred.size());
     for (const PersistentClass::FieldInfo& field : record.getFields()) writeADDEntry(*field.entry, archive);
+    for (const ARuntimeClass* cls : referred) writeReferredClass(*cls, archive);
 
-    format << std::uint32_t(table.getClassUpgrades().size());
-    for (const DDImpl::ClassUpgrade& upgrade : table.getClassUpgrades())
+    format << std::uint32_t(table->getClassUpgrades().size());
+    for (const DDImpl::ClassUpgrade& upgrade : table->getClassUpgrades())
         format.Write(&upgrade.guid.asGUID(), sizeof(GUID));
+}
+
+// In the guise of a field that no object has: an array without elements. They are collections, since a class
+// may not embed itself.
+void ArchiveClassMaps::writeReferredClass(const ARuntimeClass& cls, AArchiveImpl& archive) {
+    MyArchive& format = archive.getStream(ArchiveStream::Format);
+    archive.StoreCharString(DefinedField::s_referredClass, ArchiveStream::Format);
+    format << FieldType(ADataType::Typedef, APointerType::None, ACollType::FixedArray).word()
+           << std::uint32_t(0);
+    archive.StoreCharString(DefinedField::s_referredClass, ArchiveStream::Format);
+    format << FieldType(ADataType::Class, APointerType::None, ACollType::Collection).word();
+    const PersistentClass* known = lookupClass(&cls);
+    if (known)
+        format << known->tag;
+    else
+        known = &storeNewClass(cls, ArchiveStream::Format, archive);
+    format << known->tag;
 }
 
 void ArchiveClassMaps::writeADDEntry(const ADDEntry& entry, AArchiveImpl& archive) {
@@ -164,7 +255,7 @@ void ArchiveClassMaps::storeAllClasses(AArchive& archive) {
     dictionaryAnalysis().initialize(); // gives the tables their upgrades
     std::vector<const ARuntimeClass*> classes;
     for (auto* cls = ARuntimeClass::getNewestARuntimeClass(); cls; cls = cls->getNextARuntimeClass())
-        if (cls->getDDTable()) classes.push_back(cls);
+        if (cls->getDDTable() || cls == AObject::s_GetARunTimeClass()) classes.push_back(cls);
     if (!m_isGenerating) removeNamesakes(classes);
     std::ranges::stable_sort(classes, {},
                              [](const ARuntimeClass* cls) { return textOf(cls->getClassPersistentName()); });
@@ -172,7 +263,8 @@ void ArchiveClassMaps::storeAllClasses(AArchive& archive) {
     for (const ARuntimeClass* cls : classes) {
         if (lookupClass(cls)) continue;
         checkStorable(*cls, *archive.m_impl);
-        storeNewClass(*cls, *archive.m_impl);
+        storeDefinition(*cls, *archive.m_impl);
     }
+    m_hasStoredAll = true;
     archive.m_impl->getStream(ArchiveStream::Format) << std::uint16_t(0) << std::uint16_t(0);
 }

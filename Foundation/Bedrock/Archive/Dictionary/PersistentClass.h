@@ -74,6 +74,7 @@ public:
     std::vector<BlobRun> blobRuns;       // by first field
     bool isWholeBlob = false;            // an object is read as one block
     bool containsPointers = false;
+    bool holdsClassRefs = false; // only set for storing
     bool isForgettable = true;
     bool isStrictlyForgettable = true;
     bool is3PartyClass = false; // its direct base is `A3PartyObject`

@@ -11,8 +11,8 @@
 class ARuntimeClass;
 class MyArchive;
 
-// A field that names a class. It is stored as the class's 16-bit tag in the archive. A class that the
-// archive has not defined by then (see ArchiveClassMaps::storeAllClasses) is stored as null, with a warning.
+// A field that names a class. It is stored as the class's 16-bit tag in the archive. A class that cannot be
+// defined there, such as that of a schema, is stored as null, with a warning.
 using ARuntimeClassRef = const ARuntimeClass*;
 
 // The numbers by which one archive knows classes. `ArchiveClassMaps` implements it.

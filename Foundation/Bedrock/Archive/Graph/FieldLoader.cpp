@@ -98,6 +98,7 @@ void GraphLoader::loadContainer(const StoredField& field, void* address, const T
 
     const ContainerManager& manager = *field.entry->getContainerManager();
     const bool hasOrder = field.entry->getFieldDetails().getCollType() != ACollType::FixedArray;
+    const std::size_t lostBefore = m_lostClassRefs.size();
     if (hasOrder && field.containsPointers)
         m_containers.push_back({field.entry, address, m_position.group, m_upgrades.size()});
 
@@ -116,6 +117,10 @@ void GraphLoader::loadContainer(const StoredField& field, void* address, const T
             m_promisedBytes -= elementSize;
             loadElement(field, element.address(), token);
         }
+    }
+    if (m_lostClassRefs.size() > lostBefore) {
+        m_removedEntries.takeKeysWith(*field.entry, address, std::span(m_lostClassRefs).subspan(lostBefore));
+        m_lostClassRefs.resize(lostBefore);
     }
     if (hasOrder && !field.containsPointers &&
         !loadFieldFixOrdering(*field.entry, address, /*containsPointers=*/false, /*mayDestroy=*/true)) {
@@ -185,6 +190,9 @@ void GraphLoader::makeRoom(const StoredField& field, void* address, std::uint32_
 void GraphLoader::loadElement(const StoredField& field, void* element, const Token& token) {
     switch (field.kind) {
     case Kind::Basic:
+        if (field.type.getDataType() == ADataType::ClassRef)
+            return loadClassRef(static_cast<ARuntimeClassRef*>(element));
+        [[fallthrough]];
     case Kind::String:
         return field.entry->getFieldSerializer()->Serialize(element, m_stream, m_fieldOptions);
     case Kind::Nested: {
@@ -201,6 +209,14 @@ void GraphLoader::loadElement(const StoredField& field, void* element, const Tok
     case Kind::OwnerPointer:
         return loadOwner(field, static_cast<void**>(element), token);
     }
+}
+
+void GraphLoader::loadClassRef(ARuntimeClassRef* reference) {
+    std::uint16_t tag = 0;
+    m_stream >> tag;
+    if (!reference) return;
+    *reference = m_fieldOptions.classMaps->classOfTag(tag);
+    if (!*reference && tag != 0) m_lostClassRefs.push_back(reference);
 }
 
 void GraphLoader::loadEmbedded(const StoredField& field, void* element, const Token& token) {

@@ -102,6 +102,7 @@ private:
     UInt64 leastSizeOfElement(const StoredField& field) const;
     void makeRoom(const StoredField& field, void* address, std::uint32_t count);
     void loadElement(const StoredField& field, void* element, const Token& token);
+    void loadClassRef(ARuntimeClassRef * reference);
     void loadEmbedded(const StoredField& field, void* element, const Token& token);
     void loadPlainPointer(const StoredField& field, void** pointer);
     void readImage(void* target, UInt64 size);
@@ -128,6 +129,7 @@ private:
     std::vector<LateOwner> m_lateOwners;
     std::size_t m_nextLateOwner = 0;
     std::vector<const void*> m_droppedPointers; // whose targets the load has dropped
+    std::vector<const void*> m_lostClassRefs;   // to classes that this program lacks, in the open containers
     std::vector<PendingContainer> m_containers; // whose order may depend on pointers; outer ones first
     // Owners that are emptied, last first, if the load fails: one every so often along a chain, so that the
     // destructors do not recurse without bound, and those that may close a cycle.

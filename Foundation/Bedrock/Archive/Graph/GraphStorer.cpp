@@ -276,7 +276,8 @@ void GraphStorer::storeClassOf(const void* object, const ARuntimeClass& cls, con
     } else if (m_lastClass && m_lastClass->runtimeClass == &cls) {
         m_stream << m_lastClass->tag;
     } else {
-        m_lastClass = &m_classMaps.storeClass(&cls, ArchiveStream::Contents, m_archive);
+        const PersistentClass& record = m_classMaps.storeClassOf(object, cls, m_archive);
+        m_lastClass = record.holdsClassRefs ? nullptr : &record; // the next object may refer to others
     }
     if (cls.hasFlag(ClassFlag::KindOfA3PartyObject)) Store3PObject(object, cls);
 }

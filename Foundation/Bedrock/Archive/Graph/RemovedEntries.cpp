@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 #include <unordered_set>
 
 namespace {
@@ -68,6 +69,17 @@ bool RemovedEntries::take(const ADDEntry& entry, void* container, std::span<cons
     if (!taken) return false;
     m_removed.push_back({&entry, std::move(taken)});
     return true;
+}
+
+void RemovedEntries::takeKeysWith(const ADDEntry& entry, void* container,
+                                  std::span<const void* const> places) {
+    const std::set<const void*> sorted(places.begin(), places.end());
+    const auto holdsPlace = [&](const void* key, std::size_t size) {
+        const auto next = sorted.lower_bound(key);
+        return next != sorted.end() && std::less<>()(*next, static_cast<const std::byte*>(key) + size);
+    };
+    if (std::shared_ptr<void> taken = entry.getContainerManager()->takeOut(container, holdsPlace))
+        m_removed.push_back({&entry, std::move(taken)});
 }
 
 std::vector<const void*> RemovedEntries::clearPointersIn(void* root, const ARuntimeClass* rootClass,

@@ -17,6 +17,8 @@ public:
     // Takes those entries whose keys hold one of the pointers, which are sorted by address. Returns false if
     // there is none, as in a container without keys.
     bool take(const ADDEntry& entry, void* container, std::span<const void* const> pointers);
+    // Takes those entries whose keys hold one of the places.
+    void takeKeysWith(const ADDEntry& entry, void* container, std::span<const void* const> places);
     // Sets the plain pointers of the model to null that lead to what only removed entries own. Returns them.
     std::vector<const void*> clearPointersIn(void* root, const ARuntimeClass* rootClass,
                                              const Arr<const void*>* externals) const;

@@ -133,6 +133,55 @@ TEST_F(ClassChange, ValuesMayBecomeOwnedAndTriplesPointsAndWrappersStrings) {
         mentions(reports.warnings, "The field Anchor::m_label has changed from <old class> to AString."));
 }
 
+struct Filter : AObject {
+    BEDROCK_PERSISTENT(Filter, AObject)
+    ARuntimeClassRef m_kind = nullptr;
+    vmk::Set<ARuntimeClassRef> m_hidden;
+    vmk::Map<ARuntimeClassRef, Owner<Note>> m_notes;
+};
+BEDROCK_DEFINE_PERSISTENT(Filter) {
+    DD_ENTRY(m_kind);
+    DD_ENTRY(m_hidden);
+    DD_ENTRY(m_notes);
+}
+
+struct NarrowFilter : Filter {
+    BEDROCK_PERSISTENT(NarrowFilter, Filter)
+};
+BEDROCK_DEFINE_PERSISTENT(NarrowFilter) {}
+
+TEST_F(ClassChange, AFieldMayNameAClassWithoutObjectsAndKeysOfClassesThatAreGoneAreRemoved) {
+    const ARuntimeClass* const classes[] = {Chain::s_GetARunTimeClass(), Ring::s_GetARunTimeClass(),
+                                            NarrowFilter::s_GetARunTimeClass()};
+    Filter filter;
+    filter.m_kind = AObject::s_GetARunTimeClass();
+    for (const ARuntimeClass* cls : classes) {
+        filter.m_hidden.insert(cls);
+        filter.m_notes[cls] = makeOwner<Note>(cls->getName());
+    }
+    TestWriter writer;
+    writer.store(Filter());
+    writer.store(filter); // its class is known, but not those that it names
+    std::string bytes = writer.close();
+
+    TestReader reader(bytes);
+    EXPECT_EQ(reader.load<Filter>()->m_kind, nullptr);
+    const Owner<Filter> loaded = reader.load<Filter>();
+    EXPECT_EQ(loaded->m_kind, filter.m_kind);
+    EXPECT_EQ(loaded->m_hidden, filter.m_hidden);
+    EXPECT_EQ(loaded->m_notes[classes[1]]->m_text, u"Ring");
+    EXPECT_FALSE(reader.maps->oldLoadFormat() || reader.maps->discardedFields());
+
+    for (const std::string gone : {"Chain", "Ring"})
+        bytes.replace(bytes.find(u16(std::uint16_t(gone.size())) + gone) + 2, 1, "X");
+    TestReader laterReader(bytes);
+    laterReader.load<Filter>();
+    const Owner<Filter> rest = laterReader.load<Filter>();
+    EXPECT_EQ(rest->m_hidden, vmk::Set<ARuntimeClassRef>({classes[2]}));
+    EXPECT_EQ(rest->m_notes.size(), 1);
+    EXPECT_EQ(rest->m_notes[classes[2]]->m_text, u"NarrowFilter");
+}
+
 TEST_F(ClassChange, PointersToAnObjectWhoseClassIsGoneBecomeNull) {
     const std::string bytes =
         define({.name = "Assembly", .fields = {field("m_parts", Object | Owned | Collection)}}) + u32(2) +
