@@ -24,6 +24,8 @@ public:
     void note(void* left, void* right, const ARuntimeClass* cls) {
         if (mayHoldTargets(cls)) m_noted.push_back({left, right, cls});
     }
+    // Whether a plain pointer may lead to the elements of a field.
+    bool isTarget(const ADDEntry& entry) const;
     bool hasNoted() const { return !m_noted.empty(); }
     // Visits the targets in what was noted since the last call, and forgets it.
     void visitNoted(const Visit& visit);
@@ -39,7 +41,6 @@ private:
         if (cls != m_class) select(cls);
         return m_classMayHoldTargets;
     }
-    bool isTarget(const ADDEntry& entry) const;
     void select(const ARuntimeClass* cls);
     void visitObjects(const Objects& objects, const Visit& visit);
     void visitFields(const ADDEntry& entry, void* left, void* right, const Visit& visit);

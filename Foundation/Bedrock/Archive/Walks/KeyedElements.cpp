@@ -6,7 +6,9 @@
 #include "Bedrock/Core/Containers/ContainerMemoryStats.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
+#include <tuple>
 
 namespace Archive {
 namespace {
@@ -91,6 +93,7 @@ public:
         : m_matcher(matcher), m_side(side), m_use(use) {}
 
     std::size_t value() const { return m_value; }
+    double doubles() const { return m_doubles; }
 
     void add(std::size_t value) { m_value = mix(m_value, value); }
     void addObject(void* object, const ARuntimeClass* cls) {
@@ -124,7 +127,9 @@ public:
             addField(*entry.getSubEntry(), element);
         else if (entry.IsEmbeddedObject())
             addObject(element, entry.GetRefClass());
-        else if (!entry.getFieldDetails().hasFlag(FieldFlag::ReferenceCount) && !isSkipped(entry))
+        else if (isSkipped(entry))
+            addDouble(*static_cast<const double*>(element));
+        else if (!entry.getFieldDetails().hasFlag(FieldFlag::ReferenceCount))
             addBytes(element, entry.sizeOfElement());
     }
 
@@ -145,10 +150,21 @@ private:
         add(std::hash<std::string_view>()({static_cast<const char*>(bytes), size}));
     }
 
+    // Values that are close, by their size, yield close sums.
+    void addDouble(double value) {
+        if (std::isfinite(value))
+            m_doubles = 0.618 * m_doubles + std::copysign(std::log1p(std::abs(value)), value);
+    }
+
     void addPointer(const ADDEntry& entry, void* target) {
         if (!target) return add(0);
         const Label* const label = m_matcher.m_labels[m_side].find(target);
-        if (!label) return add(hashOf(target));
+        if (!label) {
+            m_matcher.m_hasUnknownTargets |= m_side == Left;
+            return add(hashOf(target));
+        }
+        if (m_matcher.m_skipsDoubles && label->pass == m_matcher.m_pass)
+            addDouble(m_matcher.m_doubles[m_side][label->node]);
         if (!label->hasPartner) {
             const bool isSoleOwner = entry.IsOwner() && !isShared(entry);
             if (!isSoleOwner) m_matcher.m_hasInnerReferences = true;
@@ -165,6 +181,7 @@ private:
     const Side m_side;
     const Use m_use;
     std::size_t m_value = 1;
+    double m_doubles = 0;
     std::vector<std::pair<Node*, std::size_t>> m_targets;
 };
 
@@ -203,35 +220,58 @@ void ElementMatcher::addReferences(const void* left, const void* right) {
 }
 
 ElementMatcher::Match ElementMatcher::next() {
-    const auto containers = m_containers.begin() + std::ptrdiff_t(m_current);
-    if (m_pass == 0) refine(containers, m_containers.end());
-
-    Match match = {containers->entry, {}};
-    const auto labelOfKeyIn = [&](Side side, void* element) {
-        return labelOfKey(side, *containers, element);
-    };
-    const auto labelOfElementIn = [&](Side side, void* element) {
-        return labelOfElement(side, *containers, element);
-    };
-    pairByLabels(*containers, labelOfKeyIn, Ties::LeftOut, match.pairs);
-    if (!containers->unmatched[Left].empty()) {
-        refine(containers, containers + 1);
-        pairByLabels(*containers, labelOfElementIn, Ties::LeftOut, match.pairs);
+    if (m_pass == 0) refine(m_containers.begin() + std::ptrdiff_t(m_current), m_containers.end());
+    ElementPairs certain;
+    // A container that must wait goes behind the others.
+    for (pairCertain(certain); canWait(); pairCertain(certain)) {
+        m_work += m_containers[m_current].unmatched[Left].size();
+        Containers waiting = std::move(m_containers[m_current++]);
+        waiting.labelsWhenPostponed = m_labels[Left].size();
+        m_containers.push_back(std::move(waiting));
+        if (!certain.empty()) return {m_containers.back().entry, std::move(certain)};
     }
+
+    const auto containers = m_containers.begin() + std::ptrdiff_t(m_current);
+    Match match = {containers->entry, std::move(certain)};
+    const auto rankOfElementIn = [&](Side side, void* element) {
+        return rankOfElement(side, *containers, element);
+    };
     const bool mayChoose = m_goal == Goal::Equality && m_hasInnerReferences && m_work < maxWorkForTies;
     if (!containers->unmatched[Left].empty() && mayChoose) {
         m_work += m_nodes[Left].size() + containers->unmatched[Left].size();
-        if (match.pairs.empty()) pairByLabels(*containers, labelOfElementIn, Ties::First, match.pairs);
+        if (match.pairs.empty()) pairByLabels(*containers, rankOfElementIn, Ties::First, match.pairs);
         if (!match.pairs.empty()) return match;
     }
     if (!containers->unmatched[Left].empty()) {
-        pairByLabels(*containers, labelOfElementIn, Ties::InOrder, match.pairs);
+        pairByLabels(*containers, rankOfElementIn, Ties::InOrder, match.pairs);
         if (m_goal == Goal::Similarity) pairByFields(*containers, match.pairs);
-        const auto noLabel = [](Side, void*) { return std::size_t(0); };
-        pairByLabels(*containers, noLabel, Ties::InOrder, match.pairs);
+        const auto noRank = [](Side, void*) { return Rank(); };
+        pairByLabels(*containers, noRank, Ties::InOrder, match.pairs);
     }
     ++m_current;
     return match;
+}
+
+// Pairs the elements of the current container that are alike, and like no other.
+void ElementMatcher::pairCertain(ElementPairs& found) {
+    const auto containers = m_containers.begin() + std::ptrdiff_t(m_current);
+    m_hasUnknownTargets = false;
+    pairByLabels(
+        *containers, [&](Side side, void* element) { return rankOfKey(side, *containers, element); },
+        Ties::LeftOut, found);
+    if (containers->unmatched[Left].empty()) return;
+    refine(containers, containers + 1);
+    pairByLabels(
+        *containers, [&](Side side, void* element) { return rankOfElement(side, *containers, element); },
+        Ties::LeftOut, found);
+}
+
+// Whether other containers may settle what the keys of the current one point to.
+bool ElementMatcher::canWait() const {
+    const Containers& containers = m_containers[m_current];
+    return !containers.unmatched[Left].empty() && m_hasUnknownTargets &&
+           m_current + 1 < m_containers.size() && containers.labelsWhenPostponed < m_labels[Left].size() &&
+           m_work < maxWorkForTies;
 }
 
 PairedContainersByLeftField ElementMatcher::takePairs() {
@@ -274,6 +314,7 @@ void ElementMatcher::collectNodes(Side side, ContainersIterator first, Container
             visitPointersIn(*containers->entry, element.address, collect);
     }
     for (std::size_t i = 0; i < nodes.size(); ++i) visitPointersOf(nodes[i].object, nodes[i].cls, collect);
+    if (m_skipsDoubles) m_doubles[side].assign(nodes.size(), 0);
 }
 
 void ElementMatcher::relabelNodes(Side side, ContainersIterator first, ContainersIterator last) {
@@ -283,6 +324,7 @@ void ElementMatcher::relabelNodes(Side side, ContainersIterator first, Container
         digest.addObject(node.object, node.cls);
         digest.informTargets();
         node.label = digest.value();
+        if (m_skipsDoubles) m_doubles[side][std::size_t(&node - m_nodes[side].data())] = digest.doubles();
     }
     for (auto containers = first; m_goal == Goal::Equality && containers != last; ++containers) {
         const bool isSoleOwner = containers->entry->IsOwner() && !isShared(*containers->entry);
@@ -302,17 +344,17 @@ void ElementMatcher::relabelNodes(Side side, ContainersIterator first, Container
     }
 }
 
-std::size_t ElementMatcher::labelOfKey(Side side, const Containers& containers, void* element) {
-    if (!containers.mapKey) return labelOfElement(side, containers, element);
+ElementMatcher::Rank ElementMatcher::rankOfKey(Side side, const Containers& containers, void* element) {
+    if (!containers.mapKey) return rankOfElement(side, containers, element);
     Digest digest(*this, side);
     digest.addField(*containers.mapKey, fieldOf(element, *containers.mapKey));
-    return digest.value();
+    return {digest.value(), digest.doubles()};
 }
 
-std::size_t ElementMatcher::labelOfElement(Side side, const Containers& containers, void* element) {
+ElementMatcher::Rank ElementMatcher::rankOfElement(Side side, const Containers& containers, void* element) {
     Digest digest(*this, side);
     digest.addElement(*containers.entry, element);
-    return digest.value();
+    return {digest.value(), digest.doubles()};
 }
 
 void ElementMatcher::accept(Containers& containers, Element& left, Element& right, ElementPairs& found) {
@@ -320,13 +362,24 @@ void ElementMatcher::accept(Containers& containers, Element& left, Element& righ
     containers.pairs[right.index] = found.back();
 }
 
-void ElementMatcher::pairByLabels(Containers& containers, const LabelOf& labelOf, Ties ties,
+void ElementMatcher::pairByLabels(Containers& containers, const RankOf& rankOf, Ties ties,
                                   ElementPairs& found) {
     for (const Side side : {Left, Right}) {
         Elements& elements = containers.unmatched[side];
-        for (Element& element : elements) element.label = labelOf(side, element.address);
-        std::ranges::sort(elements, {},
-                          [](const Element& element) { return std::pair(element.label, element.index); });
+        std::vector<double> doubles(m_skipsDoubles ? containers.pairs.size() : 0);
+        for (Element& element : elements) {
+            const Rank rank = rankOf(side, element.address);
+            element.label = rank.label;
+            if (m_skipsDoubles) doubles[element.index] = rank.doubles;
+        }
+        const auto byOrder = [](const Element& element) { return std::pair(element.label, element.index); };
+        const auto byDoubles = [&](const Element& element) {
+            return std::tuple(element.label, doubles[element.index], element.index);
+        };
+        if (m_skipsDoubles)
+            std::ranges::sort(elements, {}, byDoubles);
+        else
+            std::ranges::sort(elements, {}, byOrder);
     }
     auto& [lefts, rights] = containers.unmatched;
     const auto endOfTie = [](auto element, auto end) {

@@ -91,6 +91,11 @@ private:
         std::size_t index;
         std::size_t label = 0;
     };
+    // What is alike has one label. With a tolerance, doubles do not count for it, but put the like in order.
+    struct Rank {
+        std::size_t label = 0;
+        double doubles = 0;
+    };
     using Elements = std::vector<Element>;
     struct Containers {
         const ADDEntry* entry;
@@ -98,18 +103,21 @@ private:
         const ADDEntry* mapKey; // null for a set
         Elements unmatched[2] = {};
         ElementPairs pairs = {};
+        std::size_t labelsWhenPostponed = 0; // without new ones it need not be tried again
     };
     using ContainersIterator = std::vector<Containers>::iterator;
-    using LabelOf = std::function<std::size_t(Side side, void* element)>;
+    using RankOf = std::function<Rank(Side side, void* element)>;
 
     class Digest;
 
+    void pairCertain(ElementPairs& found);
+    bool canWait() const;
     void refine(ContainersIterator first, ContainersIterator last);
     void collectNodes(Side side, ContainersIterator first, ContainersIterator last);
     void relabelNodes(Side side, ContainersIterator first, ContainersIterator last);
-    std::size_t labelOfKey(Side side, const Containers& containers, void* element);
-    std::size_t labelOfElement(Side side, const Containers& containers, void* element);
-    void pairByLabels(Containers& containers, const LabelOf& labelOf, Ties ties, ElementPairs& found);
+    Rank rankOfKey(Side side, const Containers& containers, void* element);
+    Rank rankOfElement(Side side, const Containers& containers, void* element);
+    void pairByLabels(Containers& containers, const RankOf& rankOf, Ties ties, ElementPairs& found);
     void pairByFields(Containers& containers, ElementPairs& found);
     void addParts(Side side, const ADDEntry& entry, void* element, std::vector<std::size_t>& parts);
     static void accept(Containers& containers, Element& left, Element& right, ElementPairs& found);
@@ -119,8 +127,10 @@ private:
     std::vector<Containers> m_containers;
     std::size_t m_current = 0;
     AddressMap<Label> m_labels[2];
-    std::vector<Node> m_nodes[2]; // of the current refinement
+    std::vector<Node> m_nodes[2];     // of the current refinement
+    std::vector<double> m_doubles[2]; // with a tolerance: the sums of the nodes
     std::uint32_t m_pass = 0;
+    bool m_hasUnknownTargets = false;  // whether a key on the left points to what has no label yet
     bool m_hasInnerReferences = false; // whether objects without partners point to each other
     std::size_t m_work = 0;            // objects that were labelled for the sake of ties
 };

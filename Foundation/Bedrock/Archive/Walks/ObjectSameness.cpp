@@ -134,7 +134,10 @@ private:
     }
 
     bool sameKeyedElements(const ADDEntry& entry, void* left, void* right) {
-        if (entry.IsEmbeddedObject()) m_embedded.note(left, right, entry.GetRefClass());
+        if (entry.IsEmbeddedObject()) {
+            m_embedded.note(left, right, entry.GetRefClass());
+            if (m_embedded.isTarget(entry)) m_embeddedPartners.push_back({left, right, nullptr});
+        }
         return sameElements(entry, left, right);
     }
 
@@ -143,10 +146,9 @@ private:
         m_matcher.expectPartners(m_owned.size() - m_announcedCount);
         if (m_announcedCount == 0) announce(m_root);
         for (; m_announcedCount < m_owned.size(); ++m_announcedCount) announce(m_owned[m_announcedCount]);
-        std::size_t announcedCount = m_embeddedPartners.size();
         findEmbeddedPartners();
-        for (; announcedCount < m_embeddedPartners.size(); ++announcedCount)
-            announce(m_embeddedPartners[announcedCount]);
+        for (; m_announcedEmbeddedCount < m_embeddedPartners.size(); ++m_announcedEmbeddedCount)
+            announce(m_embeddedPartners[m_announcedEmbeddedCount]);
         if (m_announcesReferences || passesOverDifferences()) return;
         m_announcesReferences = true;
         m_references.forEach([&](const void* left, const Reference& reference) {
@@ -246,6 +248,7 @@ private:
     LargeVector<Partners>
         m_embeddedPartners; // in the first m_inspectedCount of m_owned, and in keyed elements
     std::size_t m_inspectedCount = 0;
+    std::size_t m_announcedEmbeddedCount = 0;
     AddressMap<const void*> m_sharedPartners;
     AddressMap<bool> m_sharedOnRight;
     AddressMap<Reference> m_references;

@@ -136,6 +136,66 @@ TEST(PointerContainers, AreTheSameWhereverTheirTargetsLie) {
     }
 }
 
+struct Corner {
+    BEDROCK_PERSISTENT_VALUE(Corner)
+    int m_number = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(Corner) { DD_ENTRY(m_number); }
+
+struct Wall : AObject {
+    BEDROCK_PERSISTENT(Wall, AObject)
+    Corner m_corners[2];
+    double m_x = 0, m_y = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(Wall) {
+    DD_ENTRY(m_corners);
+    DD_ENTRY(m_x);
+    DD_ENTRY(m_y);
+}
+
+struct Storey : AObject {
+    BEDROCK_PERSISTENT(Storey, AObject)
+    vmk::Set<Corner*> m_marked; // before the owners of its keys
+    vmk::Set<Owner<Wall>> m_walls;
+    vmk::Set<Place> m_places;
+    Place* m_entrance = nullptr; // one of them
+    Stem m_stem;
+};
+BEDROCK_DEFINE_PERSISTENT(Storey) {
+    DD_ENTRY(m_marked);
+    DD_ENTRY(m_walls);
+    DD_ENTRY(m_places);
+    DD_ENTRY(m_entrance);
+    DD_ENTRY(m_stem);
+}
+
+Owner<Storey> makeStorey(unsigned seed, double shift) {
+    auto storey = makeOwner<Storey>();
+    auto walls = makeShuffled<Wall>(seed);
+    for (int i = 0; i < count; ++i) {
+        walls[i]->m_x = i % 10 + shift;
+        walls[i]->m_y = i / 10 - shift;
+        if (i % 3 == 0) storey->m_marked.insert(&walls[i]->m_corners[i % 2]);
+        storey->m_walls.insert(std::move(walls[i]));
+        storey->m_places.insert({.m_row = i, .m_stem = &storey->m_stem});
+    }
+    storey->m_entrance = const_cast<Place*>(&*std::next(storey->m_places.begin(), 5));
+    return storey;
+}
+
+TEST(PointerContainers, AreTheSameIfTheirElementsHoldTargetsOrDifferInDoublesOnly) {
+    const Owner<Storey> storey = makeStorey(1, 0);
+    const Owner<Storey> close = makeStorey(2, 1e-9);
+    EXPECT_TRUE(same(*storey, *makeStorey(2, 0)));
+    EXPECT_FALSE(same(*storey, *close));
+    const auto areClose = [&] {
+        return areObjectsSame(storey.get(), close.get(), classOf<Storey>(), /*tolerance=*/1e-6);
+    };
+    EXPECT_TRUE(areClose());
+    close->m_entrance = const_cast<Place*>(&*close->m_places.begin());
+    EXPECT_FALSE(areClose());
+}
+
 TEST(PointerContainers, OneChangeIsOneDifference) {
     const std::function<void(Warehouse&)> changes[] = {
         [](Warehouse& house) { house.m_stock[house.m_racks[1][2].get()] = -1; },
