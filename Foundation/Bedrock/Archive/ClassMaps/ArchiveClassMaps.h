@@ -27,7 +27,7 @@ enum class ArchiveStream;
 
 // What the running dictionary has in the place where a file refers to a class.
 struct ClassPlace {
-    enum Use { Owned, Embedded, Base };
+    enum Use { Owned, Embedded, Base, Root };
 
     const ARuntimeClass* cls = nullptr; // null: unknown
     Use use = Owned;

@@ -50,6 +50,10 @@ private:
 
     int fitOf(const ADDEntry& running, const DefinedField& stored) const {
         if (!canTake(running, stored, m_version)) return Refused;
+        if (stored.fixedCount != 0) { // an array
+            const std::size_t length = running.getContainerManager()->size(nullptr);
+            if (stored.fixedCount != length) return stored.fixedCount > length ? Refused : 0;
+        }
         const ADDEntry& element = running.innermostEntry();
         const FieldType type = stored.innermost().type;
         if (type.getPointerType() != element.getPointerType()) return 0;
@@ -99,7 +103,9 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
         // What the file also defines under its present name is no other class of that file.
         if (!place.admits(cls) || (!isOwner && maps.definesName(cls->getClassPersistentName()))) continue;
         const int fit = comparison.fitOf(*cls, definition);
-        const bool isMeant = place.declares(cls) || (isOwner ? fit != Refused : fit == Exact);
+        // Without its root the model could not be opened.
+        const bool isEnough = isOwner || place.use == ClassPlace::Root ? fit != Refused : fit == Exact;
+        const bool isMeant = isEnough || place.declares(cls);
         // A value is of the class that its field declares, whoever has the name today.
         const bool isPreferred =
             !best || (fit > bestFit && (isOwner || !best->isDerivedFrom(AObject::s_GetARunTimeClass())));

@@ -54,7 +54,8 @@ void GraphLoader::bindExternals() {
 
 void GraphLoader::loadRoot(const ARuntimeClass* impliedClass) {
     ArchiveClassMaps& classMaps = *m_archive.getClassMaps();
-    m_rootClass = impliedClass ? classMaps.findLoadedClass(impliedClass) : classMaps.loadClass(m_archive);
+    m_rootClass = impliedClass ? classMaps.findLoadedClass(impliedClass)
+                               : classMaps.loadClass(m_archive, {nullptr, ClassPlace::Root});
     if (!m_rootClass && impliedClass)
         m_archive.fail(Archive::BadClass,
                        "the file does not define the root class " + impliedClass->getName());
@@ -214,7 +215,7 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
             Archive::releaseOwned(pointer, entry);
             *pointer = object;
         }
-        if (!cls) m_droppedPointers.push_back(pointer);
+        if (!cls || (!object && !stored.isOutsideKind)) m_droppedPointers.push_back(pointer);
         if (object && isShared(entry)) Archive::referenceCountOf(object, declared)->addReference();
         if (position.depth >= depthBetweenCuts) {
             m_cuts.push_back({pointer, &entry});
@@ -244,7 +245,7 @@ void* GraphLoader::allocateObject(const LoadedClass& stored, bool isWanted) {
     if (stored.isOutsideKind) return Load3PObject(cls);
     if (!cls) return nullptr;
     void* const object = cls->createObject();
-    if (!object) {
+    if (!object && !m_archive.getClassMaps()->isDoubtful()) {
         m_archive.fail(Archive::CorruptData,
                        AString().format("AArchiveImpl::allocateObject: can't create object of class %s.",
                                         cls->getName()));

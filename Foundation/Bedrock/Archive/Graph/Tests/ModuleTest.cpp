@@ -176,6 +176,15 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseExactlyItsFiel
     }
 }
 
+// Any other object would be dropped.
+TEST_F(Module, TheRootMayBeOfAClassThatHadTheNameBeforeItsFieldsChanged) {
+    loadModule(NAMESAKE_MODULE);
+    const std::string bytes =
+        define({.name = "Rack", .fields = {field("m_old", Int), field("m_longest", Object | Plain)}}) +
+        u32(1) + u32(0);
+    EXPECT_EQ(TestReader(bytes).load<AObject>()->getRuntimeClass_(), findClass("second::Rack"));
+}
+
 TEST_F(Module, AFileThatKnowsAClassByItsPresentNameMeansAnotherByTheBareName) {
     loadModule(NAMESAKE_MODULE);
     const std::string gauge = field("m_gauge", Int);
