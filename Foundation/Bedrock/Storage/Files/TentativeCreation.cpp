@@ -125,6 +125,7 @@ bool TentativeFileCreation::startAgain() {
 TentativeFileCreation::~TentativeFileCreation() {
     m_file.Abort();
     if (m_mustUndo) unlink(platform::toNative(m_draftPath).c_str()); // still held
+    m_formerFile.Abort();
 }
 
 void TentativeFileCreation::commitContents() {
