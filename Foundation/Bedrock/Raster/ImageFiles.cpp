@@ -12,7 +12,9 @@
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/FileTest.h"
 #include "Platform/Files/CFile.h"
+#include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/FileSystem.h"
+#include "Platform/Files/Paths.h"
 #include "Platform/Graphics/CImage.h"
 
 #include <climits>
@@ -162,13 +164,13 @@ RowProviderPtr withRedFirst(RowProviderPtr rows) {
 }
 
 bool writeImageFile(RowProviderPtr rows, const AString& path, const WriteOptions& options) {
-    const TemporaryFile draft(path);
+    platform::FileReplacement replacement(platform::toNative(path.astr()));
     const auto openDraft = [&](FileWriteDescriptor& file) {
         file.setFinalFileSpecifier(specifierOf(path));
-        return file.setFileSpecifier(specifierOf(draft.path()));
+        return file.setFileSpecifier(specifierOf(platform::fromNative(replacement.separateFile())));
     };
-    return rows && succeeds([&] { return writeImage(std::move(rows), options, openDraft); }) &&
-           MoveFileExW(draft.path().astr(), path.astr(), MOVEFILE_REPLACE_EXISTING);
+    return rows && replacement.descriptor() >= 0 &&
+           succeeds([&] { return writeImage(std::move(rows), options, openDraft); }) && replacement.commit();
 }
 
 Arr<char> encodeImage(RowProviderPtr rows, const WriteOptions& options) {
@@ -188,12 +190,6 @@ Arr<char> encodeImage(RowProviderPtr rows, const WriteOptions& options) {
 }
 
 TemporaryFile::TemporaryFile() : m_path(FileUtil::getUniqueTempFileName()) {}
-
-TemporaryFile::TemporaryFile(const AString& neighbor) {
-    const std::u16string_view path(neighbor.astr());
-    const std::u16string folder(path.substr(0, path.find_last_of(u"\\/") + 1));
-    m_path = AString(folder.c_str()) + FileUtil::getGUIDString() + u".tmp";
-}
 
 TemporaryFile::~TemporaryFile() { DeleteFileW(m_path.astr()); }
 

@@ -40,16 +40,15 @@ struct WriteOptions {
     double dpiY = 0;
 };
 
-// Writes beside the target and renames, so that a failure leaves an existing file as it was.
+// A failure leaves an existing file as it was. Links are followed, and access rights kept.
 bool writeImageFile(Pictor::RowProviderPtr rows, const AString& path, const WriteOptions& options);
 // Returns the bytes of such a file. They are empty after a failure, and always for TIFF, which needs a file.
 Arr<char> encodeImage(Pictor::RowProviderPtr rows, const WriteOptions& options);
 
-// A name in the folder for temporary files, or beside another file. The file is deleted with the object.
+// A name in the folder for temporary files. The file is deleted with the object.
 class TemporaryFile {
 public:
     TemporaryFile();
-    explicit TemporaryFile(const AString& neighbor);
     ~TemporaryFile();
     TemporaryFile(const TemporaryFile&) = delete;
     TemporaryFile& operator=(const TemporaryFile&) = delete;

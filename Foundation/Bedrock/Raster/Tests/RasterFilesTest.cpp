@@ -3,6 +3,7 @@
 #include "Bedrock/Storage/Resources/PreviewUtil.h"
 #include "Bedrock/Storage/Resources/ResourceSelector.h"
 #include "Pictor/Codecs/CodecTable.h"
+#include "Platform/Files/FileSystem.h"
 #include "Testing/FullDisk.h"
 
 #include <random>
@@ -262,6 +263,16 @@ TEST_F(RasterFiles, SavesUnderALongPath) {
     const AString path = folder + u"\\picture.png";
     EXPECT_TRUE(ARasterImage(newBitmap(sixColors)).save(path, None, anyQuality));
     EXPECT_EQ(contentOf(path.astr()).substr(1, 3), "PNG");
+}
+
+TEST_F(RasterFiles, ASaveFollowsALinkAndKeepsAPrivateFilePrivate) {
+    const AString path = pathOf(u"private.png"), link = pathOf(u"link.png");
+    writeContent(path.astr(), "old");
+    platform::makePrivate(path.astr());
+    std::filesystem::create_symlink("private.png", platform::toNative(link.astr()));
+    EXPECT_TRUE(ARasterImage(newBitmap(sixColors)).save(link, None, anyQuality));
+    EXPECT_EQ(contentOf(path.astr()).substr(1, 3), "PNG");
+    EXPECT_TRUE(isPrivate(path.astr()));
 }
 
 TEST_F(RasterFiles, ABitmapAloneIsSavedByItsExtensionWhileTheManagersRun) {

@@ -2,13 +2,8 @@
 
 #include "Pictor/Codecs/Properties/NamedProperties.h"
 #include "Pictor/Codecs/Streams/CodecPaths.h"
-#include "Pictor/Codecs/Streams/WriteTarget.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Platform/Files/FileReplacement.h"
-
-#include <atomic>
-#include <cstdio>
-#include <unistd.h>
 
 namespace Pictor {
 
@@ -16,22 +11,6 @@ namespace {
 
 [[noreturn]] void reportNotCreated() {
     throw new FileIOException("File Create Error", FileIOFailure::WriteFailed);
-}
-
-// A name in the same folder that no other writer uses. It is short, as the side-car's may be near the limit.
-FileSpecifier temporaryBeside(const FileSpecifier& file) {
-    static constinit std::atomic<unsigned> count = 0;
-    const std::string name = ".side-car-" + std::to_string(getpid()) + "-" + std::to_string(count++);
-    return siblingPath(file, std::u16string(name.begin(), name.end()));
-}
-
-std::unique_ptr<WriteTarget> created(const FileSpecifier& file) {
-    try {
-        return std::make_unique<WriteTarget>(file);
-    } catch (PICTORException* exception) {
-        const OwnedPictorException owned(exception);
-        reportNotCreated();
-    }
 }
 
 } // namespace
@@ -113,16 +92,8 @@ void WritableExternalCorrelation::placeBeside(const FileSpecifier& image) {
 
 void WritableExternalCorrelation::replaceFile(std::size_t count, const void* bytes) const {
     if (m_path.file.path().isEmpty()) reportNotCreated();
-    const FileSpecifier temporary = temporaryBeside(m_path.file);
-    const std::unique_ptr<WriteTarget> target = created(temporary);
-    target->write(count, bytes);
-    target->finish();
-    const std::string written = nativePathOf(temporary);
-    if (platform::flushToDisk(written) &&
-        std::rename(written.c_str(), nativePathOf(m_path.file).c_str()) == 0)
-        return;
-    unlink(written.c_str());
-    reportNotCreated();
+    platform::FileReplacement file(nativePathOf(m_path.file));
+    if (!file.write({static_cast<const char*>(bytes), count}) || !file.commit()) reportNotCreated();
 }
 
 } // namespace Pictor

@@ -119,7 +119,6 @@ protected:
 
     // The side-car's extension, with its dot, for an image's, without.
     virtual std::u16string extensionFor(std::u16string_view imageExtension) const = 0;
-    // Writes under another name, then renames.
     void replaceFile(std::size_t count, const void* bytes) const;
 };
 
