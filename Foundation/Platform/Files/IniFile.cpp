@@ -25,6 +25,12 @@ namespace {
 
 CString textOf(std::u16string_view text) { return CString(text.data(), int(text.size())); }
 
+// Whether the line gives the name back.
+bool canBeRead(Line::Kind kind, const TCHAR* name, const CString& line) {
+    const Line parsed = parseLine({line, std::size_t(line.GetLength())});
+    return parsed.kind == kind && parsed.name == name;
+}
+
 // What tells one state of a file from another without reading it.
 struct FileStamp {
     dev_t device = 0;
@@ -191,6 +197,9 @@ BOOL IniFile::set(const TCHAR* section, const TCHAR* name, const TCHAR* value) {
     for (const TCHAR* const text : {section, name, value})
         if (text && std::u16string_view(text).find_first_of(u"\r\n") != std::u16string_view::npos)
             return refuse(ERROR_INVALID_PARAMETER);
+    if (!canBeRead(Line::Kind::Heading, section, CString(u"[") + section + u"]") ||
+        (name && !canBeRead(Line::Kind::Entry, name, CString(name) + u"=")))
+        return refuse(ERROR_INVALID_PARAMETER);
     const auto place = m_places.find(section);
     if (name && value)
         put(section, name, value);

@@ -45,7 +45,7 @@ public:
     BOOL find(const TCHAR* section, const TCHAR* name, CString& value) const;
 
     // A null value removes the name, a null name the section. Every other line stays as it is, to the byte.
-    // False for a text of several lines.
+    // False for a text of several lines, and for a name that could not be read back, such as "a]" or "a=b".
     BOOL set(const TCHAR* section, const TCHAR* name, const TCHAR* value);
 
     // The file as it is to be stored, in the encoding that was read.

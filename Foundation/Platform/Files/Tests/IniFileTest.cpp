@@ -70,6 +70,17 @@ TEST(IniFile, ReadsEveryEncodingAndWritesItBack) {
     }
 }
 
+TEST(IniFile, RefusesNamesThatItCouldNotReadBack) {
+    IniFile file;
+    ASSERT_TRUE(file.set(u"House (old).ozn", u"Zoom [%]", u"5"));
+    const std::string before = file.content();
+    for (const TCHAR* const section : {u"House [old].ozn", u" House", u"a\nb"})
+        EXPECT_FALSE(file.set(section, u"Zoom", u"5")) << testing::PrintToString(CString(section));
+    for (const TCHAR* const name : {u"[Colors] House.ozn", u"a=b", u";a", u"a ", u"a\nb"})
+        EXPECT_FALSE(file.set(u"Colors", name, u"5")) << testing::PrintToString(CString(name));
+    EXPECT_EQ(file.content(), before);
+}
+
 TEST(IniFile, ADamagedPlaceCostsOnlyItself) {
     const CString path = inTestFolder(u"damaged.ini");
     const struct {
