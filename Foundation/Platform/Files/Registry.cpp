@@ -147,22 +147,22 @@ int replaceStore(const std::string& path, const std::string& keptAs, sqlite3*& c
 }
 
 constinit int g_openResult = SQLITE_OK;
+constinit sqlite3* g_connection = nullptr;
 
 // Null, with g_openResult set, when the store cannot be opened; the next call tries again.
 sqlite3* store() {
-    static constinit sqlite3* connection = nullptr;
-    if (connection) return connection;
+    if (g_connection) return g_connection;
     const std::string path = platform::stateFolder() + "/Registry.db";
     platform::DamagedFile damaged(path);
     // Two processes that make the store at once would meet half of it.
     const platform::Descriptor folder(
         open(platform::stateFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     const platform::FileLock turn(folder.get(), LOCK_EX);
-    g_openResult = openStore(path, connection);
+    g_openResult = openStore(path, g_connection);
     const int kind = g_openResult & 0xFF;
     if ((kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB) && damaged.setAside())
-        g_openResult = replaceStore(path, damaged.keptAs(), connection);
-    return connection;
+        g_openResult = replaceStore(path, damaged.keptAs(), g_connection);
+    return g_connection;
 }
 
 struct Blob {
@@ -189,6 +189,17 @@ public:
     }
     Statement(const Statement&) = delete;
     Statement& operator=(const Statement&) = delete;
+
+    // A process that finds the store damaged sets it aside and begins a new one, which then holds for all.
+    // Call this before keys are opened and anything is written, while no statement is in use.
+    static void leaveMovedStore() {
+        int hasMoved = 0;
+        if (!g_connection || !sqlite3_get_autocommit(g_connection)) return;
+        sqlite3_file_control(g_connection, "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+        if (!hasMoved) return;
+        for (auto& [text, statement] : compiled()) sqlite3_finalize(std::exchange(statement, nullptr));
+        sqlite3_close(std::exchange(g_connection, nullptr));
+    }
 
     bool hasRow() { return step() == SQLITE_ROW; }
     // For a statement that changes a row; without one to change it returns "not found".
@@ -269,6 +280,7 @@ HKEY handleOf(Int64 id, DWORD access) {
 
 DWORD RegOpenKeyExW(HKEY parent, const TCHAR* path, DWORD access, HKEY* key) {
     const std::lock_guard lock(storeLock());
+    Statement::leaveMovedStore();
     if (!parent) return ERROR_INVALID_HANDLE;
     Int64 id = recordOf(parent).id;
     const DWORD error = walk(path, [&](const std::string& name) { return findKey(id, name); });
@@ -316,6 +328,7 @@ DWORD RegOverridePredefKey(HKEY root, HKEY replacement) {
 
 DWORD RegDeleteKeyW(HKEY parent, const TCHAR* path) {
     const std::lock_guard lock(storeLock());
+    Statement::leaveMovedStore();
     if (!parent || !*path) return ERROR_INVALID_HANDLE;
     Int64 id = recordOf(parent).id;
     const DWORD error = walk(path, [&](const std::string& name) { return findKey(id, name); });
@@ -337,6 +350,7 @@ DWORD RegQueryValueExW(HKEY key, const TCHAR* name, DWORD* type, std::string* da
 
 DWORD RegSetValueExW(HKEY key, const TCHAR* name, DWORD type, const void* data, DWORD size) {
     const std::lock_guard lock(storeLock());
+    Statement::leaveMovedStore();
     if (const DWORD refused = refusal(key, KEY_SET_VALUE)) return refused;
     return Statement("INSERT INTO data (key, name, type, content) VALUES (?, ?, ?, ?) "
                      "ON CONFLICT (key, name) DO UPDATE SET type = excluded.type, content = excluded.content",
@@ -346,6 +360,7 @@ DWORD RegSetValueExW(HKEY key, const TCHAR* name, DWORD type, const void* data, 
 
 DWORD RegDeleteValueW(HKEY key, const TCHAR* name) {
     const std::lock_guard lock(storeLock());
+    Statement::leaveMovedStore();
     if (const DWORD refused = refusal(key, KEY_SET_VALUE)) return refused;
     return Statement("DELETE FROM data WHERE key = ? AND name = ?", recordOf(key).id, platform::utf8(name))
         .run();
@@ -375,6 +390,7 @@ DWORD RegEnumValueW(HKEY key, DWORD index, CString* name, DWORD* type, std::stri
 
 platform::RegistryUpdate::RegistryUpdate() {
     storeLock().lock();
+    Statement::leaveMovedStore();
     m_isOutermost =
         store() && sqlite3_get_autocommit(store()) && execute(store(), "BEGIN IMMEDIATE") == SQLITE_OK;
 }

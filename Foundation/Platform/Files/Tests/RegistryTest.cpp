@@ -115,6 +115,32 @@ template <class Work> int resultInProcess(Work work) {
     return WEXITSTATUS(status);
 }
 
+TEST(Registry, ASessionGoesOnInTheStoreThatAnotherOneHasBegun) {
+    const std::string store = platform::stateFolder() + "/Registry.db";
+    const auto write = [](const TCHAR* name) {
+        HKEY key = nullptr;
+        return RegCreateKeyExW(HKEY_CURRENT_USER, u"Product", KEY_WRITE, &key) == ERROR_SUCCESS &&
+               RegSetValueExW(key, name, REG_SZ, u"x", 4) == ERROR_SUCCESS &&
+               RegCloseKey(key) == ERROR_SUCCESS;
+    };
+    ASSERT_TRUE(write(u"before"));
+    for (const char* const part : {"", "-wal", "-shm"})
+        std::filesystem::rename(store + part, store + ".damaged" + part);
+    EXPECT_TRUE(write(u"after"));
+    EXPECT_TRUE(std::filesystem::exists(store));
+    sqlite3* other = nullptr;
+    ASSERT_EQ(sqlite3_open(store.c_str(), &other), SQLITE_OK);
+    EXPECT_EQ(sqlite3_exec(
+                  other, "SELECT count(*) FROM data",
+                  [](void*, int, char** columns, char**) {
+                      EXPECT_STREQ(columns[0], "1");
+                      return 0;
+                  },
+                  nullptr, nullptr),
+              SQLITE_OK);
+    sqlite3_close(other);
+}
+
 TEST(Registry, ADamagedPageCostsOnlyItsOwnValues) {
     constexpr int count = 250;
     const auto write = [] {
