@@ -63,7 +63,11 @@ AString AutoName::unjournalizePath(const AString& path, const AString& base) {
 }
 
 AString AutoName::relativizePath(const AString& path) {
-    return FileUtil::relativizePath(path, installedDirectory());
+    // Only what moves together with the installation. The user may have ~/Ostin and ~/ostin.
+    for (const AString& folder : {installedDirectory(), getDataTopDir()})
+        if (!folder.isEmpty() && path.left(folder.getLength()) == folder && partBelow(path, folder))
+            return FileUtil::relativizePath(path, installedDirectory());
+    return path;
 }
 
 AString AutoName::unrelativizePath(const AString& path) {

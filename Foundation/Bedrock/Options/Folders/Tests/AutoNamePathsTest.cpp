@@ -35,6 +35,25 @@ TEST(PathTokens, WithoutTheirFolderAreOrdinaryNames) {
         EXPECT_EQ(AutoName::unjournalizePath(path, base), base + u"\\" + path);
 }
 
+TEST(AutoNamePaths, AreRelativeToTheInstallationOnlyIfTheyMoveWithIt) {
+    install();
+    FileUtil::createDirectory(testPath(u"Data"));
+    const struct {
+        const TCHAR *path, *relative; // null: it stays as it is
+    } cases[] = {
+        {u"Program\\Samples\\a.ozn", u"Samples\\a.ozn"},
+        {u"Data\\Templates", u"..\\Data\\Templates"},
+        {u"Families", nullptr},
+        {u"program\\a.ozn", nullptr},
+        {u"Programs\\a.ozn", nullptr},
+    };
+    for (const auto& [path, relative] : cases) {
+        const AString stored = AutoName::relativizePath(testPath(path));
+        EXPECT_EQ(stored, relative ? AString(relative) : testPath(path));
+        EXPECT_EQ(AutoName::unrelativizePath(stored), testPath(path));
+    }
+}
+
 TEST(NumberedFiles, AreCountedAndContinued) {
     const AString folder = testPath(u"dumps");
     EXPECT_EQ(AutoName::newFile(folder, u"dump", u"txt"), folder + u"\\dump.0001.txt");

@@ -26,7 +26,7 @@ protected:
 template <class T> T other(const T& value) {
     static int s_next = 9;
     if constexpr (std::is_same_v<T, AString>)
-        return testPath(u"Elsewhere\\") + AString().assign(++s_next);
+        return testPath(u"Program\\Elsewhere\\") + AString().assign(++s_next);
     else if constexpr (std::is_integral_v<T> && !std::is_same_v<T, bool>)
         return T(++s_next);
     else
@@ -56,7 +56,7 @@ TEST_F(LoadedOptions, EachSetterOfTheTableHoldsAtTheNextStart) {
     const Owner<Options> next = restarted();
     for (const auto& check : checks) check(*next);
     EXPECT_THAT(file(), testing::StartsWith("[Mine]\nKept=1\n"));
-    EXPECT_THAT(file(), testing::HasSubstr("ExportToClassIFC=..\\Elsewhere\\"));
+    EXPECT_THAT(file(), testing::HasSubstr("ExportToClassIFC=Elsewhere\\"));
 }
 
 TEST_F(LoadedOptions, SettersCheckTheirArguments) {
