@@ -15,8 +15,6 @@
 #include "Platform/Files/IniFile.h"
 #include "Platform/Files/Paths.h"
 
-#include <algorithm>
-
 namespace {
 
 constexpr const TCHAR* installSection = u"Install";
@@ -45,11 +43,6 @@ AString valueOf(const IniFile& file, const TCHAR* section, const TCHAR* key, con
 bool hasEntries(const IniFile& file, const TCHAR* section) {
     const IniFile::Section* const found = file.findSection(section);
     return found && !found->entries.empty();
-}
-
-bool hasAnyEntry(const IniFile& file) {
-    return std::ranges::any_of(file.sections(),
-                               [](const IniFile::Section& section) { return !section.entries.empty(); });
 }
 
 bool isMarkNew(const IniFile& master, const IniFile& user, const TCHAR* key) {
@@ -88,12 +81,13 @@ void takeOver(const IniFile& master, Arr<Key> keys, const TCHAR* mark, const ASt
     }
 }
 
-// Of the first section for a language; empty if there is none.
-AString firstLanguageOf(const IniFile& file) {
+// Of the first section for another language than that of `except`; empty if there is none.
+AString firstLanguageOf(const IniFile& file, const AString& except = u"") {
     const int prefixLength = int(wcslen(languageSectionPrefix));
     for (const IniFile::Section& section : file.sections())
         if (section.name.GetLength() > prefixLength &&
-            section.name.Left(prefixLength) == languageSectionPrefix)
+            section.name.Left(prefixLength) == languageSectionPrefix &&
+            section.name.CompareNoCase(except) != 0)
             return section.name.Right(3);
     return {};
 }
@@ -151,29 +145,29 @@ void UserDataCache::prepareUserDataFolders() const {
     IniFile master, user;
     if (!product().isRealInstall() || !ini || !master.read(ini->master) || master.isDamaged()) return;
 
-    bool isNewInstall = false;
+    bool isNewInstall = false, hasMark = false;
     {
         platform::DamagedFile unreadable(platform::toNative(ini->user));
         // Without the lock this could delete the copies that another process has just taken.
         const IniFileLock lock(ini->user);
-        // The mark of a file that is damaged, or that has lost all its entries, may well be the current one.
-        const bool hasUserFile = FileUtil::fileExists(ini->user);
-        if (!user.read(ini->user) && hasUserFile) {
+        if (!user.read(ini->user) && FileUtil::fileExists(ini->user)) {
             if (GetLastError() == ERROR_INVALID_DATA) unreadable.setAside();
             return;
         }
-        const bool isDamaged = hasUserFile && (user.isDamaged() || !hasAnyEntry(user));
         isNewInstall = !product().isHostedEnvironment() && isMarkNew(master, user, installKey);
-        if (isNewInstall && !isDamaged) FileUtil::dirDeleteFilesIn(AutoName::getCurrentUsersDataFilePath());
+        // A file that was damaged, or begun without the master, may well belong to this installation.
+        hasMark = !user.isDamaged() && !valueOf(user, installSection, installKey).isEmpty();
+        if (isNewInstall && hasMark) FileUtil::dirDeleteFilesIn(AutoName::getCurrentUsersDataFilePath());
     }
 
     if (!FileUtil::fileExists(ini->user)) return; // the copy will bring all marks
-    if (isNewInstall)
-        takeOver(master, {}, installKey, ini->user);
-    else if (isMarkNew(master, user, updateKey))
-        takeOver(master, parseUpdate(valueOf(master, installSection, updateKey)), updateKey, ini->user);
-    else if (isMarkNew(master, user, reinstallKey))
-        takeOver(master, languagePathKeys(user), reinstallKey, ini->user);
+    const bool keepsAll = isNewInstall && !hasMark;
+    const auto actOn = [&](const TCHAR* mark, const Arr<Key>& keys) {
+        if (isMarkNew(master, user, mark)) takeOver(master, keepsAll ? Arr<Key>() : keys, mark, ini->user);
+    };
+    if (isNewInstall) actOn(installKey, {});
+    actOn(updateKey, parseUpdate(valueOf(master, installSection, updateKey)));
+    actOn(reinstallKey, languagePathKeys(user));
 }
 
 void UserDataCache::copyFilesToUserData() const {
@@ -195,12 +189,11 @@ bool UserDataCache::removeSectionFromUserFile(const AString& section, AString& l
     language = u"";
     IniFile master, user;
     AString userPath;
-    if (!readIniFiles(master, user, userPath) || hasEntries(master, section) || !hasEntries(user, section))
-        return false;
-    if (!WritePrivateProfileStringW(section, nullptr, nullptr, userPath) || !user.read(userPath))
+    if (!readIniFiles(master, user, userPath) || hasEntries(master, section) || !hasEntries(user, section) ||
+        firstLanguageOf(master).isEmpty())
         return false;
 
-    const AString code = firstLanguageOf(user);
+    const AString code = firstLanguageOf(user, section);
     const LanguageType::Enum type =
         code.isEmpty() ? LanguageType::Unknown : National::convertLanguageXXXToType(code);
     if (type == LanguageType::Unknown) return false;

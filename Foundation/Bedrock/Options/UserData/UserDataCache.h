@@ -8,8 +8,8 @@
 //
 // For a product that is not installed nothing happens. No failure is reported: a file that cannot be read
 // changes nothing, and what could not be written is tried again at the next start. A user's ini file that is
-// damaged, or without a single entry, is not taken for one of an earlier installation: it gets the mark, and
-// nothing is deleted. One that is no text at all is set aside, and the user gets a new copy.
+// damaged, or has no InstallGUID, is not taken for one of an earlier installation: it gets the marks, and
+// keeps all that the user has set. One that is no text at all is set aside, and the user gets a new copy.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
@@ -25,15 +25,16 @@ public:
     bool getCacheFileName(FileId id, AString* path) const;
     bool getUserFileName(FileId id, AString* path) const;
 
-    // Creates the user's data folder, and acts on the first of the marks above that is new.
+    // Creates the user's data folder, and acts on those of the marks above that are new.
     void prepareUserDataFolders() const;
     // Copies the files that the user does not have.
     void copyFilesToUserData() const;
 
     // Copies a section of the master ini file, unless the user's file has it.
     static void copySectionToUserFile(const AString& section);
-    // Removes the section of a language that is no longer installed from the user's file. Returns true if it
-    // has also selected another language, whose code `language` then receives.
+    // Selects another language of the user's file if the one that the section belongs to is no longer
+    // installed: the master has sections for others only. Then it returns true, and `language` receives the
+    // code. The section stays, with what the user has set.
     static bool removeSectionFromUserFile(const AString& section, AString& language);
 
 private:

@@ -2,6 +2,7 @@
 #include "Bedrock/Options/Languages/ManagePreferredLanguage.h"
 #include "Bedrock/Options/UserData/SettingsFileLocationManager.h"
 #include "Bedrock/Options/UserData/UserDataCache.h"
+#include "Platform/Files/FileSystem.h"
 #include "Testing/FullDisk.h"
 #include "Testing/ReportRecorder.h"
 #include "Testing/TestInstallation.h"
@@ -95,16 +96,23 @@ TEST_F(UserData, GetANewIniFileWhenTheirsIsNoText) {
     EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
 }
 
-TEST_F(UserData, StayWhenTheUsersIniFileHasLostAllItsEntries) {
-    makeFile(master(), "[Install]\nInstallGUID=1\n");
+TEST_F(UserData, StayWhenTheUsersIniFileHasLostItsMark) {
+    makeFile(master(), "[Install]\nInstallGUID=1\nUpdate=Backups|SaveReminderMinutes\n"
+                       "[Backups]\nSaveReminderMinutes=15\n");
+    start();
     makeFile(user(u"KeyboardShortcuts.xml"), "mine");
-    for (const char* remains : {"", "garbage\n", "[Inst"}) {
+    for (const char* remains : {"", "garbage\n", "[Inst", "[A]\nb=c\n"}) {
         makeFile(user(), remains);
-        start();
-        EXPECT_TRUE(getOptionsForWrite()->setMaximized(true));
-        start();
+        EXPECT_TRUE(getOptionsForWrite()->setSaveReminderMinutes(5));
+        for (int i = 0; i < 2; ++i) start();
         EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine") << remains;
+        EXPECT_EQ(getOptions()->getSaveReminderMinutes(), 5) << remains;
+        EXPECT_EQ(setting(u"Install", u"InstallGUID"), u"1");
     }
+    DeleteFileW(user());
+    start();
+    EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
+    EXPECT_EQ(getOptions()->getSaveReminderMinutes(), 15);
 }
 
 TEST_F(UserData, AreReplacedOnceByANewInstallation) {
@@ -132,7 +140,7 @@ TEST_F(UserData, OfANewHostedUserAreTheWholeMaster) {
     EXPECT_EQ(setting(u"A", u"c"), u"2");
 }
 
-TEST_F(UserData, TakeOverTheKeysOfAnUpdateAndThenThoseOfAReinstallation) {
+TEST_F(UserData, TakeOverTheKeysOfAnUpdateAndOfAReinstallationOnce) {
     const std::string update = "A|first;nobar;|kept;A|empty;" + std::string(600, ';') + "A|last";
     makeFile(master(), "[Install]\nReinstallGUID=2\nUpdate=" + update +
                            "\n[A]\nfirst=new\nkept=new\nlast=new\n"
@@ -148,15 +156,16 @@ TEST_F(UserData, TakeOverTheKeysOfAnUpdateAndThenThoseOfAReinstallation) {
     EXPECT_EQ(setting(u"A", u"first") + setting(u"A", u"kept") + setting(u"A", u"empty") +
                   setting(u"A", u"last"),
               u"newmineminenew");
-    EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), u"mine");
+    EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), u"new");
 
     Options::writeProfileString(u"A", u"first", u"mine");
+    Options::writeProfileString(u"DirectoriesENU", u"DefaultTemplate", u"mine");
     start();
     EXPECT_EQ(setting(u"A", u"first"), u"mine");
-    EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), u"new");
+    EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), u"mine");
 }
 
-TEST_F(UserData, GainAndLoseTheSectionsOfLanguages) {
+TEST_F(UserData, GainTheSectionsOfLanguagesAndLeaveThoseThatAreNoLongerInstalled) {
     const std::string longValue(12'000, 'x');
     makeFile(master(), "[DirectoriesENU]\nDefaultTemplate=" + longValue + "\nLast=1\n");
     makeFile(user(), "[Directories]\nA=b\n[DirectoriesDEU]\nA=b\n");
@@ -164,9 +173,13 @@ TEST_F(UserData, GainAndLoseTheSectionsOfLanguages) {
     EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), AString(longValue.c_str()));
     EXPECT_EQ(setting(u"DirectoriesENU", u"Last"), u"1");
 
+    makeFile(master(), "[Backups]\nSaveReminderMinutes=15\n");
+    start();
+    EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesENU");
+
     makeFile(master(), "[DirectoriesDEU]\nA=c\n");
     start();
-    EXPECT_EQ(setting(u"DirectoriesENU", u"Last"), u"(none)");
+    EXPECT_EQ(setting(u"DirectoriesENU", u"Last"), u"1");
     EXPECT_EQ(setting(u"Language", u"Select"), u"DEU");
     EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesDEU");
     EXPECT_EQ(managePreferredLanguage()->getPreferredLanguage(), LanguageType::German);
