@@ -22,31 +22,17 @@ namespace {
 
 constexpr int bitCounts[] = {1, 8, 16, 24}; // by ImageBitsPerPixel; every other value has 32
 
-// A DIB section of 32 bits whose memory holds the top row of the picture first.
+// A DIB section of 32 bits whose memory holds the top row of the picture first, and red first in each pixel.
 Owner<CBitmap> copyBitmapFlipped(HBITMAP source, const BITMAP& record) {
     Owner<CBitmap> copy = PreviewUtil::createBitmap(record.bmWidth, record.bmHeight, 32);
     if (!copy->m_hObject) return nullptr;
     const platform::BitmapDC from(source), to(copy->GetSafeHandle());
     StretchBlt(to.m_hDC, 0, 0, record.bmWidth, record.bmHeight, from.m_hDC, 0, record.bmHeight - 1,
                record.bmWidth, -record.bmHeight, SRCCOPY);
+    const std::size_t pixelCount = std::size_t(record.bmWidth) * std::size_t(record.bmHeight);
+    const auto bits = static_cast<std::uint32_t*>(copy->GetSafeHandle()->describe().bmBits);
+    for (std::uint32_t& pixel : std::span(bits, pixelCount)) pixel = platform::exchangeRedAndBlue(pixel);
     return copy;
-}
-
-// Puts red first in the pixels of the flipped copy, and returns an image over them, or null.
-Owner<Pictor::Image> wrapDibAsImage(const platform::Bitmap& flipped, int sourceBitCount) {
-    const BITMAP record = flipped.describe();
-    const Int64 pixelCount = Int64(record.bmWidth) * record.bmHeight;
-    for (std::uint32_t& pixel :
-         std::span(static_cast<std::uint32_t*>(record.bmBits), std::size_t(pixelCount)))
-        pixel = platform::exchangeRedAndBlue(pixel);
-    Owner<Pictor::Image> image;
-    succeeds([&] {
-        image = makeOwner<Pictor::Image>(record.bmBits, 4 * pixelCount, record.bmWidthBytes,
-                                         Pictor::Size2i{record.bmWidth, record.bmHeight},
-                                         Pictor::RgbModel(sourceBitCount == 32 ? 32 : 24));
-        return true;
-    });
-    return image;
 }
 
 bool hasTransparentPixels(const Pictor::Image& image) {
@@ -67,13 +53,12 @@ bool hasTransparentPixels(const Pictor::Image& image) {
 // A picture that can be seen is stored, or the model is not.
 class ARasterImage::StoredBytes final : public ArrCollectionManager<Arr<char>> {
 public:
-    std::size_t Serialize(void* field, MyArchive& stream) const override {
-        if (stream.IsStoring()) {
-            // A pointer to a data member is represented by the member's offset.
-            const auto offset = std::bit_cast<std::ptrdiff_t>(&ARasterImage::m_compressedImage);
-            reinterpret_cast<ARasterImage*>(static_cast<std::byte*>(field) - offset)->ensureStored();
-        }
-        return ArrCollectionManager::Serialize(field, stream);
+    // Whoever stores, copies or compares the bytes asks for their number first.
+    std::size_t size(void* field) const override {
+        // A pointer to a data member is represented by the member's offset.
+        const auto offset = std::bit_cast<std::ptrdiff_t>(&ARasterImage::m_compressedImage);
+        reinterpret_cast<ARasterImage*>(static_cast<std::byte*>(field) - offset)->ensureStored();
+        return ArrCollectionManager::size(field);
     }
 };
 
@@ -130,16 +115,16 @@ ARasterImage::ARasterImage(HBITMAP bitmap) {
         dbgWarn("Invalid bitmap to copy.");
         return;
     }
-    setBitmap(copyBitmapFlipped(bitmap, record));
-    if (!m_bitmap) return;
-    m_imagePixels = platform::findBitmap(m_bitmap->m_hObject);
-    m_image = wrapDibAsImage(*m_imagePixels, record.bmBitsPixel);
+    Owner<CBitmap> copy = copyBitmapFlipped(bitmap, record);
+    if (!copy) return;
+    setBitmapUnderImage(std::move(copy), /*hasAlpha=*/record.bmBitsPixel == 32);
     if (m_image) internalSave(ImageFileFormat::Png);
 }
 
 ARasterImage::~ARasterImage() = default;
 
-Owner<ARasterImage> ARasterImage::copyStoredForm() const {
+Owner<ARasterImage> ARasterImage::copyStoredForm() {
+    if (getValid() && !updateStored()) dbgWarn("Cannot store the image.");
     auto copy = makeOwner<ARasterImage>();
     copy->m_compressedImage = m_compressedImage;
     copy->m_dpiX = m_dpiX;
@@ -156,24 +141,39 @@ Owner<ARasterImage> ARasterImage::ofBitmap(Owner<CBitmap> bitmap) {
 }
 
 void ARasterImage::setBitmap(Owner<CBitmap> bitmap) {
+    setImage(nullptr);
+    m_storedFingerprint = 0;
+    m_saveOpaque = true;
     m_bitmap = std::move(bitmap);
     const Surface* const surface = surfaceOf(this);
     m_width = surface ? surface->width : 0;
     m_height = surface ? surface->height : 0;
 }
 
-bool ARasterImage::setImage(Owner<Pictor::Image> image) {
-    if (!image) return false;
+void ARasterImage::setBitmapUnderImage(Owner<CBitmap> bitmap, bool hasAlpha) {
+    setBitmap(std::move(bitmap));
+    m_imagePixels = platform::findBitmap(m_bitmap->m_hObject);
+    m_saveOpaque = !hasAlpha;
+    internalOpen();
+}
+
+void ARasterImage::setImage(Owner<Pictor::Image> image) {
     if (m_lodLoader) m_lodLoader->awaitResults();
     const CSingleLock lock(&m_lods.lock, /*lockNow=*/true);
     m_lods.value.resize(0);
     m_image = std::move(image);
     m_imagePixels.reset();
+}
+
+bool ARasterImage::setOpenedImage(Owner<Pictor::Image> image) {
+    if (!image) return false;
+    setImage(std::move(image));
+    m_bitmap.destroy();
     return true;
 }
 
 bool ARasterImage::ensureImage() {
-    if (!getImage()) internalOpen();
+    if (!getImage() || (!isBitmapUnderImage() && isRepainted())) internalOpen();
     return getImage();
 }
 
@@ -189,6 +189,14 @@ Pictor::Image* ARasterImage::getImage() const {
 }
 
 bool ARasterImage::getValid() const { return getImage() || (m_bitmap && m_bitmap->m_hObject); }
+
+Arr<char>& ARasterImage::getCompressedRawData() {
+    if (m_compressedImage.size() > 0)
+        updateStored();
+    else
+        m_storedFingerprint = fingerprintOfBitmap();
+    return m_compressedImage;
+}
 
 void* ARasterImage::getBitmapBuffer() const {
     BITMAP record;

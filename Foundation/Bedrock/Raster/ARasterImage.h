@@ -2,7 +2,8 @@
 //
 // - the bytes of an image file, which are what a model stores; it makes them then if there are none;
 // - a decoded image of the imaging library, for drawing and saving, which is made from the bytes on demand;
-// - a bitmap, which the pixel operations edit. They do not change the other two forms.
+// - a bitmap, which the pixel operations edit. While there is one, it is the picture: the other two forms are
+//   made of it, and made again once it has been painted.
 //
 //     ARasterImage::initializePictor();
 //     {
@@ -71,10 +72,11 @@ public:
     bool getTransparent() const { return m_transparent; }
     // Whether there is a decoded image or a bitmap. An object from an archive has neither before it is used.
     bool getValid() const;
-    Arr<char>& getCompressedRawData() { return m_compressedImage; }
+    // Empty if none have been made yet. Other bytes may be put there; they count until the bitmap is painted.
+    Arr<char>& getCompressedRawData();
     // A new object with what a model stores of this one: the bytes, the size and the resolution. Decodes
     // nothing.
-    Owner<ARasterImage> copyStoredForm() const;
+    Owner<ARasterImage> copyStoredForm();
     // Null also after a stop of the imaging library, until the picture is used again.
     Pictor::Image* getImage() const;
     CBitmap* getCBitmap() const { return m_bitmap.get(); }
@@ -90,7 +92,9 @@ public:
     // `dpiY` if both are given. The other two replace the bitmap and take its size. A failure changes
     // nothing.
 
-    void internalOpen(); // from the stored bytes; if they are damaged, it keeps what can be read
+    // From the stored bytes; if they are damaged, it keeps what can be read. The other two drop the bitmap.
+    // Does nothing while the image lies over the bitmap, as that of a pasted one does.
+    void internalOpen();
     bool openImage(const AString& path, double* dpiX, double* dpiY);
     bool readImageFromBuffer(const unsigned char* data, unsigned size, ImageFileFormat format, double* dpiX,
                              double* dpiY);
@@ -153,7 +157,8 @@ public:
     // and a worker replaces them by smooth ones and raises a ViewRedrawEvent for `view`. A later call without
     // `parallel` waits for that worker.
     void initLODLoader(MFCView* view, bool parallel);
-    void createLod(); // makes the levels again, after `initLODLoader`
+    // Makes the levels again, after `initLODLoader`. Call it when the bitmap has been painted.
+    void createLod();
     int getNumOfLods();
     int getCurrentLod(const CRect& destination, const CRect& source); // -1: the full image
     // The full image if there is no such level. A worker may delete a level: wait for it before using the
@@ -185,7 +190,7 @@ public:
     // Any depth; a bitmap of 32 bits must be a DIB section.
     bool rotate90(HDC dc, ImageRotationOrientation direction);
 
-    // These return a new image that has only a bitmap. The first three take any depth.
+    // These return a new image, made of a new bitmap. The first three take any depth.
     Owner<ARasterImage> crop(const CRect& area);
     Owner<ARasterImage> resize(int width, int height, bool keepAspect);
     // 32 bits: teal, RGB(0, 128, 128), becomes `replaceColor`; other pixels are combined with `orMask`.
@@ -205,14 +210,25 @@ private:
     class StoredBytes;
 
     void setBitmap(Owner<CBitmap> bitmap);
-    bool setImage(Owner<Pictor::Image> image); // false for null, which changes nothing
+    // For a bitmap of 32 bits whose memory is laid out like that of an image: the top row first, and red
+    // first.
+    void setBitmapUnderImage(Owner<CBitmap> bitmap, bool hasAlpha);
+    void setBitmapLike(const ARasterImage& other, Owner<CBitmap> bitmap);
+    bool isBitmapUnderImage() const;
+    void setImage(Owner<Pictor::Image> image);
+    bool setOpenedImage(Owner<Pictor::Image> image); // false for null, which changes nothing
     bool ensureImage();
+    const platform::Surface* paintedPixels() const; // null without a bitmap
+    std::size_t fingerprintOfBitmap() const;        // 0 without a bitmap
+    bool isRepainted() const;                       // since the stored bytes were made
     // As `updateDib`, for a full image of the size of `whole`.
     void renderDib(Pictor::Image* image, const CRect& whole, const CRect& dibRectangle, const CRect& source,
                    bool transparency, Pictor::Image* dibImage, int stride, void* bits);
     bool storeAs(ImageFileFormat format); // false, without a warning, if it cannot be written
     Arr<char> encodeInMemory(ImageFileFormat format) const; // empty if that fails
-    void ensureStored(); // throws Archive::Exception* if there are pixels, but no bytes can be made of them
+    void setStored(Arr<char>& bytes);
+    bool updateStored(); // false, without a warning, if no bytes can be made of the pixels
+    void ensureStored(); // throws Archive::Exception* then
     bool storeOpenedImage(ImageFileFormat format);
     static Owner<ARasterImage> ofBitmap(Owner<CBitmap> bitmap);
 
@@ -221,6 +237,7 @@ private:
 
     bool m_saveOpaque = true;
     Arr<char> m_compressedImage;
+    std::size_t m_storedFingerprint = 0;             // of the bitmap that the bytes were made of
     std::shared_ptr<platform::Bitmap> m_imagePixels; // the bitmap that the image lies over, if any
     Owner<Pictor::Image> m_image;
     Owner<CBitmap> m_bitmap;

@@ -34,6 +34,14 @@ template <class Change> Owner<ARasterImage> changedCopy(const Surface* source, C
 
 } // namespace
 
+// The new bitmap's memory is laid out like that of the other object's.
+void ARasterImage::setBitmapLike(const ARasterImage& other, Owner<CBitmap> bitmap) {
+    if (other.isBitmapUnderImage())
+        setBitmapUnderImage(std::move(bitmap), /*hasAlpha=*/!other.m_saveOpaque);
+    else
+        setBitmap(std::move(bitmap));
+}
+
 Owner<ARasterImage> ARasterImage::crop(const CRect& area) {
     const Surface* const source = surfaceOf(this);
     if (!source || !isInside(area, *source)) {
@@ -46,7 +54,9 @@ Owner<ARasterImage> ARasterImage::crop(const CRect& area) {
         return nullptr;
     }
     copyArea(pixelsOf(part), 0, 0, *source, area);
-    return ofBitmap(std::move(part));
+    auto image = makeOwner<ARasterImage>();
+    image->setBitmapLike(*this, std::move(part));
+    return image;
 }
 
 Owner<ARasterImage> ARasterImage::resize(int width, int height, bool keepAspect) {
@@ -66,7 +76,9 @@ Owner<ARasterImage> ARasterImage::resize(int width, int height, bool keepAspect)
     SetStretchBltMode(to.m_hDC, HALFTONE);
     StretchBlt(to.m_hDC, area.left, area.top, area.Width(), area.Height(), from.m_hDC, 0, 0, source->width,
                source->height, SRCCOPY);
-    return ofBitmap(std::move(resized));
+    auto image = makeOwner<ARasterImage>();
+    image->setBitmapLike(*this, std::move(resized));
+    return image;
 }
 
 bool ARasterImage::rotate90(HDC, ImageRotationOrientation direction) {
@@ -76,14 +88,16 @@ bool ARasterImage::rotate90(HDC, ImageRotationOrientation direction) {
     Owner<CBitmap> turned = bitmapLike(*source, source->height, source->width);
     if (!turned) return false;
 
-    const bool isClockwise = direction != ImageRotationOrientation::CounterClockwise;
+    // Under a decoded image the bitmap lies upside down.
+    const bool isClockwise =
+        (direction != ImageRotationOrientation::CounterClockwise) != isBitmapUnderImage();
     std::vector<std::uint32_t> column(std::size_t(source->height));
     for (int x = 0; x < source->width; ++x) {
         for (int y = 0; y < source->height; ++y)
             source->read(x, y, {&column[std::size_t(isClockwise ? source->height - 1 - y : y)], 1});
         pixelsOf(turned).write(0, isClockwise ? x : source->width - 1 - x, column);
     }
-    setBitmap(std::move(turned));
+    setBitmapLike(*this, std::move(turned));
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "Pictor/Codecs/Streams/MemoryStream.h"
 #include "Pictor/Files/FileReadDescriptor.h"
 #include "Pictor/Images/Image.h"
+#include "Pictor/Pixels/ColorModels.h"
 #include "Pictor/Session/Exceptions.h"
 #include "Pictor/Session/FileTest.h"
 #include "Pictor/Session/Session.h"
@@ -66,6 +67,18 @@ Owner<Pictor::Image> decodeFile(const AString& path, PartialPicture partial, dou
     return nullptr;
 }
 
+Owner<Pictor::Image> imageOver(const platform::Bitmap& bitmap, int bitsUsed) {
+    const BITMAP record = bitmap.describe();
+    Owner<Pictor::Image> image;
+    succeeds([&] {
+        image = makeOwner<Pictor::Image>(record.bmBits, Int64(record.bmWidthBytes) * record.bmHeight,
+                                         record.bmWidthBytes, Pictor::Size2i{record.bmWidth, record.bmHeight},
+                                         Pictor::RgbModel(bitsUsed));
+        return true;
+    });
+    return image;
+}
+
 AString textOf(const CFileException& failure) {
     TCHAR text[256] = {};
     failure.GetErrorMessage(text, UINT(std::size(text)));
@@ -115,18 +128,24 @@ HBITMAP loadScaled(HINSTANCE module, UINT id, CImage& original) {
 
 // The codec is found by testing the content, which takes a file.
 void ARasterImage::internalOpen() {
+    if (isBitmapUnderImage()) {
+        if (!m_image) m_image = imageOver(*m_imagePixels, /*bitsUsed=*/m_saveOpaque ? 24 : 32);
+        return;
+    }
+    if (surfaceOf(this)) updateStored();
     if (m_compressedImage.size() == 0) return;
-    setImage(openedBy([this] {
+    Owner<Pictor::Image> image = openedBy([this] {
         const TemporaryFile file;
         file.write(m_compressedImage);
         return decodeFile(file.path(), PartialPicture::Keep, nullptr,
                           nullptr); // the model has nothing better
-    }));
+    });
+    if (image) setImage(std::move(image));
 }
 
 bool ARasterImage::openImage(const AString& path, double* dpiX, double* dpiY) {
     return isThere(path) &&
-           setImage(openedBy([&] { return decodeFile(path, PartialPicture::Refuse, dpiX, dpiY); }));
+           setOpenedImage(openedBy([&] { return decodeFile(path, PartialPicture::Refuse, dpiX, dpiY); }));
 }
 
 bool ARasterImage::readImageFromBuffer(const unsigned char* data, unsigned size, ImageFileFormat format,
@@ -136,7 +155,7 @@ bool ARasterImage::readImageFromBuffer(const unsigned char* data, unsigned size,
     if (!kind) return refuse("Invalid format for reading image from buffer.");
     const Pictor::ImageFormatCodec* const codec = Pictor::codecByKind(*kind);
     if (!codec) return refuse("Cannot get codec.");
-    return setImage(openedBy([&] {
+    return setOpenedImage(openedBy([&] {
         Pictor::MemoryStream stream({data, data + size});
         return decode(Pictor::FileReadDescriptor(&stream, codec), PartialPicture::Refuse, dpiX, dpiY);
     }));

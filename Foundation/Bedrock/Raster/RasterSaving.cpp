@@ -9,6 +9,7 @@
 #include "Platform/Graphics/CImage.h"
 
 #include <climits>
+#include <string_view>
 
 using namespace Raster;
 
@@ -60,7 +61,8 @@ void restorePictureOrder(const Surface& bitmap) {
 bool ARasterImage::save(const AString& path, ImageFileFormat format, ImageFileQuality quality) {
     if (format == ImageFileFormat::None) format = formatFromFileName(path);
     if (format == ImageFileFormat::Gif) return refuse("Invalid File Format");
-    if (!ensureImage())
+    const bool isOnlyBitmap = surfaceOf(this) && !isBitmapUnderImage() && m_compressedImage.size() == 0;
+    if (isOnlyBitmap || !ensureImage())
         return m_bitmap && saveBitmapWithGdiplus(m_bitmap->GetSafeHandle(), path, format, quality,
                                                  /*opaque=*/m_saveOpaque && !m_transparent);
     const WriteOptions options{.format = format,
@@ -87,14 +89,14 @@ bool ARasterImage::storeAs(ImageFileFormat format) {
     // The folder for temporary files may be full.
     Arr<char> bytes = encodeInMemory(format);
     if (bytes.size() == 0) return false;
-    m_compressedImage.swap(bytes);
+    setStored(bytes);
     return true;
 }
 
 Arr<char> ARasterImage::encodeInMemory(ImageFileFormat format) const {
     Arr<char> bytes;
     succeeds([&] {
-        if (m_image) {
+        if (getImage()) {
             Pictor::ImageRep& image = *m_image->rep();
             bytes = encodeImage(image.read(image.size(), {0, 0}),
                                 {.format = format, .dpiX = m_dpiX, .dpiY = m_dpiY});
@@ -109,10 +111,48 @@ Arr<char> ARasterImage::encodeInMemory(ImageFileFormat format) const {
     return bytes;
 }
 
-void ARasterImage::ensureStored() {
-    if (m_compressedImage.size() > 0 || !getValid()) return;
+// Those under the image outlive the handle.
+const Surface* ARasterImage::paintedPixels() const {
+    const Surface* const pixels = surfaceOf(this);
+    return pixels || !m_imagePixels ? pixels : &m_imagePixels->surface();
+}
+
+bool ARasterImage::isBitmapUnderImage() const {
+    return m_imagePixels && paintedPixels() == &m_imagePixels->surface();
+}
+
+std::size_t ARasterImage::fingerprintOfBitmap() const {
+    const Surface* const pixels = paintedPixels();
+    if (!pixels) return 0;
+    const std::byte* const bits = std::min(pixels->row(0), pixels->row(pixels->height - 1));
+    return std::hash<std::string_view>()(
+        {reinterpret_cast<const char*>(bits),
+         std::size_t(std::abs(pixels->pitch)) * std::size_t(pixels->height)});
+}
+
+bool ARasterImage::isRepainted() const {
+    const std::size_t fingerprint = fingerprintOfBitmap();
+    return fingerprint != 0 && fingerprint != m_storedFingerprint;
+}
+
+void ARasterImage::setStored(Arr<char>& bytes) {
+    m_compressedImage.swap(bytes);
+    m_storedFingerprint = fingerprintOfBitmap();
+}
+
+bool ARasterImage::updateStored() {
+    const bool isPainted = isRepainted();
+    if (m_compressedImage.size() > 0 && !isPainted) return true;
+    if (isPainted && !isBitmapUnderImage()) {
+        setImage(nullptr); // it was made of these bytes
+        m_compressedImage.resize(0);
+    }
     // TIFF takes the models that PNG does not have.
-    if (!storeAs(ImageFileFormat::Png) && !storeAs(ImageFileFormat::Tiff))
+    return storeAs(ImageFileFormat::Png) || storeAs(ImageFileFormat::Tiff);
+}
+
+void ARasterImage::ensureStored() {
+    if (getValid() && !updateStored())
         Archive::throwException(Archive::OsFailure, "an image cannot be stored", nullptr);
 }
 
@@ -123,7 +163,7 @@ void ARasterImage::copyFileToStorage(const AString& path) {
         if (length > INT_MAX) return false;
         Arr<char> bytes((int(length)));
         if (file.Read(bytes.data(), UINT(length)) != length) return false;
-        m_compressedImage.swap(bytes);
+        setStored(bytes);
         return true;
     });
     if (!isRead) dbgWarn("Can not read the file. Image will not display");
@@ -139,7 +179,7 @@ Owner<ARasterImage> ARasterImage::createSerializableImage(bool keepAlpha, ImageF
         ARasterImage colors(pixels->width, pixels->height, ImageBitsPerPixel::Bits24, /*compress=*/false);
         if (!colors.copy32To24(this, boundsOf(*pixels))) return nullptr;
         // Under a decoded image the bitmap lies upside down, with red first.
-        if (m_imagePixels && &m_imagePixels->surface() == pixels) restorePictureOrder(*surfaceOf(&colors));
+        if (isBitmapUnderImage()) restorePictureOrder(*surfaceOf(&colors));
         if (!colors.save(file.path(), format, ImageFileQuality::Default)) return nullptr;
     }
     auto image = makeOwner<ARasterImage>(file.path(), ImageFileFormat::None);

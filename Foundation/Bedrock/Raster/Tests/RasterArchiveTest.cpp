@@ -3,6 +3,7 @@
 #include "Bedrock/Archive/Graph/AArchive.h"
 #include "Bedrock/Archive/Graph/GenericOwner.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Archive/Walks/CopyObject.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Raster/ObsoleteImages.h"
 #include "Bedrock/Raster/Tests/RasterTest.h"
@@ -80,6 +81,43 @@ TEST_F(RasterArchive, AStoredImageKnowsItsSizeBeforeItIsDecodedAndDrawsTheSame) 
     EXPECT_EQ(wholeOf(image), CRect(0, 0, 3, 2));
     EXPECT_EQ(std::pair(image.getDpiX(), image.getDpiY()), std::pair(300.0, 150.0));
     EXPECT_EQ(rendered(image), sixColors);
+}
+
+TEST_F(RasterArchive, APaintedBitmapIsWhatThePictureShowsGivesWritesAndStores) {
+    Sheet alone, pasted;
+    alone.m_image = bitmapImage(sixColors);
+    pasted.m_image = makeOwner<ARasterImage>(newBitmap(sixColors, 24));
+    for (const Sheet* sheet : {&alone, &pasted}) {
+        ARasterImage& image = *sheet->m_image;
+        const auto expectEverywhere = [&](const Pixels& pixels) {
+            EXPECT_EQ(rendered(*storedAndLoaded(*sheet)->m_image), pixels);
+            EXPECT_EQ(rendered(*image.copyStoredForm()), pixels);
+            EXPECT_EQ(rendered(*image.createSerializableImage(/*keepAlpha=*/false, ImageFileFormat::Png)),
+                      pixels);
+            EXPECT_EQ(rendered(image), pixels);
+            ASSERT_TRUE(image.save(pathOf(u"a.png"), ImageFileFormat::Png, ImageFileQuality::Default));
+            ARasterImage saved(pathOf(u"a.png"), ImageFileFormat::None);
+            EXPECT_EQ(rendered(saved), pixels);
+        };
+        expectEverywhere(sixColors);
+        EXPECT_TRUE(image.rotate90(nullptr, ImageRotationOrientation::Clockwise));
+        expectEverywhere({{white, red}, {black, green}, {orange, blue}});
+        EXPECT_TRUE(image.clean(wholeOf(image), /*setAlpha=*/false, RGB(0, 255, 0)));
+        const Owner<Sheet> copy(static_cast<Sheet*>(copyObject(sheet)));
+        EXPECT_EQ(rendered(*copy->m_image), filled(2, 3, green));
+        image.clean(wholeOf(image), /*setAlpha=*/false, RGB(255, 255, 255));
+        image.internalOpen();
+        expectEverywhere(filled(2, 3, white));
+    }
+}
+
+TEST_F(RasterArchive, BytesThatTheCallerProvidesAreStoredUntilTheBitmapIsPainted) {
+    Sheet sheet;
+    sheet.m_image = bitmapImage(sixColors);
+    sheet.m_image->getCompressedRawData() = ARasterImage(newBitmap(filled(3, 2, red))).getCompressedRawData();
+    EXPECT_EQ(rendered(*storedAndLoaded(sheet)->m_image), filled(3, 2, red));
+    sheet.m_image->clean({0, 0, 3, 2}, /*setAlpha=*/true, RGB(0, 0, 255));
+    EXPECT_EQ(rendered(*storedAndLoaded(sheet)->m_image), filled(3, 2, blue));
 }
 
 TEST_F(RasterArchive, APictureWithoutBytesIsEncodedWhenItIsStoredOrTheStoreFails) {

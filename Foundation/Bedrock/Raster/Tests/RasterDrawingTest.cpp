@@ -100,8 +100,9 @@ TEST_F(RasterDrawing, APartOfALevelOfDetailIsFilledToItsLastColumn) {
 
 TEST_F(RasterDrawing, TheImageOutlivesTheBitmapThatItWasMadeOver) {
     ARasterImage image(newBitmap(sixColors));
-    for (int turn = 0; turn < 2; ++turn)
-        EXPECT_TRUE(image.rotate90(nullptr, ImageRotationOrientation::Clockwise));
+    using enum ImageRotationOrientation;
+    for (const auto direction : {Clockwise, CounterClockwise})
+        EXPECT_TRUE(image.rotate90(nullptr, direction));
     DeleteObject(image.detachHBITMAP());
     EXPECT_EQ(rendered(image), sixColors);
 }

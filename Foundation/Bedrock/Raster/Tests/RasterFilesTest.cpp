@@ -236,9 +236,9 @@ TEST_F(RasterFiles, WhatIsNoPictureWarnsAndKeepsTheOldImage) {
                   "Can not read the file. Image will not display");
     EXPECT_EQ(rendered(image), sixColors);
 
-    image.getCompressedRawData().resize(int(withoutPixels.size()));
-    image.internalOpen();
-    expectRefusal(rendered(image) == sixColors, "Error opening file");
+    const Owner<ARasterImage> damaged = image.copyStoredForm();
+    damaged->getCompressedRawData().resize(int(withoutPixels.size()));
+    expectRefusal(rendered(*damaged) == sixColors, "Error opening file");
 }
 
 TEST_F(RasterFiles, AFailedSaveKeepsTheOldFile) {
