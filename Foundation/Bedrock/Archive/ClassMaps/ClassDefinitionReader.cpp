@@ -16,13 +16,6 @@
 
 namespace {
 
-bool hasUpgraderFor(const ADDTable& table, int storedSchema) {
-    const ADDUpgraders& upgraders = table.getUpgraders();
-    return upgraders.wholeClass || std::ranges::any_of(upgraders.upgraders, [&](const ADDUpgrader& upgrader) {
-               return upgrader.appliesTo(storedSchema);
-           });
-}
-
 // No stored field is depth-first, so any pointer makes its holder unforgettable.
 void inspectClassForUnforgettableMembers(LoadedClass& record) {
     if (!record.containsPointers) return;
@@ -101,6 +94,7 @@ LoadedClass& ArchiveClassMaps::matchDefinition(const ClassDefinition& definition
         reportChangedClass(definition.name.c_str());
 
     LoadedClass& record = newLoadedClass(cls, definition.name.c_str());
+    std::ranges::transform(definition.fields, std::back_inserter(record.definedFields), &DefinedField::name);
     matchBaseClass(definition, record, archive);
     matchTable(definition, record, archive);
     for (const ClassReference& referred : definition.referredClasses) matchReference(referred, {}, archive);
@@ -150,9 +144,7 @@ void ArchiveClassMaps::matchTable(const ClassDefinition& definition, LoadedClass
     FieldMatcher fields(*this, archive, record);
     for (const DefinedField& field : definition.fields) fields.addField(field);
     matchUpgrades(definition, record, table, archive);
-
-    if (record.detached) record.setHasDetachedClasses();
-    if (record.detached || (table && hasUpgraderFor(*table, schemaNumber))) record.setRequiresUpgrade();
+    record.findUpgrades();
     if (table) detectChange(record, *table);
 }
 

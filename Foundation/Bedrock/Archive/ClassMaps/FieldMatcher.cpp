@@ -57,16 +57,18 @@ bool hasCompatibleLength(const DefinedField& element, const ADDEntry& running, i
 
 } // namespace
 
-FieldMatch findRunningField(const ARuntimeClass* running, const std::string& storedName) {
-    if (!running || !running->getDDTable()) return {};
+FieldMatch findRunningField(const ARuntimeClass* running, const std::string& storedName, InBases inBases) {
     const AString name(storedName.c_str());
     for (const ARuntimeClass* cls = running; cls; cls = cls->getBaseClass()) {
         const ADDTable* const table = cls->getDDTable();
-        if (const ADDEntry* const entry = table ? table->findDDEntry(name) : nullptr) return {entry, cls};
+        if (!table) break;
+        if (const ADDEntry* const entry = table->findDDEntry(name)) return {entry, cls};
+        const ADetached* const detached = table->getDetached();
+        if (const ADDEntry* const entry = detached ? detached->getTable()->findDDEntry(name) : nullptr)
+            return {entry, cls, detached};
+        if (inBases == InBases::Skip) break;
     }
-    const ADetached* const detached = running->getDDTable()->getDetached();
-    const ADDEntry* const entry = detached ? detached->getTable()->findDDEntry(name) : nullptr;
-    return {.entry = entry, .owner = running, .isDetached = entry != nullptr};
+    return {};
 }
 
 bool canTake(const ADDEntry& running, const DefinedField& stored, int version) {
@@ -81,7 +83,8 @@ ArchiveClassMaps::FieldMatcher::FieldMatcher(ArchiveClassMaps& maps, const AArch
     : m_maps(maps), m_archive(archive), m_record(record), m_version(archive.getVersion()) {}
 
 void ArchiveClassMaps::FieldMatcher::addField(const DefinedField& defined) {
-    const FieldMatch running = findRunningField(m_record.runtimeClass, defined.name);
+    const FieldMatch running = findRunningField(
+        m_record.runtimeClass, defined.name, isInStoredBase(defined.name) ? InBases::Skip : InBases::Search);
     const auto isSameField = [&](const PersistentClass::FieldInfo& field) {
         return field.entry == running.entry;
     };
@@ -89,17 +92,30 @@ void ArchiveClassMaps::FieldMatcher::addField(const DefinedField& defined) {
         m_archive.fail(Archive::InvalidDD, "field " + running.entry->getName() + " is stored twice");
 
     StoredField stored = match(defined, running, Level::Field);
+    stored.detached = running.detached;
     const bool loadsOwnedInPlace = stored.type.hasFlag(FieldFlag::DepthFirst);
     stored.innermost().loadsOwnedInPlace = loadsOwnedInPlace;
     if (running.entry) {
         m_record.addField({.entry = running.entry,
                            .fixedCount = stored.fixedCount,
-                           .isDetached = running.isDetached,
+                           .isDetached = running.detached != nullptr,
                            .pointersHoldObjects = stored.innermost().kind == Kind::EmbeddedNowOwned,
                            .loadOwnedInPlace = loadsOwnedInPlace});
     }
-    if (running.isDetached) m_record.detached = m_record.runtimeClass->getDDTable()->getDetached();
+    if (running.detached) m_record.setHasDetachedClasses();
     m_record.storedFields.push_back(std::move(stored));
+}
+
+// The field of a base class is loaded from what the file holds for that class.
+bool ArchiveClassMaps::FieldMatcher::isInStoredBase(const std::string& name) const {
+    const ARuntimeClass* const cls = m_record.runtimeClass;
+    for (const LoadedClass* base = m_record.getBase(); cls && base; base = base->getBase()) {
+        const bool isStillBase =
+            base->runtimeClass && base->runtimeClass != cls && cls->isDerivedFrom(base->runtimeClass);
+        if (isStillBase && std::ranges::find(base->definedFields, name) != base->definedFields.end())
+            return true;
+    }
+    return false;
 }
 
 StoredField ArchiveClassMaps::FieldMatcher::match(const DefinedField& defined, const FieldMatch& running,

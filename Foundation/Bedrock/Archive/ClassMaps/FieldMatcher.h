@@ -9,9 +9,12 @@
 struct FieldMatch {
     const ADDEntry* entry = nullptr;      // null: the field is gone
     const ARuntimeClass* owner = nullptr; // whose table holds the field
-    bool isDetached = false;
+    const ADetached* detached = nullptr;  // set if the entry belongs to its table
 };
-FieldMatch findRunningField(const ARuntimeClass* cls, const std::string& name);
+// Looks at the fields of the class and at its detached ones, and then, if wanted, at those of its bases.
+enum class InBases : bool { Skip, Search };
+FieldMatch findRunningField(const ARuntimeClass* cls, const std::string& name,
+                            InBases inBases = InBases::Search);
 // Whether the running field can take the values of the stored one. Does not compare the classes of embedded
 // objects.
 bool canTake(const ADDEntry& running, const DefinedField& stored, int version);
@@ -26,6 +29,7 @@ public:
 private:
     enum class Level { Field, Element };
 
+    bool isInStoredBase(const std::string& fieldName) const;
     StoredField match(const DefinedField& defined, const FieldMatch& running, Level level);
     void checkCompatible(const DefinedField& defined, const FieldMatch& running, Level level) const;
     void checkFormerWrapper(const AString& fieldName) const;

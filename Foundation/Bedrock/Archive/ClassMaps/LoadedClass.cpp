@@ -48,6 +48,24 @@ bool fieldContainsPointers(const StoredField& field) {
     return innermost.kind != Kind::Basic && innermost.kind != Kind::String;
 }
 
+bool fieldIsCompleteLate(const StoredField& field) {
+    const LoadedClass* const embedded = field.innermost().embeddedClass;
+    return fieldContainsPointers(field) || (embedded && embedded->isCompleteLate);
+}
+
+// Null if no upgrade runs for the class. Its data is that of the oldest version which the upgrades know.
+std::unique_ptr<LoadedClass> makeNewBase(const ARuntimeClass& cls) {
+    const ADDTable* const table = cls.getDDTable();
+    if (!table) return nullptr;
+    auto base = std::make_unique<LoadedClass>(&cls, /*storedName=*/nullptr);
+    for (const DDImpl::ClassUpgrade& upgrade : table->getClassUpgrades()) base->addClassUpgradeToRun(upgrade);
+    const std::vector<ADDUpgrader>& upgraders = table->getUpgraders().upgraders;
+    if (!upgraders.empty())
+        base->setVersion(int(std::ranges::min(upgraders, {}, &ADDUpgrader::lowestSchema).lowestSchema));
+    base->findUpgrades();
+    return base->requiresUpgrade() ? std::move(base) : nullptr;
+}
+
 // The running field has room for exactly the stored elements.
 bool hasRunningLength(const StoredField& field) {
     return field.count == Count::One ||
@@ -66,7 +84,8 @@ public:
         for (LoadedClass* cls : m_classes) m_unmeasured.emplace(cls, cls);
         for (LoadedClass* cls : m_classes) collectStructuredEntries(*cls);
         for (LoadedClass* cls : m_classes) findLevels(*cls);
-        findPointers();
+        findFlags();
+        for (LoadedClass* cls : m_classes) findDetachedTables(*cls);
         for (LoadedClass* cls : m_classes) measure(*cls);
         for (LoadedClass* cls : m_classes) makeSteps(*cls);
         for (LoadedClass* cls : m_classes) collapseBase(*cls);
@@ -94,11 +113,31 @@ private:
             cls.hasDroppedBase |= derived && !isKept;
             if (!isKept) continue;
             derived = running;
-            if (base->hasDetachedClasses()) cls.setHasDetachedClasses();
-            if (base->requiresUpgrade()) cls.setRequiresUpgrade();
         }
         std::ranges::reverse(cls.levels);
         refuseRepeatedFields(cls);
+        addNewBases(cls);
+        for (const LoadedClass::Level& level : cls.levels) {
+            if (!level.isKept) continue;
+            if (level.cls->hasDetachedClasses()) cls.setHasDetachedClasses();
+            if (level.cls->requiresUpgrade()) cls.setRequiresUpgrade();
+            cls.isOutdated |= level.cls->isOutdated;
+        }
+    }
+
+    // The objects of a class that has got a new base need the upgrades of that, too.
+    static void addNewBases(LoadedClass& cls) {
+        const ARuntimeClass* base = cls.runtimeClass;
+        while (base && (base = base->getBaseClass())) {
+            const auto next = std::ranges::find_if(cls.levels, [&](const LoadedClass::Level& level) {
+                return level.isKept && level.cls->runtimeClass->isDerivedFrom(base);
+            });
+            if (next->cls->runtimeClass == base) continue;
+            if (std::unique_ptr<LoadedClass> newBase = makeNewBase(*base)) {
+                cls.levels.insert(next, {newBase.get(), /*isKept=*/true});
+                cls.newBases.push_back(std::move(newBase));
+            }
+        }
     }
 
     // Loading a field a second time would destroy objects that are still being loaded.
@@ -112,23 +151,46 @@ private:
         }
     }
 
-    void findPointers() const {
+    // The flags of a class hold for all that derive from it or embed it.
+    void findFlags() const {
         std::unordered_map<const LoadedClass*, std::vector<LoadedClass*>> users;
-        std::vector<LoadedClass*> found;
         for (LoadedClass* cls : m_classes) {
             if (cls->base) users[cls->getBase()].push_back(cls);
-            if (cls->base && cls->base->containsPointers) found.push_back(cls);
-            for (const StoredField& field : cls->storedFields) {
+            for (const StoredField& field : cls->storedFields)
                 if (const LoadedClass* embedded = field.innermost().embeddedClass)
                     users[embedded].push_back(cls);
-                if (fieldContainsPointers(field)) found.push_back(cls);
-            }
         }
-        while (!found.empty()) {
-            LoadedClass* const cls = found.back();
-            found.pop_back();
-            if (std::exchange(cls->containsPointers, true)) continue;
-            found.insert(found.end(), users[cls].begin(), users[cls].end());
+        const auto setFlag = [&](bool LoadedClass::*flag, const auto& startsWith) {
+            std::vector<LoadedClass*> found;
+            std::ranges::copy_if(m_classes, std::back_inserter(found), startsWith);
+            while (!found.empty()) {
+                LoadedClass* const cls = found.back();
+                found.pop_back();
+                if (std::exchange(cls->*flag, true)) continue;
+                found.insert(found.end(), users[cls].begin(), users[cls].end());
+            }
+        };
+        setFlag(&LoadedClass::containsPointers, [](const LoadedClass* cls) {
+            return (cls->base && cls->base->containsPointers) ||
+                   std::ranges::any_of(cls->storedFields, fieldContainsPointers);
+        });
+        setFlag(&LoadedClass::isCompleteLate, [](const LoadedClass* cls) {
+            return cls->containsPointers || cls->isOutdated ||
+                   (cls->base && cls->getBase()->isCompleteLate) ||
+                   std::ranges::any_of(cls->storedFields, fieldIsCompleteLate);
+        });
+    }
+
+    static void findDetachedTables(LoadedClass& cls) {
+        std::vector<const ADetached*>& tables = cls.detachedTables;
+        for (const LoadedClass::Level& level : cls.levels) {
+            if (!level.isKept) continue;
+            for (const StoredField& field : level.cls->storedFields) {
+                if (!field.detached) continue;
+                if (std::ranges::find(tables, field.detached) == tables.end())
+                    tables.push_back(field.detached);
+                cls.detachesPointers |= fieldContainsPointers(field);
+            }
         }
     }
 
@@ -244,7 +306,7 @@ private:
         if (field.element) finishField(*field.element);
         field.minElementSize = minElementSize(field);
         field.hasImageElements = hasImageElements(field);
-        field.containsPointers = fieldContainsPointers(field);
+        field.isCompleteLate = fieldIsCompleteLate(field);
     }
 
     void makeSteps(LoadedClass& cls) {
@@ -307,6 +369,17 @@ StoredField::StoredField(FieldType storedType, std::uint32_t storedFixedCount, c
 
 LoadedClass::LoadedClass(const ARuntimeClass* cls, const char* storedName)
     : PersistentClass(cls, storedName), isOutsideKind(cls == A3PartyObject::s_GetARunTimeClass()) {}
+
+void LoadedClass::findUpgrades() {
+    const ADDTable* const table = runtimeClass ? runtimeClass->getDDTable() : nullptr;
+    if (!table) return;
+    const ADDUpgraders& upgraders = table->getUpgraders();
+    isOutdated = hasDetachedClasses() || !getClassUpgradesToRun().empty() ||
+                 std::ranges::any_of(upgraders.upgraders, [&](const ADDUpgrader& upgrader) {
+                     return upgrader.appliesTo(getVersion());
+                 });
+    if (isOutdated || upgraders.wholeClass) setRequiresUpgrade();
+}
 
 void planLoads(std::span<LoadedClass* const> classes, const AArchiveImpl& archive) {
     Planner(classes, archive).plan();

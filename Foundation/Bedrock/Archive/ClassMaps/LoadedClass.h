@@ -38,11 +38,12 @@ struct StoredField {
     bool loadsOwnedInPlace = false;
     std::unique_ptr<StoredField> element;       // of a nested container
     const LoadedClass* embeddedClass = nullptr; // of embedded objects
+    const ADetached* detached = nullptr;        // whose blocks hold the field; null: the object does
 
     // Set by the plan.
     UInt64 minElementSize = 0;     // no element takes fewer bytes in the stream; if 0, each takes none
     bool hasImageElements = false; // the stored bytes of an element are its memory, and any bytes are valid
-    bool containsPointers = false;
+    bool isCompleteLate = false; // it holds pointers, or objects with upgrades that wait for the whole graph
 };
 
 class LoadedClass : public PersistentClass {
@@ -70,15 +71,24 @@ public:
 
     const LoadedClass* getBase() const { return static_cast<const LoadedClass*>(base); }
 
-    std::vector<StoredField> storedFields; // parallel to getFields()
+    // Finds out which upgrades have to run for this class itself, once its fields are matched.
+    void findUpgrades();
+
+    std::vector<std::string> definedFields; // their names, also while they are still being matched
+    std::vector<StoredField> storedFields;  // parallel to getFields()
+    bool isOutdated = false;                // upgrades have to run, besides those that run for every object
 
     // Set by the plan.
     std::vector<Level> levels; // base-most first, this class last; without those that have nothing to do
-    std::vector<Step> steps;   // for this class's own fields
-    std::vector<const ADDEntry*> structuredEntries; // own running fields that hold more than plain values
-    UInt64 minSize = 0;                             // of a whole record; see StoredField::minElementSize
-    bool isImage = false;                           // a whole object is read as one block
-    bool isOutsideKind = false;                     // derives from A3PartyObject, at any depth
+    std::vector<std::unique_ptr<LoadedClass>> newBases; // levels that the file does not have
+    std::vector<Step> steps;                            // for this class's own fields
+    std::vector<const ADetached*> detachedTables;       // that the fields of all levels use
+    bool detachesPointers = false;                      // one of those fields holds some
+    std::vector<const ADDEntry*> structuredEntries;     // own running fields that hold more than plain values
+    bool isCompleteLate = false;                        // see StoredField
+    UInt64 minSize = 0;                                 // of a whole record; see StoredField::minElementSize
+    bool isImage = false;                               // a whole object is read as one block
+    bool isOutsideKind = false;                         // derives from A3PartyObject, at any depth
     bool hasDroppedBase = false;
 };
 

@@ -3,6 +3,7 @@
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Dictionary/PropertyTemplate.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
+#include "Bedrock/Core/Containers/Allor.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Platform/System/ExitWatch.h"
 
@@ -100,7 +101,7 @@ FieldOptions ClassLayout::addDetached(const char* name, PairSerialization::Entry
 
 struct ClassRegistration::Tables {
     void* createDetachedBlock() const {
-        auto* const block = static_cast<std::byte*>(::operator new(detachedSize));
+        auto* const block = static_cast<std::byte*>(Allor::Native::newObject(detachedSize));
         std::size_t made = 0;
         try {
             for (; made < detachedValues.size(); ++made)
@@ -117,7 +118,7 @@ struct ClassRegistration::Tables {
         while (count-- > 0)
             detachedValues[count].destroy(static_cast<std::byte*>(block) +
                                           detachedEntries[count].getFieldOffset());
-        ::operator delete(block);
+        Allor::Native::deallo(block);
     }
 
     std::vector<ADDEntry> entries;

@@ -106,7 +106,8 @@ public:
     }
 
     // A field that older files hold and the class no longer has. After the whole graph is loaded, `upgrade`
-    // receives its value, and may move from it. It is not called for a file without the field.
+    // receives its value, and may move from it. It is not called for a file without the field. The upgrades
+    // of other objects may still have to run, but not those of the value.
     template <class Value>
     FieldOptions detached(const char* name, typename OnDetachedField<T, Value>::Function upgrade) {
         struct Holder { // also for arrays

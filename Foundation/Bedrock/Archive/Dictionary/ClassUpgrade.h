@@ -1,6 +1,6 @@
-// What brings an object that was loaded from an older file up to date. After the whole graph is read, each
-// class level of an object, base first, receives: the values of its detached fields, its version upgraders,
-// and the class upgrades whose GUID the file does not list.
+// What brings an object that was loaded from an older file up to date. After the whole graph is read, first
+// every object receives the values of its detached fields; then version upgraders run, and the class upgrades
+// whose GUID the file does not list. "When classes have changed" in FORMAT.md has the exact order.
 #pragma once
 
 #include "Bedrock/Core/Values/GUIDvalue.h"
@@ -29,10 +29,12 @@ private:
 
 class ClassUpgradeContext {
 public:
-    // Made by the archive: `storedClass` is the class level that is being upgraded.
+    // Made by the archive: `storedClass` is the class level that is being upgraded. `prepareTop`, if given,
+    // is called before the top object is handed out.
     ClassUpgradeContext(void* topObject, const ARuntimeClass* topClass, const PersistentClass* storedClass,
-                        DocUpgradeKey key)
-        : m_topObject(topObject), m_topClass(topClass), m_storedClass(storedClass), m_key(key) {}
+                        DocUpgradeKey key, const std::function<void()>* prepareTop = nullptr)
+        : m_topObject(topObject), m_topClass(topClass), m_storedClass(storedClass), m_key(key),
+          m_prepareTop(prepareTop) {}
 
     // The schema number that the class had when the file was written.
     int getFromSchema() const;
@@ -47,6 +49,7 @@ private:
     const ARuntimeClass* m_topClass;
     const PersistentClass* m_storedClass;
     DocUpgradeKey m_key;
+    const std::function<void()>* m_prepareTop;
 };
 
 using UpgradeFunctor = std::function<void(void* object, const ClassUpgradeContext& context)>;

@@ -70,9 +70,8 @@ public:
     std::uint16_t tag = 0;
     const ARuntimeClass* runtimeClass = nullptr; // null if this program has no such class
     PersistentClass* base = nullptr;
-    const ADetached* detached = nullptr; // set if a stored field was found in the detached table
-    std::vector<BlobRun> blobRuns;       // by first field
-    bool isWholeBlob = false;            // an object is read as one block
+    std::vector<BlobRun> blobRuns; // by first field
+    bool isWholeBlob = false;      // an object is read as one block
     bool containsPointers = false;
     bool holdsClassRefs = false; // only set for storing
     bool isForgettable = true;

@@ -21,23 +21,21 @@ constexpr UInt64 largeContainerBytes = 1024;
 // Larger arrays are not read ahead, which would take their memory twice. For smaller ones that is faster.
 constexpr UInt64 hugeArrayBytes = 32 << 20;
 
-void* placeOf(const LoadedClass::Step& step, void* object, void* detachedBlock) {
-    if (step.place == Place::Nowhere) return nullptr;
-    void* const holder = step.place == Place::Object ? object : detachedBlock;
-    return holder ? static_cast<BYTE*>(holder) + step.offset : nullptr;
+void* placeOf(const LoadedClass::Step& step, void* object) {
+    return object && step.place != Place::Nowhere ? static_cast<BYTE*>(object) + step.offset : nullptr;
 }
 
 } // namespace
 
 void GraphLoader::LoadFields(void* object, const LoadedClass& cls,
                              std::span<const UpgradableObject::DetachedBlock> blocks, const Token& token) {
-    for (std::size_t i = 0; i < cls.levels.size(); ++i) {
-        const LoadedClass::Level& level = cls.levels[i];
+    for (const LoadedClass::Level& level : cls.levels) {
         void* const holder = level.isKept ? object : nullptr;
-        void* const block = blocks.empty() ? nullptr : blocks[i].get();
         for (const LoadedClass::Step& step : level.cls->steps) {
-            void* const address = placeOf(step, holder, block);
-            if (step.imageSize == 0) {
+            void* const address = placeOf(step, holder);
+            if (step.place == Place::Detached && holder) [[unlikely]] {
+                loadDetachedField(*step.field, UpgradableObject::placeIn(blocks, *step.field), token);
+            } else if (step.imageSize == 0) {
                 LoadField(*step.field, address, token);
             } else if (address && m_readsImages) {
                 readImage(address, step.imageSize);
@@ -49,6 +47,12 @@ void GraphLoader::LoadFields(void* object, const LoadedClass& cls,
             }
         }
     }
+}
+
+void GraphLoader::loadDetachedField(const StoredField& field, void* address, const Token& token) {
+    const bool wasDetached = std::exchange(m_position.isDetached, true);
+    LoadField(field, address, token);
+    m_position.isDetached = wasDetached;
 }
 
 inline void GraphLoader::LoadField(const StoredField& field, void* address, const Token& token) {
@@ -99,8 +103,7 @@ void GraphLoader::loadContainer(const StoredField& field, void* address, const T
     const ContainerManager& manager = *field.entry->getContainerManager();
     const bool hasOrder = field.entry->getFieldDetails().getCollType() != ACollType::FixedArray;
     const std::size_t lostBefore = m_lostClassRefs.size();
-    if (hasOrder && field.containsPointers)
-        m_containers.push_back({field.entry, address, m_position.group, m_upgrades.size()});
+    if (hasOrder && field.isCompleteLate) m_containers.push_back({field.entry, address, m_position.group});
 
     const SimpleFieldLocation<sizeof(void*)> holder(address);
     Polymorphic<FieldLocation> room;
@@ -122,8 +125,8 @@ void GraphLoader::loadContainer(const StoredField& field, void* address, const T
         m_removedEntries.takeKeysWith(*field.entry, address, std::span(m_lostClassRefs).subspan(lostBefore));
         m_lostClassRefs.resize(lostBefore);
     }
-    if (hasOrder && !field.containsPointers &&
-        !loadFieldFixOrdering(*field.entry, address, /*containsPointers=*/false, /*mayDestroy=*/true)) {
+    if (hasOrder && !field.isCompleteLate &&
+        !loadFieldFixOrdering(*field.entry, address, /*containsPointers=*/false)) {
         m_archive.fail(Archive::CorruptData, AString().format("can't fix the ordering of container filed %s.",
                                                               field.entry->getName()));
     }
@@ -132,7 +135,7 @@ void GraphLoader::loadContainer(const StoredField& field, void* address, const T
 // Only an `Arr` can grow, and only if nothing remembers where its elements lie.
 bool GraphLoader::shouldGrow(const StoredField& field, void* address, std::uint32_t count) const {
     const UInt64 bytes = count * leastSizeOfElement(field);
-    return bytes > hugeArrayBytes && !field.containsPointers &&
+    return bytes > hugeArrayBytes && !field.isCompleteLate &&
            field.entry->getFieldDetails().getCollType() != ACollType::FixedArray &&
            field.entry->getContainerManager()->contiguousStorage(address) && m_stream.mustReadAhead(bytes);
 }
@@ -275,11 +278,10 @@ void GraphLoader::chargeEmptyElements(UInt64 bytes) {
 }
 
 // Returns false if the container holds duplicates that stay.
-bool GraphLoader::loadFieldFixOrdering(const ADDEntry& entry, void* field, bool containsPointers,
-                                       bool mayDestroy) {
+bool GraphLoader::loadFieldFixOrdering(const ADDEntry& entry, void* field, bool containsPointers) {
     const ContainerManager& manager = *entry.getContainerManager();
     if (manager.checkOrdering(field) || manager.fixOrdering(field)) return true;
-    if (!mayDestroy || !DebugModes::RepairMisorderedContainers.isSet()) return false;
+    if (!DebugModes::RepairMisorderedContainers.isSet()) return false;
     if (containsPointers) m_cuts.clear(); // they may lie in the duplicates
     if (!manager.fixOrderingHard(field)) return false;
 

@@ -4,14 +4,11 @@
 #include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Graph/A3PartyObject.h"
 #include "Bedrock/Archive/Graph/DynamicObject.h"
-#include "Bedrock/Archive/Graph/PlainPointerSearch.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
-#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Storage/MemoryFiles/MemFile.h"
 
 #include <ranges>
-#include <unordered_set>
 
 namespace {
 
@@ -101,14 +98,16 @@ void GraphLoader::LoadObject(void* object, const LoadedClass& cls, const Token& 
     if (!object || !cls.requiresUpgrade()) return LoadFields(object, cls, {}, token);
 
     if (m_loadOptions.m_upgradedOut) *m_loadOptions.m_upgradedOut = true;
+    UpgradableObject upgradable(object, cls);
     if (m_depth == 0 || cls.containsPointers) {
-        m_upgrades.push_back({UpgradableObject(object, cls), m_position.group});
+        m_upgrades.push_back({std::move(upgradable), m_position, m_depth > 0});
         return LoadFields(object, cls, m_upgrades.back().object.detachedBlocks(), token);
     }
-    // An embedded value is complete at once, and may be the key by which its container is ordered next.
-    UpgradableObject upgradable(object, cls);
     LoadFields(object, cls, upgradable.detachedBlocks(), token);
-    upgradable.upgrade(m_root.get(), m_root.getClass(), m_upgradeKey);
+    if (cls.isOutdated)
+        m_values.push_back({std::move(upgradable), m_position});
+    else
+        upgradable.runUpgrades({}); // they see nothing but the value
 }
 
 void GraphLoader::loadOwner(const StoredField& field, void** pointer, const Token& token) {
@@ -150,9 +149,9 @@ void GraphLoader::loadOwnedObject(const Owning& owning, const Token& token) {
         m_queue.push(attachObject(owning, *cls, token));
     } else {
         m_lateOwners.push_back({owning, cls});
-        m_queue.push(
-            {nullptr,
-             {nullptr, token, {m_position.group, m_position.depth + m_depth, m_position.schemaDepth}}});
+        Position position = m_position;
+        position.depth += m_depth;
+        m_queue.push({nullptr, {nullptr, token, position}});
     }
 }
 
@@ -192,7 +191,7 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
     const ARuntimeClass* cls = stored.runtimeClass;
     const bool isOfSchema = cls && cls->getESSchema();
     Position position = {m_position.group, m_position.depth + m_depth + 1,
-                         m_position.schemaDepth + isOfSchema};
+                         m_position.schemaDepth + isOfSchema, m_position.isDetached};
     if (position.schemaDepth > Archive::SchemaClasses::s_maxDepth)
         m_archive.fail(Archive::CorruptData, "entities are nested too deeply");
     void* object = nullptr;
@@ -268,71 +267,4 @@ void* GraphLoader::Load3PObject(const ARuntimeClass* cls) {
     MemFile file(bytes.data(), size);
     MyArchive data(&file, MyArchive::load);
     return A3Party::ArchiveMgr::of(cls).loadObject(cls, data);
-}
-
-// Sets the pointer to null; of whatever kind it is today.
-GenericOwner GraphLoader::finish() {
-    if (!m_root) return {};
-    if (m_linker.hasUnresolved()) {
-        if (!DebugModes::DebugUnresolvedReferencesOnLoad.isSet()) m_archive.fail(Archive::BadLoadReference);
-        warnOfUnresolved();
-    }
-    for (const ObjectLinker::Link& link : m_linker.link(m_droppedPointers))
-        m_cuts.push_back({link.pointer, link.entry});
-    removeDroppedKeys();
-    orderContainers();
-    runUpgrades();
-
-    // An upgrade may have brought some back.
-    if (!m_removedEntries.empty())
-        m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
-    m_linker.releaseOrphans();
-    if (ThreadSafeReferenceCount* const count = Archive::referenceCountOf(m_root.get(), m_root.getClass()))
-        count->removeReference();
-    return std::move(m_root);
-}
-
-void GraphLoader::warnOfUnresolved() const {
-    const std::vector<void* const*> unresolved = m_linker.findUnresolved();
-    const std::unordered_set<void* const*> pointers(unresolved.begin(), unresolved.end());
-    forEachPlainPointer(m_root.get(), m_root.getClass(), m_loadOptions.m_externals,
-                        [&](void* const* pointer, const PathOfPointer& path) {
-                            if (pointers.contains(pointer))
-                                dbgWarn(AString().format("Unresolved reference at (%s)", path()));
-                        });
-}
-
-// What the removed entries own is dropped with them, and may be the target of further keys.
-void GraphLoader::removeDroppedKeys() {
-    while (!m_droppedPointers.empty()) {
-        std::ranges::sort(m_droppedPointers, std::less<>());
-        bool hasRemoved = false;
-        for (const PendingContainer& container : m_containers)
-            if (m_linker.survives(container.group))
-                hasRemoved |= m_removedEntries.take(*container.entry, container.field, m_droppedPointers);
-        if (!hasRemoved) return;
-        m_droppedPointers =
-            m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
-    }
-}
-
-// Inner containers first, since the repair of an outer one may destroy them.
-void GraphLoader::orderContainers() {
-    for (const PendingContainer& container : m_containers | std::views::reverse) {
-        if (!m_linker.survives(container.group)) continue;
-        // A duplicate that is destroyed might still wait for its upgrade.
-        const bool mayDestroy = container.earlierUpgrades == m_upgrades.size();
-        if (!loadFieldFixOrdering(*container.entry, container.field, /*containsPointers=*/true, mayDestroy))
-            m_archive.fail(Archive::CorruptData,
-                           AString().format("can't load container field %s", container.entry->getName()));
-    }
-}
-
-void GraphLoader::runUpgrades() {
-    m_cuts.clear(); // an upgrade may move or destroy any owner
-    for (; !m_upgrades.empty(); m_upgrades.pop_back()) {
-        PendingUpgrade& pending = m_upgrades.back();
-        if (m_linker.survives(pending.group))
-            pending.object.upgrade(m_root.get(), m_root.getClass(), m_upgradeKey);
-    }
 }

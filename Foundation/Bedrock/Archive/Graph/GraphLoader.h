@@ -35,8 +35,9 @@ private:
     // Where an object hangs in the graph.
     struct Position {
         std::uint32_t group = ObjectLinker::s_rootGroup;
-        int depth = 0;       // owners and embeddings since the last cut, see m_cuts
-        int schemaDepth = 0; // objects of schemas, from the root to here
+        int depth = 0;           // owners and embeddings since the last cut, see m_cuts
+        int schemaDepth = 0;     // objects of schemas, from the root to here
+        bool isDetached = false; // it lies in a detached field, or one owns it
 
         friend bool operator==(Position, Position) = default;
     };
@@ -67,11 +68,11 @@ private:
         const ADDEntry* entry;
         void* field;
         std::uint32_t group;
-        std::size_t earlierUpgrades;
     };
     struct PendingUpgrade {
         UpgradableObject object;
-        std::uint32_t group;
+        Position position;
+        bool isEmbedded = false;
     };
 
     // GraphLoader.cpp: objects and their owners
@@ -87,14 +88,11 @@ private:
     QueuedObject attachObject(const Owning& owning, const LoadedClass& cls, const Token& token);
     void* allocateObject(const LoadedClass& cls, bool isWanted);
     void* Load3PObject(const ARuntimeClass* cls);
-    void warnOfUnresolved() const;
-    void removeDroppedKeys();
-    void orderContainers();
-    void runUpgrades();
 
     // FieldLoader.cpp: the fields of one object
     void LoadFields(void* object, const LoadedClass& cls,
                     std::span<const UpgradableObject::DetachedBlock> blocks, const Token& token);
+    void loadDetachedField(const StoredField& field, void* address, const Token& token);
     void LoadField(const StoredField& field, void* address, const Token& token);
     void loadContainer(const StoredField& field, void* address, const Token& token);
     bool shouldGrow(const StoredField& field, void* address, std::uint32_t count) const;
@@ -107,7 +105,18 @@ private:
     void loadPlainPointer(const StoredField& field, void** pointer);
     void readImage(void* target, UInt64 size);
     void chargeEmptyElements(UInt64 bytes);
-    bool loadFieldFixOrdering(const ADDEntry& entry, void* field, bool containsPointers, bool mayDestroy);
+    bool loadFieldFixOrdering(const ADDEntry& entry, void* field, bool containsPointers);
+
+    // GraphCompletion.cpp: what is left when all records are read
+    void warnOfUnresolved() const;
+    void forgetDroppedGroups();
+    void removeDroppedKeys();
+    void runUpgrades();
+    void completeValues(UpgradableObject::Load load);
+    void handOverFields(const UpgradableObject::Load& load);
+    void sortContainers();
+    void findContainers();
+    void orderContainers();
 
     AArchiveImpl& m_archive;
     MyArchive& m_stream;
@@ -120,7 +129,8 @@ private:
     // In this order, so that orphans and detached fields, which may refer to the root, go before it.
     GenericOwner m_root;
     ObjectLinker m_linker;
-    std::vector<PendingUpgrade> m_upgrades;
+    std::vector<PendingUpgrade> m_values;   // embedded and without pointers; inner ones first
+    std::vector<PendingUpgrade> m_upgrades; // all others; inner ones last
     RemovedEntries m_removedEntries;
 
     const LoadedClass* m_rootClass = nullptr;
@@ -130,7 +140,7 @@ private:
     std::size_t m_nextLateOwner = 0;
     std::vector<const void*> m_droppedPointers; // whose targets the load has dropped
     std::vector<const void*> m_lostClassRefs;   // to classes that this program lacks, in the open containers
-    std::vector<PendingContainer> m_containers; // whose order may depend on pointers; outer ones first
+    std::vector<PendingContainer> m_containers; // that can only be put in order late; outer ones first
     // Owners that are emptied, last first, if the load fails: one every so often along a chain, so that the
     // destructors do not recurse without bound, and those that may close a cycle.
     std::vector<Cut> m_cuts;

@@ -1,4 +1,5 @@
-// A loaded object whose class has upgrades to run, with the blocks into which its detached fields are loaded.
+// A loaded object or embedded value whose class has upgrades to run, with the blocks into which its detached
+// fields are loaded.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ClassUpgrade.h"
@@ -7,6 +8,7 @@
 #include <span>
 
 class LoadedClass;
+struct StoredField;
 
 class UpgradableObject {
 public:
@@ -16,22 +18,35 @@ public:
     };
     using DetachedBlock = std::unique_ptr<void, BlockDeleter>;
 
+    // What the upgrades learn of the load.
+    struct Load {
+        void* topObject;
+        const ARuntimeClass* topClass;
+        DocUpgradeKey key;
+        std::function<void()> prepareTop = {}; // called before an upgrade gets the top object
+    };
+
     // Does not own the object.
     UpgradableObject(void* object, const LoadedClass& cls);
 
-    // One for each level of the class, null where that has no detached field; none if no level has. They stay
-    // where they are when this object is moved.
+    const LoadedClass& loadedClass() const { return *m_class; }
+    // For those who keep it right when the object moves, and set it to null when that is destroyed.
+    void*& address() { return m_object; }
+    // One for each of the class's detached tables. They stay where they are when this object is moved.
     std::span<const DetachedBlock> detachedBlocks() const { return m_blocks; }
+    // Returns the place of a detached field in one of the blocks.
+    static void* placeIn(std::span<const DetachedBlock> blocks, const StoredField& field);
 
-    // For each level, base first: field upgrades, version upgraders, class upgrades. Call it once.
-    void upgrade(void* topObject, const ARuntimeClass* topClass, DocUpgradeKey key);
+    // Hands the detached fields to the object, those of base classes first. Then destroys the blocks.
+    void handOverFields(const Load& load);
+    // For each level of the class, base first: version upgraders, class upgrades. Does nothing the second
+    // time.
+    void runUpgrades(const Load& load);
 
 private:
-    void upgradeFields(const LoadedClass& level, DetachedBlock block,
-                       const ClassUpgradeContext& context) const;
     void runUpgraders(const LoadedClass& level, const ClassUpgradeContext& context) const;
 
-    void* m_object;
+    void* m_object; // null when it is complete, or an upgrade has destroyed it
     const LoadedClass* m_class;
     std::vector<DetachedBlock> m_blocks;
 };

@@ -1,21 +1,39 @@
 #include "Bedrock/Core/Containers/Allor.h"
 
+#include "Bedrock/Core/Containers/MemoryWatch.h"
+
 #include <cstdlib>
 #include <cstring>
+#include <malloc.h>
 #include <new>
+#include <utility>
 
 // The sanitizers see overruns and leaks only in blocks of the C library.
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 #define scalable_malloc std::malloc
 #define scalable_realloc std::realloc
 #define scalable_free std::free
+#define scalable_msize malloc_usable_size
 #else
 extern "C" { // declared here, since the header of the package takes a second to compile
 void* scalable_malloc(std::size_t size);
 void* scalable_realloc(void* block, std::size_t size);
 void scalable_free(void* block);
+std::size_t scalable_msize(void* block);
 }
 #endif
+
+namespace {
+[[gnu::tls_model("initial-exec")]] constinit thread_local MemoryWatch* t_innermostWatch = nullptr;
+}
+
+MemoryWatch::MemoryWatch() : m_outer(std::exchange(t_innermostWatch, this)) {}
+
+MemoryWatch::~MemoryWatch() { t_innermostWatch = m_outer; }
+
+void MemoryWatch::report(const void* from, std::size_t size, void* to) {
+    for (MemoryWatch* watch = t_innermostWatch; watch; watch = watch->m_outer) watch->onMove(from, size, to);
+}
 
 void* Allor::Native::allo(unsigned count, std::size_t size, const void*) {
     std::size_t bytes;
@@ -28,11 +46,19 @@ void* Allor::Native::dbg_allo(unsigned count, std::size_t size, const void* hint
 
 void* Allor::Native::reallo(void* block, unsigned count, std::size_t size) {
     std::size_t bytes;
-    return __builtin_mul_overflow(std::size_t(count), size, &bytes) ? nullptr
-                                                                    : scalable_realloc(block, bytes);
+    if (__builtin_mul_overflow(std::size_t(count), size, &bytes)) return nullptr;
+    const std::size_t oldSize = t_innermostWatch && block ? scalable_msize(block) : 0;
+    void* const moved = scalable_realloc(block, bytes);
+    if (oldSize > 0 && moved && moved != block) [[unlikely]]
+        MemoryWatch::report(block, oldSize, moved);
+    return moved;
 }
 
-void Allor::Native::deallo(void* block) { scalable_free(block); }
+void Allor::Native::deallo(void* block) {
+    if (t_innermostWatch && block) [[unlikely]]
+        MemoryWatch::report(block, scalable_msize(block), nullptr);
+    scalable_free(block);
+}
 
 void* Allor::Native::newObject(std::size_t size) {
     if (void* const block = allo(1, size)) return block;

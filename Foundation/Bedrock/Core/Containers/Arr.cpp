@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Containers/Allor.h"
 #include "Bedrock/Core/Containers/ContainerMemoryStats.h"
+#include "Bedrock/Core/Containers/MemoryWatch.h"
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Storage/MemoryFiles/MemFile.h"
@@ -131,6 +132,7 @@ void* ArrImpl::insert(void** arr, const ArrElementType& type, const void* source
     const std::size_t behind = std::size_t(count - position) * type.size;
     if (behind) {
         std::memmove(slot + added, slot, behind);
+        MemoryWatch::report(slot, behind, slot + added);
         std::memset(slot, 0, added);
     }
     try {
@@ -138,6 +140,7 @@ void* ArrImpl::insert(void** arr, const ArrElementType& type, const void* source
     } catch (...) {
         std::memmove(slot, slot + added, behind);
         std::memset(slot + behind, 0, added);
+        MemoryWatch::report(slot + added, behind, slot);
         throw;
     }
     header(*arr)->count = count + n;
@@ -158,7 +161,9 @@ void ArrImpl::remove(void** arr, const ArrElementType& type, int position, int n
     const std::size_t removed = std::size_t(n) * type.size;
     const std::size_t behind = std::size_t(count - position - n) * type.size;
     if (type.destroy) type.destroy(n, slot);
+    MemoryWatch::report(slot, removed, nullptr);
     std::memmove(slot, slot + removed, behind);
+    MemoryWatch::report(slot + removed, behind, slot);
     std::memset(slot + behind, 0, removed);
     header(*arr)->count = count - n;
 }

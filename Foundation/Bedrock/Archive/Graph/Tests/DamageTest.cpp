@@ -165,9 +165,10 @@ TEST_F(Damage, CraftedFilesAreRefusedWithoutTakingTimeOrMemory) {
         {"contains itself", define({.name = "Gone", .fields = {field("m_self", Object) + u16(12)}}),
          Archive::InvalidDD},
         {"a field twice", define({.name = "Assembly", .fields = {parts, parts}}), Archive::InvalidDD},
-        {"a field in class and base",
-         define(
-             {.name = "Model", .base = define({.name = "Assembly", .fields = {parts}}), .fields = {parts}}),
+        {"a field in class and base, under names that look the same",
+         define({.name = "Model",
+                 .base = define({.name = "Assembly", .fields = {parts}}),
+                 .fields = {field({"m_parts", 8}, Object | Owned | Collection)}}),
          Archive::InvalidDD},
         {"a name of 64 bytes", define({.name = std::string(64, 'x')}), Archive::CorruptData},
         {"an unknown class tag", u16(12), Archive::BadClass},

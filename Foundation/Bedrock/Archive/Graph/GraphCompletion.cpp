@@ -1,0 +1,151 @@
+// The part of GraphLoader that completes the model when all records are read.
+#include "Bedrock/Archive/ClassMaps/LoadedClass.h"
+#include "Bedrock/Archive/Fields/ContainerManager.h"
+#include "Bedrock/Archive/Graph/AddressFollower.h"
+#include "Bedrock/Archive/Graph/ContainerSearch.h"
+#include "Bedrock/Archive/Graph/DynamicObject.h"
+#include "Bedrock/Archive/Graph/GraphLoader.h"
+#include "Bedrock/Archive/Graph/PlainPointerSearch.h"
+#include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+
+#include <algorithm>
+#include <ranges>
+#include <unordered_set>
+
+GenericOwner GraphLoader::finish() {
+    if (!m_root) return {};
+    if (m_linker.hasUnresolved()) {
+        if (!DebugModes::DebugUnresolvedReferencesOnLoad.isSet()) m_archive.fail(Archive::BadLoadReference);
+        warnOfUnresolved();
+    }
+    for (const ObjectLinker::Link& link : m_linker.link(m_droppedPointers))
+        m_cuts.push_back({link.pointer, link.entry});
+    forgetDroppedGroups();
+    removeDroppedKeys();
+    runUpgrades();
+    orderContainers();
+    m_cuts.clear(); // the load has succeeded
+
+    // An upgrade may have brought some back.
+    if (!m_removedEntries.empty())
+        m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
+    m_linker.releaseOrphans();
+    if (ThreadSafeReferenceCount* const count = Archive::referenceCountOf(m_root.get(), m_root.getClass()))
+        count->removeReference();
+    return std::move(m_root);
+}
+
+void GraphLoader::warnOfUnresolved() const {
+    const std::vector<void* const*> unresolved = m_linker.findUnresolved();
+    const std::unordered_set<void* const*> pointers(unresolved.begin(), unresolved.end());
+    forEachPlainPointer(m_root.get(), m_root.getClass(), m_loadOptions.m_externals,
+                        [&](void* const* pointer, const PathOfPointer& path) {
+                            if (pointers.contains(pointer))
+                                dbgWarn(AString().format("Unresolved reference at (%s)", path()));
+                        });
+}
+
+void GraphLoader::forgetDroppedGroups() {
+    const auto isDropped = [&](std::uint32_t group) { return !m_linker.survives(group); };
+    std::erase_if(m_values, [&](const PendingUpgrade& value) { return isDropped(value.position.group); });
+    std::erase_if(m_upgrades, [&](const PendingUpgrade& object) { return isDropped(object.position.group); });
+    std::erase_if(m_containers,
+                  [&](const PendingContainer& container) { return isDropped(container.group); });
+}
+
+// What the removed entries own is dropped with them, and may be the target of further keys.
+void GraphLoader::removeDroppedKeys() {
+    while (!m_droppedPointers.empty()) {
+        std::ranges::sort(m_droppedPointers, std::less<>());
+        bool hasRemoved = false;
+        for (const PendingContainer& container : m_containers)
+            hasRemoved |= m_removedEntries.take(*container.entry, container.field, m_droppedPointers);
+        if (!hasRemoved) return;
+        m_droppedPointers =
+            m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
+    }
+}
+
+// Detached fields first, then the upgrades that may look at all other objects. Values without pointers come
+// before both: whatever uses them, be it as a key, finds them complete.
+void GraphLoader::runUpgrades() {
+    if (m_values.empty() && m_upgrades.empty()) return;
+    m_cuts.clear(); // an upgrade may move or destroy any owner
+    AddressFollower follower;
+    for (PendingUpgrade& value : m_values) follower.follow(value.object.address());
+    for (PendingUpgrade& pending : m_upgrades) follower.follow(pending.object.address());
+    for (PendingContainer& container : m_containers) follower.follow(container.field);
+
+    const UpgradableObject::Load load = {m_root.get(), m_root.getClass(), m_upgradeKey};
+    completeValues(load);
+    sortContainers();
+    const bool isOutdated = std::ranges::any_of(
+        m_upgrades, [](const PendingUpgrade& pending) { return pending.object.loadedClass().isOutdated; });
+    if (isOutdated) {
+        handOverFields(load);
+        sortContainers();
+    }
+    for (const bool isEmbedded : {true, false}) {
+        for (PendingUpgrade& pending : m_upgrades | std::views::reverse)
+            if (pending.isEmbedded == isEmbedded) pending.object.runUpgrades(load);
+        if (isOutdated && isEmbedded) sortContainers();
+    }
+    if (isOutdated) findContainers();
+}
+
+// They know of nothing but the root, and find it with its own detached fields.
+void GraphLoader::completeValues(UpgradableObject::Load load) {
+    UpgradableObject* const root = m_upgrades.empty() ? nullptr : &m_upgrades.front().object;
+    if (root && root->address() == m_root.get() && !root->loadedClass().detachesPointers)
+        load.prepareTop = [root, load] { root->handOverFields(load); };
+    for (PendingUpgrade& value : m_values) {
+        value.object.handOverFields(load);
+        if (value.position.isDetached) value.object.runUpgrades(load); // the next one may receive it
+    }
+    for (PendingUpgrade& value : m_values) value.object.runUpgrades(load);
+}
+
+// Embedded values first. What a detached field holds is complete when it is handed over, since nobody knows
+// what becomes of it.
+void GraphLoader::handOverFields(const UpgradableObject::Load& load) {
+    std::vector<PendingUpgrade*> detached;
+    for (const bool isEmbedded : {true, false}) {
+        for (PendingUpgrade& pending : m_upgrades | std::views::reverse) {
+            // Objects in the fields of an embedded value have to come before it.
+            const bool detachesPointers = pending.object.loadedClass().detachesPointers;
+            if ((pending.isEmbedded && !detachesPointers) != isEmbedded) continue;
+            if (detachesPointers)
+                for (PendingUpgrade* content : std::exchange(detached, {})) content->object.runUpgrades(load);
+            pending.object.handOverFields(load);
+            if (pending.position.isDetached) detached.push_back(&pending);
+        }
+    }
+}
+
+// As far as possible: until all upgrades have run, keys may be equal that will not stay so.
+void GraphLoader::sortContainers() {
+    for (const PendingContainer& container : m_containers | std::views::reverse) {
+        const ContainerManager& manager = *container.entry->getContainerManager();
+        if (container.field && !manager.checkOrdering(container.field)) manager.fixOrdering(container.field);
+    }
+}
+
+// Upgrades may have filled other containers than those that were loaded.
+void GraphLoader::findContainers() {
+    m_containers.clear();
+    forEachOrderedContainer(m_root.get(), m_root.getClass(), m_loadOptions.m_externals,
+                            [&](const ADDEntry& entry, void* field) {
+                                m_containers.push_back({&entry, field, ObjectLinker::s_rootGroup});
+                            });
+}
+
+// Inner containers first, since the repair of an outer one may destroy them.
+void GraphLoader::orderContainers() {
+    for (const PendingContainer& container : m_containers | std::views::reverse) {
+        if (container.field &&
+            !loadFieldFixOrdering(*container.entry, container.field, /*containsPointers=*/true))
+            m_archive.fail(Archive::CorruptData,
+                           AString().format("can't load container field %s", container.entry->getName()));
+    }
+}
