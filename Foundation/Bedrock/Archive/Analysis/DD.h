@@ -39,6 +39,12 @@ public:
     void addNullUpgrade(FriendOf<IndependentDocumentUpgradeRegistry>, const ARuntimeClass* cls,
                         const GUIDvalue& guid);
     // Names an upgrade that was removed, so that files which list it are not taken for a future version's.
+    // With the class, new files go on listing it: programs that still have the upgrade do not run it again.
+    template <class Class> void addObsoleteUpgrade(const AString& guidText) {
+        const GUIDvalue guid(guidText);
+        checkIncomingGuid(guid, /*nullAllowed=*/false);
+        addUpgradeImpl(Class::s_GetARunTimeClass(), guid, nullptr);
+    }
     void addObsoleteUpgrade(const AString& guidText);
     void checkIncomingGuid(const GUIDvalue& guid, bool nullAllowed) const;
 

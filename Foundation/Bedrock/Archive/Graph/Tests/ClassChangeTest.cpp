@@ -357,7 +357,7 @@ const DDInit toolUpgrades([](DD& dd) {
         g_ran +=
             context.upgradeRanBeforeDocumentWasLastSaved(GUIDvalue(firstGuid)) ? "second only " : "second ";
     });
-    dd.addObsoleteUpgrade(obsoleteGuid);
+    dd.addObsoleteUpgrade<Drill>(obsoleteGuid);
 });
 
 // Drill "d" with the spare tool "s".
@@ -394,7 +394,8 @@ TEST_F(ClassChange, UpgradesRunFromTheLastObjectAndFromTheBaseClass) {
         EXPECT_EQ(drill->m_manual->m_text, u"leaflet");
 
         const std::string bytes = stored(*drill);
-        EXPECT_NE(bytes.find(u32(2) + guidBytes(firstGuid) + guidBytes(secondGuid)), bytes.npos);
+        const std::string applied = guidBytes(firstGuid) + guidBytes(secondGuid) + guidBytes(obsoleteGuid);
+        EXPECT_NE(bytes.find(u32(3) + applied), bytes.npos);
         TestReader(bytes).load<Drill>();
         EXPECT_EQ(g_ran, test.ran) << "nothing runs twice";
     }
