@@ -115,10 +115,13 @@ FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
     if (m_descriptor >= 0) m_temporary = temporary;
 }
 
-FileReplacement::~FileReplacement() {
-    if (!m_separate.empty()) unlink(m_separate.c_str());
-    if (!m_temporary.empty()) unlink(m_temporary.c_str());
-    if (m_descriptor >= 0) close(m_descriptor);
+FileReplacement::~FileReplacement() { removeTemporary(); }
+
+void FileReplacement::removeTemporary() {
+    for (std::string* const path : {&m_separate, &m_temporary})
+        if (!path->empty()) unlink(std::exchange(*path, {}).c_str());
+    // Only now, or the name might already be that of another writer.
+    if (m_descriptor >= 0) close(std::exchange(m_descriptor, -1));
 }
 
 bool FileReplacement::write(std::string_view content) {
@@ -156,7 +159,7 @@ bool FileReplacement::replace(bool mayReplace) {
     if (m_mode) chmod(written.c_str(), *m_mode);
     if (!renameFile(written, m_target, mayReplace)) return false;
     written.clear();
-    close(std::exchange(m_descriptor, -1));
+    removeTemporary();
     return true;
 }
 

@@ -44,6 +44,7 @@ public:
 
 private:
     bool replace(bool mayReplace);
+    void removeTemporary();
 
     std::string m_target;
     std::string m_temporary;

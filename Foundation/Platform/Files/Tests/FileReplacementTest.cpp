@@ -116,3 +116,14 @@ TEST(FileReplacement, RemovesWhatAKilledProcessLeft) {
     EXPECT_EQ(countFiles(folder), 1);
     EXPECT_EQ(contentOf(platform::fromNative(path)), "newer");
 }
+
+TEST(FileReplacement, LeavesTheNextOneAloneOnceItIsDone) {
+    const std::string path = platform::toNative(inTestFolder(u"picture"));
+    std::optional<FileReplacement> first(path);
+    std::ofstream(first->separateFile()) << "first";
+    EXPECT_TRUE(first->commit());
+    FileReplacement second(path);
+    first.reset();
+    EXPECT_TRUE(second.write("second") && second.commit());
+    EXPECT_EQ(contentOf(platform::fromNative(path)), "second");
+}
