@@ -51,12 +51,12 @@ public:
     explicit CString(const char* text, UINT codePage = CP_ACP);
     CString(const char* text, int length, UINT codePage = CP_ACP);
     CString(TCHAR unit, int count);
-    CString(const CString& other) noexcept : m_text(other.m_text) {
+    CString(const CString& other) : m_text(other.m_text) {
         if (m_text) addReference(header()->references);
     }
     CString(CString&& other) noexcept : m_text(other.m_text) { other.m_text = nullptr; }
     ~CString() { Empty(); }
-    CString& operator=(CString other) noexcept {
+    CString& operator=(CString other) {
         TCHAR* const text = m_text;
         m_text = other.m_text;
         other.m_text = text;

@@ -51,7 +51,7 @@ BSTR _bstr_t::copyOf(const TCHAR* text) {
 
 _bstr_t::_bstr_t(const _bstr_t& other) : _bstr_t(other.m_text, true) {}
 
-_bstr_t& _bstr_t::operator=(_bstr_t other) noexcept {
+_bstr_t& _bstr_t::operator=(_bstr_t other) {
     std::swap(m_text, other.m_text);
     return *this;
 }
@@ -164,7 +164,7 @@ _variant_t::_variant_t(const VARIANT& other) : VARIANT(other) {
     if (vt == VT_BSTR) bstrVal = _bstr_t(other.bstrVal, true).Detach();
 }
 
-_variant_t& _variant_t::operator=(_variant_t other) noexcept {
+_variant_t& _variant_t::operator=(_variant_t other) {
     std::swap<VARIANT>(*this, other);
     return *this;
 }

@@ -21,7 +21,7 @@ public:
     _bstr_t(const _bstr_t& other);
     _bstr_t(_bstr_t&& other) noexcept : m_text(other.Detach()) {}
     ~_bstr_t() { SysFreeString(m_text); }
-    _bstr_t& operator=(_bstr_t other) noexcept;
+    _bstr_t& operator=(_bstr_t other);
     operator const TCHAR*() const { return m_text; }
     // Compare the texts as AString. The conversion would let these compare addresses.
     friend bool operator==(const _bstr_t&, const _bstr_t&) = delete;
@@ -73,7 +73,7 @@ public:
     _variant_t(const _variant_t& other) : _variant_t(static_cast<const VARIANT&>(other)) {}
     _variant_t(_variant_t&& other) noexcept : VARIANT(other) { other.vt = VT_EMPTY; }
     ~_variant_t() { VariantClear(this); }
-    _variant_t& operator=(_variant_t other) noexcept;
+    _variant_t& operator=(_variant_t other);
     void ChangeType(VARTYPE type); // throws a `COleException` when there is no such value
 };
 using COleVariant = _variant_t;

@@ -17,7 +17,7 @@ public:
     GenericOwner(void* object, const ARuntimeClass* cls, int storedVersion = 0)
         : m_object(object), m_class(cls), m_storedVersion(storedVersion) {}
     GenericOwner(GenericOwner&& other) noexcept { swap(other); }
-    GenericOwner& operator=(GenericOwner other) noexcept {
+    GenericOwner& operator=(GenericOwner other) {
         swap(other);
         return *this;
     }

@@ -41,7 +41,7 @@ public:
     template <class U> RefPtr(const RefPtr<U>& other) : RefPtr(other.get()) {}
     ~RefPtr() { release(); }
 
-    RefPtr& operator=(RefPtr other) noexcept {
+    RefPtr& operator=(RefPtr other) {
         std::swap(m_object, other.m_object);
         return *this;
     }

@@ -61,7 +61,7 @@ public:
     ProxyLink(const ProxyLink& other);
     ProxyLink(ProxyLink&& other) noexcept : m_proxy(std::exchange(other.m_proxy, nullptr)) {}
     ~ProxyLink() { abandon(); }
-    ProxyLink& operator=(ProxyLink other) noexcept {
+    ProxyLink& operator=(ProxyLink other) {
         swap(other);
         return *this;
     }

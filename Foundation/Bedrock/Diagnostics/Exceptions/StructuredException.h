@@ -6,7 +6,8 @@
 //
 // Only faults in code that is linked with this library are thrown. One inside the C or C++ runtime stays a
 // crash, since their functions cannot be left by an exception: memcpy from a null pointer, or a stack
-// overflow that happens to hit within malloc.
+// overflow that happens to hit within malloc. So does a fault in a function that is `noexcept`, as
+// destructors and most moves are: `room->m_name = AString(u"Hall")` with a null `room`.
 #pragma once
 
 #include "Platform/Faults/Faults.h"

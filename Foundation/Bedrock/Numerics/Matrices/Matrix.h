@@ -31,7 +31,7 @@ public:
     Matrix(int nRows, int nCols, bool arrayPerRow = false);
     Matrix(const Matrix&) = default;
     Matrix(Matrix&& other) noexcept { swap(other); }
-    Matrix& operator=(Matrix other) noexcept {
+    Matrix& operator=(Matrix other) {
         swap(other);
         return *this;
     }

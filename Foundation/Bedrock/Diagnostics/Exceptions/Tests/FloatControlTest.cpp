@@ -50,6 +50,19 @@ TEST(FPExceptionMasker, LeavesRoundingAndDenormalNumbersAlone) {
     _control87(before, ~0u);
 }
 
+TEST(StructuredException, IsThrownForAMemberOfANullObject) {
+    SKIP_UNDER_TSAN();
+    struct Room {
+        int area;
+        AString name;
+    };
+    Room* volatile none = nullptr;
+    const AString hall = u"Hall";
+    const StructuredExceptionTranslator translator;
+    EXPECT_EQ(caught([&] { AString name = none->name; }), "EXCEPTION_ACCESS_VIOLATION");
+    EXPECT_EQ(caught([&] { none->name = hall; }), "EXCEPTION_ACCESS_VIOLATION");
+}
+
 TEST(StructuredException, KeepsACodeThatHasNoName) {
     EXCEPTION_RECORD record{.ExceptionCode = 0xE0434352};
     EXCEPTION_POINTERS fault = {&record, nullptr};
