@@ -146,7 +146,7 @@ void makeManagers() {
 
 int dllMain(unsigned reason) {
     DllStatics::ThreadFunc(reason);
-    return g_statics.DllMainFunc(FileUtil::getBootstrapHandle(), reason);
+    return g_statics.DllMainFunc(g_statics.instance, reason);
 }
 
 void attachThread() { dllMain(DllStatics::ThreadAttach); }
@@ -183,6 +183,8 @@ constexpr DWORD millisecondsForWorkersAtExit = 500;
 struct Attachment {
     Attachment() {
         makeManagers();
+        g_statics.instance =
+            FileUtil::getBootstrapHandle(); // once: a thread that starts must not look for it
         dllMain(DllStatics::ProcessAttach);
         platform::onThreadStart(attachThread);
         platform::onThreadEnd(detachThread);

@@ -3,6 +3,7 @@
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/NextFunction.h"
 #include "Platform/Faults/Faults.h"
+#include "Platform/Threads/ForkSafety.h"
 #include "Platform/Threads/ThreadKey.h"
 #include "Platform/Threads/Waitable.h"
 
@@ -51,8 +52,10 @@ private:
     bool m_ended = false;
 };
 
+constinit std::mutex g_noticesLock;
+[[gnu::constructor]] void prepareForForks() { platform::releaseInForkedChildren<g_noticesLock>(); }
+
 struct Notices {
-    std::mutex mutex;
     std::vector<platform::ThreadNotice> start, end;
 };
 
@@ -62,7 +65,7 @@ Notices& notices() {
 }
 
 void notify(const std::vector<platform::ThreadNotice> Notices::*list) {
-    std::unique_lock lock(notices().mutex);
+    std::unique_lock lock(g_noticesLock);
     const std::vector<platform::ThreadNotice> copy = notices().*list;
     lock.unlock();
     for (const platform::ThreadNotice notice : copy) notice();
@@ -210,17 +213,17 @@ void setThreadName(const char* name) {
 }
 
 void onThreadStart(ThreadNotice notice) {
-    const std::lock_guard lock(notices().mutex);
+    const std::lock_guard lock(g_noticesLock);
     notices().start.push_back(notice);
 }
 
 void onThreadEnd(ThreadNotice notice) {
-    const std::lock_guard lock(notices().mutex);
+    const std::lock_guard lock(g_noticesLock);
     notices().end.push_back(notice);
 }
 
 void forgetThreadNotice(ThreadNotice notice) {
-    const std::lock_guard lock(notices().mutex);
+    const std::lock_guard lock(g_noticesLock);
     std::erase(notices().start, notice);
     std::erase(notices().end, notice);
 }

@@ -1,3 +1,4 @@
+#include "Platform/Threads/ForkSafety.h"
 #include "Platform/Threads/Threads.h"
 #include "Platform/Threads/Waitable.h"
 
@@ -10,6 +11,7 @@ namespace platform {
 namespace {
 
 constinit std::mutex g_waitables;
+[[gnu::constructor]] void prepareForForks() { platform::releaseInForkedChildren<g_waitables>(); }
 constexpr DWORD StillWaiting = WAIT_TIMEOUT;
 
 Waitable& waitableOf(HANDLE handle) { return static_cast<Waitable&>(*handle); }

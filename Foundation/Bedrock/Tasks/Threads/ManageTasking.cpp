@@ -6,6 +6,7 @@
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/TaskingServices.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
+#include "Platform/Threads/ForkSafety.h"
 #include "Platform/Threads/Threads.h"
 
 #include <filesystem>
@@ -14,6 +15,8 @@
 using Tasking::TaskBlock;
 
 namespace {
+
+constinit std::mutex g_tagsLock;
 
 // Hears that a thread ends.
 class DetachFromThread final : public Published<DetachFromThread, ThreadLocalSingleton> {
@@ -35,6 +38,7 @@ void changeTag(TaskBlock& block, const AString& tag) {
 std::shared_ptr<ExceptionPropagation> (*ManageTasking::s_threadLocalEp)() = nullptr;
 
 void ManageTasking::establishPrecursors() {
+    platform::releaseInForkedChildren<g_tagsLock>();
     getThreadIdToTagMap();
     DetachFromThread::singleton();
 }
@@ -89,17 +93,17 @@ void ManageTasking::detachFromCurrentThread() {
 ThreadIdToTagMap& getThreadIdToTagMap() { return sharedInstance<ThreadIdToTagMap>(); }
 
 void ThreadIdToTagMap::updateThreadTagMap(DWORD threadId, const AString& tag) {
-    const std::lock_guard lock(m_mutex);
+    const std::lock_guard lock(g_tagsLock);
     m_tags[threadId] = tag;
 }
 
 void ThreadIdToTagMap::removeFromThreadTagMap(DWORD threadId) {
-    const std::lock_guard lock(m_mutex);
+    const std::lock_guard lock(g_tagsLock);
     m_tags.erase(threadId);
 }
 
 AString ThreadIdToTagMap::getThreadTagString(DWORD threadId) const {
-    const std::lock_guard lock(m_mutex);
+    const std::lock_guard lock(g_tagsLock);
     const auto found = m_tags.find(threadId);
     return found == m_tags.end() ? AString() : found->second;
 }
@@ -115,7 +119,7 @@ void ThreadIdToTagMap::listAllThreads() const {
     threads.erase(mainThread);
     FYI::fyiComment(AString().format("All the threads in Ostin Process(mainThreadId = %d):", mainThread));
     const auto tags = [this] {
-        const std::lock_guard lock(m_mutex);
+        const std::lock_guard lock(g_tagsLock);
         return m_tags;
     }();
     int number = 0;

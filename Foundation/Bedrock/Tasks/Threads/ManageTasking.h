@@ -9,7 +9,6 @@
 
 #include <functional>
 #include <memory>
-#include <mutex>
 
 class CostAccumulator;
 class ExceptionPropagation;
@@ -71,7 +70,6 @@ public:
     void listAllThreads() const;                      // into the journal
 
 private:
-    mutable std::mutex m_mutex;
     vmk::Map<DWORD, AString> m_tags;
 };
 

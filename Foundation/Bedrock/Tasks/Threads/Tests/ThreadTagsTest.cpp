@@ -7,8 +7,9 @@
 
 #include <algorithm>
 #include <gmock/gmock.h>
-
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -85,6 +86,29 @@ TEST(ThreadTags, AreListedForAllThreads) {
     };
     EXPECT_TRUE(isTold(u"All the threads in Ostin Process"));
     EXPECT_TRUE(isTold(u"tag = reader."));
+}
+
+TEST(Threads, StartInAForkedChildWhateverOthersWereDoing) {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "the sanitizer lets no child start threads";
+#endif
+    std::atomic<bool> isOver = false;
+    std::thread others([&] {
+        while (!isOver) std::thread([] {}).join();
+    });
+    for (int i = 0; i < 200; ++i) {
+        const pid_t child = fork();
+        if (!child) {
+            alarm(20);
+            std::thread([] {}).join();
+            _exit(7);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        ASSERT_TRUE(WIFEXITED(status)) << "it hung";
+    }
+    isOver = true;
+    others.join();
 }
 
 TEST(FyiScope, NotesWhenAFunctionIsEnteredAndLeft) {
