@@ -4,13 +4,104 @@
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Events/EventDispatcherManager.h"
+#include "Platform/Threads/ForkSafety.h"
+#include "Platform/Threads/ThreadKey.h"
 
 #include <algorithm>
-#include <mutex>
+#include <linux/membarrier.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 namespace {
-constinit std::mutex g_treeLock; // dispatchers are made on first use, on any thread
+
+constinit std::mutex g_treeLock; // of all dispatchers' links and observers
 const TCHAR* const s_file = u"EventDispatcher";
+
+// Of the thread that loaded the library.
+[[gnu::tls_model("initial-exec")]] constinit thread_local bool t_isMainThread = false;
+[[gnu::constructor]] void markMainThread() { t_isMainThread = true; }
+
+// Which observer a thread is calling. A thread has a record for each level of events that observers raise in
+// turn, and leaves them to others when it ends.
+struct Call {
+    std::atomic<const void*> observer = nullptr;
+    std::atomic<pthread_t> thread = 0;
+    Call* next = nullptr;     // of all records
+    Call* nextFree = nullptr; // of the thread's that are not in use
+};
+
+constinit std::atomic<Call*> g_calls = nullptr; // never freed
+[[gnu::tls_model("initial-exec")]] constinit thread_local Call* t_freeCalls = nullptr;
+
+void leaveCalls(void*) {
+    while (Call* const call = t_freeCalls) {
+        t_freeCalls = std::exchange(call->nextFree, nullptr);
+        call->thread = 0;
+    }
+}
+
+[[gnu::noinline]] Call* acquireCall() {
+    static const platform::ThreadKey key(leaveCalls);
+    key.set(&t_freeCalls);
+    for (Call* call = g_calls; call; call = call->next) {
+        pthread_t nobody = 0;
+        if (call->thread.compare_exchange_strong(nobody, pthread_self())) return call;
+    }
+    Call* const call = new Call{.thread = pthread_self(), .next = g_calls};
+    while (!g_calls.compare_exchange_weak(call->next, call)) {
+    }
+    return call;
+}
+
+// To call an observer costs two plain writes: awaitCalls orders them for both sides.
+class Calling {
+public:
+    Calling() : m_call(t_freeCalls ? t_freeCalls : acquireCall()) { t_freeCalls = m_call->nextFree; }
+    Calling(const Calling&) = delete;
+    Calling& operator=(const Calling&) = delete;
+    ~Calling() {
+        m_call->observer.store(nullptr, std::memory_order_release);
+        m_call->nextFree = t_freeCalls;
+        t_freeCalls = m_call;
+    }
+
+    // Returns the observer of the place, which stays until the next call.
+    template <class T> T* begin(const std::atomic<T*>& place) const {
+        for (;;) {
+            T* const observer = place.load(std::memory_order_relaxed);
+            m_call->observer.store(observer, std::memory_order_release);
+            std::atomic_signal_fence(std::memory_order_seq_cst);
+            if (place.load(std::memory_order_acquire) == observer) [[likely]]
+                return observer;
+        }
+    }
+
+private:
+    Call* const m_call;
+};
+
+// Waits until no other thread calls the observer, which is in no place any more.
+void awaitCalls(const void* observer) {
+    if (!g_calls) return;
+    static const bool isRegistered =
+        syscall(SYS_membarrier, MEMBARRIER_CMD_REGISTER_PRIVATE_EXPEDITED, 0, 0) == 0;
+    if (!isRegistered || syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0))
+        usleep(1000); // by then the other processors' writes have arrived as well
+    for (const Call* call = g_calls; call; call = call->next)
+        while (call->observer == observer && call->thread != pthread_self()) usleep(100);
+}
+
+// A forked child has no other thread that could end a call.
+void forgetCallsOfOthers() {
+    for (Call* call = g_calls; call; call = call->next)
+        if (call->thread != pthread_self()) call->observer = nullptr;
+}
+
+[[gnu::constructor]] void prepareForForks() {
+    platform::releaseInForkedChildren<g_treeLock>();
+    pthread_atfork(nullptr, nullptr, forgetCallsOfOthers);
+}
+
 } // namespace
 
 constinit std::atomic<int> ObserverId::s_nextGenericId = 0;
@@ -46,7 +137,15 @@ EventDispatcher<Policy>::EventDispatcher(const char* uniqueName, EventDispatcher
 template <class Policy>
 EventDispatcher<Policy>::EventDispatcher(const EventDispatcher& other)
     : m_uniqueName(other.m_uniqueName), m_parent(other.m_parent), m_children(other.m_children),
-      m_observers(other.m_observers), m_dispatchList(other.m_dispatchList), m_isCopy(true) {}
+      m_observers(other.m_observers), m_isCopy(true) {
+    for (const Places& block : other.m_dispatchList)
+        for (std::size_t i = 0; i < block.used; ++i) {
+            Place* const own = appendPlace();
+            *own = block.places[i].load();
+            for (auto& [id, entry] : m_observers)
+                if (entry.place == &block.places[i]) entry.place = own;
+        }
+}
 
 template <class Policy> EventDispatcher<Policy>::~EventDispatcher() {
     if (m_isCopy) return; // what it points to may be gone
@@ -57,8 +156,43 @@ template <class Policy> EventDispatcher<Policy>::~EventDispatcher() {
     for (EventDispatcher* const child : m_children) child->m_parent = nullptr;
 }
 
-template <class Policy> bool EventDispatcher<Policy>::isDispatching() {
-    return getEventDispatcherManager().isAlive();
+template <class Policy> bool EventDispatcher<Policy>::isForCaller(Event& event) {
+    if (!EventDispatcherManager::isAlive()) return false;
+    if (!isShared()) return true;
+    callTracked(event);
+    return false;
+}
+
+template <class Policy> [[gnu::noinline]] void EventDispatcher<Policy>::callTracked(Event& event) const {
+    const Calling calling;
+    callObservers(event, [&calling](const Place& place) { return calling.begin(place); });
+}
+
+template <class Policy> bool EventDispatcher<Policy>::isShared() {
+    if (m_isShared.load(std::memory_order_relaxed)) return true;
+    return !t_isMainThread && (m_isShared = true);
+}
+
+template <class Policy> int EventDispatcher<Policy>::getObserversCount() const {
+    std::size_t count = 0;
+    for (const Places* block = m_firstPlaces; block; block = block->next) count += block->used;
+    return int(count);
+}
+
+template <class Policy> auto EventDispatcher<Policy>::appendPlace() -> Place* {
+    if (m_dispatchList.empty() || m_dispatchList.back().used == std::size(m_dispatchList.back().places)) {
+        std::atomic<Places*>& link = m_dispatchList.empty() ? m_firstPlaces : m_dispatchList.back().next;
+        link = &m_dispatchList.emplace_back();
+    }
+    Places& last = m_dispatchList.back();
+    return &last.places[last.used++];
+}
+
+template <class Policy> auto EventDispatcher<Policy>::findFreePlace() -> Place* {
+    for (Places& block : m_dispatchList)
+        for (std::size_t i = 0; i < block.used; ++i)
+            if (!block.places[i]) return &block.places[i];
+    return appendPlace();
 }
 
 template <class Policy> void EventDispatcher<Policy>::registerObserver(ObserverId id, Observer* pObserver) {
@@ -72,9 +206,12 @@ template <class Policy> void EventDispatcher<Policy>::registerObserver(ObserverI
     if (!pObserver)
         throw ArgumentNullException(FunctionId(s_file, __LINE__, "EventDispatcher::registerObserver"),
                                     "pObserver");
+    std::unique_lock lock(g_treeLock);
     const auto found = m_observers.find(id);
-    if (found != m_observers.end() && found->second.isDirect)
+    if (found != m_observers.end() && found->second.isDirect) {
+        lock.unlock();
         refuse("This event already has an observer linked to this id");
+    }
     registerObserverInternal(id, pObserver, true);
 }
 
@@ -83,30 +220,33 @@ void EventDispatcher<Policy>::registerObserverInternal(ObserverId id, Observer* 
     const auto found = m_observers.find(id);
     if (found != m_observers.end()) {
         if (found->second.isDirect) return; // holds for the dispatchers below as well
-        m_dispatchList[found->second.slot] = nullptr;
+        *found->second.place = nullptr;
     }
-    const auto free = std::find(m_dispatchList.begin(), m_dispatchList.end(), nullptr);
-    const std::size_t slot = std::size_t(free - m_dispatchList.begin());
-    if (free == m_dispatchList.end())
-        m_dispatchList.push_back(observer);
-    else
-        *free = observer;
-    m_observers[id] = {observer, isDirect, slot};
+    isShared();
+    Place* const place = findFreePlace();
+    *place = observer;
+    m_observers[id] = {observer, isDirect, place};
     for (EventDispatcher* const child : m_children) child->registerObserverInternal(id, observer, false);
 }
 
 template <class Policy> void EventDispatcher<Policy>::unregisterObserver(ObserverId id, Observer* pObserver) {
+    std::unique_lock lock(g_treeLock);
     const auto found = m_observers.find(id);
     if (found == m_observers.end()) return;
-    if (!found->second.isDirect || found->second.observer != pObserver)
+    if (!found->second.isDirect || found->second.observer != pObserver) {
+        lock.unlock();
         throw ArgumentException(
             FunctionId(s_file, __LINE__, "EventDispatcher::unregisterObserver"), "pObserver",
             "unregisterObserver() was called in a different way from registerObserverDynamic()");
+    }
     unregisterObserverInternal(id, pObserver, true);
-    if (!m_parent) return;
-    const auto inherited = m_parent->m_observers.find(id);
-    if (inherited != m_parent->m_observers.end())
-        registerObserverInternal(id, inherited->second.observer, false);
+    if (m_parent) {
+        const auto inherited = m_parent->m_observers.find(id);
+        if (inherited != m_parent->m_observers.end())
+            registerObserverInternal(id, inherited->second.observer, false);
+    }
+    lock.unlock();
+    awaitCalls(pObserver);
 }
 
 template <class Policy>
@@ -116,7 +256,8 @@ void EventDispatcher<Policy>::unregisterObserverInternal(ObserverId id, Observer
     if (found->second.observer != observer)
         throw InternalException(FunctionId(s_file, __LINE__, "EventDispatcher::unregisterObserverInternal"),
                                 "Expected this different EventObserver to be an override");
-    m_dispatchList[found->second.slot] = nullptr;
+    isShared();
+    *found->second.place = nullptr;
     m_observers.erase(found);
     for (EventDispatcher* const child : m_children) child->unregisterObserverInternal(id, observer, false);
 }
@@ -129,7 +270,10 @@ template <class Policy> void EventDispatcher<Policy>::forgetAllPointersToPossibl
     for (EventDispatcher* const child : m_children) child->m_parent = nullptr;
     m_children.clear();
     m_observers.clear();
-    m_dispatchList.clear();
+    m_firstPlaces = nullptr;
+    for (Places& block : m_dispatchList)
+        for (Place& place : block.places) place = nullptr;
+    m_formerDispatchList.splice(m_formerDispatchList.end(), m_dispatchList);
 }
 
 template <class Policy> void EventDispatcher<Policy>::dumpRecursive(ADumpContext& dc) const {

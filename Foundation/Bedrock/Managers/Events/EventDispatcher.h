@@ -3,6 +3,9 @@
 //
 // An observer is registered under an id. Another observer that is registered under the same id for a derived
 // class replaces it there. Dispatchers created after a registration do not inherit it.
+//
+// Events may be raised, and observers registered and unregistered, on any thread. An observer is called on
+// the thread that raises the event.
 #pragma once
 
 #include "Bedrock/Core/Containers/FriendOf.h"
@@ -10,6 +13,7 @@
 #include "Bedrock/Core/Text/AString.h"
 
 #include <atomic>
+#include <list>
 #include <vector>
 
 class ADumpContext;
@@ -73,30 +77,49 @@ public:
     virtual ~EventDispatcher();
 
     void registerObserver(ObserverId id, Observer* pObserver);
+    // Waits while another thread is calling the observer, and no other thread calls it afterwards. So do not
+    // hold a lock that the observer needs. (An event that only the main thread has raised and observed is not
+    // waited for.)
     void unregisterObserver(ObserverId id, Observer* pObserver);
 
-    // Observers are called in order of registration, except that a new one takes the first freed slot. They
+    // Observers are called in order of registration, except that a new one takes the first freed place. They
     // may register and unregister observers during the call.
-    void raiseEvent(typename Policy::Event& event, FriendOf<typename Policy::Root>) {
-        if (!isDispatching()) return;
-        for (std::size_t slot = 0; slot < m_dispatchList.size(); ++slot)
-            if (Observer* const observer = m_dispatchList[slot]) observer->handleEvent(event);
+    void raiseEvent(Event& event, FriendOf<typename Policy::Root>) {
+        if (m_firstPlaces && isForCaller(event))
+            callObservers(event, [](const Place& place) { return place.load(std::memory_order_relaxed); });
     }
 
     const char* getUniqueName() const { return m_uniqueName; }
     EventDispatcher* getASuper() { return m_parent; }
-    int getObserversCount() const { return int(m_dispatchList.size()); } // with places that are free
+    int getObserversCount() const; // with places that are free
 
 private:
     friend class EventDispatcherManager;
 
+    // Other threads read the places without a lock, so none moves, and none is freed before the dispatcher.
+    using Place = std::atomic<Observer*>; // null: free
+    struct Places {
+        Place places[16] = {};
+        std::atomic<std::size_t> used = 0;
+        std::atomic<Places*> next = nullptr;
+    };
     struct ObserverEntry {
         Observer* observer;
-        bool isDirect;    // registered here, not with an ancestor
-        std::size_t slot; // in m_dispatchList
+        bool isDirect; // registered here, not with an ancestor
+        Place* place;
     };
 
-    static bool isDispatching();
+    bool isShared(); // with the calling thread
+    // Returns whether the caller is to call the observers. If calls are tracked, it has called them already.
+    bool isForCaller(Event& event);
+    void callTracked(Event& event) const;
+    template <class Find> void callObservers(Event& event, Find find) const {
+        for (const Places* block = m_firstPlaces; block; block = block->next)
+            for (std::size_t i = 0; i < block->used; ++i)
+                if (Observer* const observer = find(block->places[i])) observer->handleEvent(event);
+    }
+    Place* appendPlace();
+    Place* findFreePlace();
     void registerObserverInternal(ObserverId id, Observer* observer, bool isDirect);
     void unregisterObserverInternal(ObserverId id, Observer* observer, bool isDirect);
     void forgetAllPointersToPossiblyStaticObjects();
@@ -106,7 +129,12 @@ private:
     EventDispatcher* m_parent;
     std::vector<EventDispatcher*> m_children;
     vmk::Map<ObserverId, ObserverEntry> m_observers;
-    std::vector<Observer*> m_dispatchList; // null: a free place
+    std::list<Places> m_dispatchList;
+    std::list<Places> m_formerDispatchList; // of before the end of the managers
+    std::atomic<Places*> m_firstPlaces = nullptr;
+    // Set once another thread than the main one raises the event or observes it. Only then are calls tracked
+    // for unregisterObserver, which makes events a third slower.
+    std::atomic<bool> m_isShared = false;
     bool m_isCopy = false;
 };
 

@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+constinit std::atomic<bool> EventDispatcherManager::s_isAlive = false;
+
 void EventDispatcherManager::establishPrecursors() {
     BroadcastType::addReceiver<&EventDispatcherManager::processBroadcastManagerStateChange>();
 }
@@ -16,9 +18,9 @@ unsigned EventDispatcherManager::processBroadcastManagerStateChange(BroadcastMan
         for (auto* const dispatcher : dispatchers) dispatcher->forgetAllPointersToPossiblyStaticObjects();
         dispatchers.clear();
     };
-    if (broadcast.state() == ManagerState::InitManagers) m_isAlive = true;
+    if (broadcast.state() == ManagerState::InitManagers) s_isAlive = true;
     if (broadcast.state() == ManagerState::ExitManagers) {
-        m_isAlive = false;
+        s_isAlive = false;
         release(m_constDispatchers);
         release(m_mutableDispatchers);
     }

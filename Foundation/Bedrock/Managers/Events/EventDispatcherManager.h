@@ -12,7 +12,7 @@ public:
     const char* getManagerName() const override { return "EventDispatcherManager"; }
     static void establishPrecursors();
 
-    bool isAlive() const { return m_isAlive; }
+    static bool isAlive() { return s_isAlive.load(std::memory_order_relaxed); }
 
     template <class Policy> void addDispatcher(EventDispatcher<Policy>* dispatcher) {
         all(dispatcher).push_back(dispatcher);
@@ -34,7 +34,7 @@ private:
         return m_mutableDispatchers;
     }
 
-    std::atomic<bool> m_isAlive = false;
+    static std::atomic<bool> s_isAlive; // every event asks
     Dispatchers<ConstEventPolicy> m_constDispatchers;
     Dispatchers<MutableEventPolicy> m_mutableDispatchers;
 };

@@ -11,6 +11,7 @@
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <thread>
 
 namespace {
 
@@ -108,6 +109,32 @@ TEST_F(EventsTest, FindObserversThatComeAndGoMeanwhile) {
     root.registerObserver(other, &b);
     EXPECT_THAT(raise<Derived>(), ElementsAre("a", "c")) << "c took the place of b";
     EXPECT_EQ(leaf.getObserversCount(), 2);
+}
+
+TEST_F(EventsTest, NeverReachAnObserverThatHasLeftOnAnotherThread) {
+    struct Leaving final : EventObserver<MutableEventPolicy> {
+        ~Leaving() override { isThere = false; }
+        AString getObserverName() const override { return "Leaving"; }
+        void handleEvent(MutableEvent&) override { EXPECT_TRUE(isThere); }
+        std::atomic<bool> isThere = true;
+    };
+    std::atomic<bool> isOver = false;
+    std::thread worker([&] {
+        while (!isOver) Derived().raise();
+    });
+    const auto comeAndGo = [](MutableEvent::Dispatcher& dispatcher) {
+        for (int i = 0; i < 2000; ++i) {
+            Leaving observer;
+            const ObserverId own = ObserverId::generateGenericObserverId();
+            dispatcher.registerObserver(own, &observer);
+            dispatcher.unregisterObserver(own, &observer);
+        }
+    };
+    std::thread other([&] { comeAndGo(leaf); });
+    comeAndGo(root);
+    other.join();
+    isOver = true;
+    worker.join();
 }
 
 TEST_F(EventsTest, AskEveryObserverAndOneVetoDecides) {
