@@ -54,7 +54,7 @@ OptionsBundle* Options::getOptionsBundle(OptionsBundleType type) const {
 
 // --- Writers
 
-bool Options::storeIfChanged(AString& field, const AString& value, const TCHAR* section, const TCHAR* key) {
+bool Options::storeIfChanged(Text& field, const AString& value, const TCHAR* section, const TCHAR* key) {
     const bool wasUnwritten = m_unwrittenKeys.erase(AString(key)) > 0;
     if (field == value && !wasUnwritten) return true;
     if (store(field, value, section, key)) return true;
@@ -62,7 +62,7 @@ bool Options::storeIfChanged(AString& field, const AString& value, const TCHAR* 
     return false;
 }
 
-bool Options::storeRelativePath(AString& field, const AString& path, const TCHAR* section, const TCHAR* key) {
+bool Options::storeRelativePath(Text& field, const AString& path, const TCHAR* section, const TCHAR* key) {
     field = path;
     return writeProfileString(section, key, path.isEmpty() ? path : AutoName::relativizePath(path));
 }
@@ -109,12 +109,13 @@ AString Options::getDefaultTemplatesString() const {
 
 const NamedPaths& Options::getDefaultTemplates() const {
     const AString text = getDefaultTemplatesString();
-    if (!m_templates.empty() && text == m_templatesSource) return m_templates;
-    m_templates.clear();
-    m_templatesSource = text;
+    if (const Templates& known = *m_templates; !known.paths.empty() && known.source == text)
+        return known.paths;
+    Templates templates{text, {}};
     for (auto& [name, path] : parsePairList(text, PathForm::Absolute))
-        if (!name.trim().isEmpty() && validDefaultTemplate(path)) m_templates.appendOne({name, path});
-    return m_templates;
+        if (!name.trim().isEmpty() && validDefaultTemplate(path)) templates.paths.appendOne({name, path});
+    m_templates = std::move(templates);
+    return m_templates->paths;
 }
 
 AString Options::getFirstDefaultTemplate() const {
@@ -124,9 +125,9 @@ AString Options::getFirstDefaultTemplate() const {
 
 bool Options::setDefaultTemplates(const NamedPaths& templates) {
     if (!canJoinPairList(templates, PathForm::Relative)) return false;
-    m_templatesSource = joinPairList(templates, PathForm::Relative);
-    m_templates = templates;
-    return setDefaultTemplatesString(m_templatesSource);
+    const AString text = joinPairList(templates, PathForm::Relative);
+    m_templates = Templates{text, templates};
+    return setDefaultTemplatesString(text);
 }
 
 bool Options::setDefaultTemplatesString(const AString& text) {
@@ -135,7 +136,7 @@ bool Options::setDefaultTemplatesString(const AString& text) {
 }
 
 void Options::setDefaultTemplateForPlayback(const AString& text) {
-    m_templates.clear();
+    m_templates = Templates();
     m_playedTemplatesText = text;
 }
 
@@ -229,13 +230,14 @@ bool Options::setTagOnPlacement(int category, bool on) {
 // --- The user
 
 Username Options::getUsername() const {
-    if (m_username.isNoOne()) dbgWarn("User name should not be empty.");
-    return m_username;
+    const AString& name = m_username;
+    if (name.isEmpty()) dbgWarn("User name should not be empty.");
+    return name;
 }
 
 bool Options::setUsername(const Username& name) {
     if (name.isNoOne()) return false;
-    m_username = name;
+    m_username = name.asAString();
     const bool isWritten = writeProfileString(u"Partitions", u"Username", name.asAString());
     if (const std::optional<AString> id = s_signedInUserId()) setUserId(*id);
     return isWritten;
@@ -243,7 +245,7 @@ bool Options::setUsername(const Username& name) {
 
 AString Options::getUserId() const {
     const bool isCloudTest = FYI::isInRegressionOrPlayback() && regressionTestCloudBasedWorkflow();
-    if (!m_userId.isEmpty() || isCloudTest) return m_userId;
+    if (!m_userId->isEmpty() || isCloudTest) return m_userId;
     if (const std::optional<AString> id = s_signedInUserId()) const_cast<Options*>(this)->setUserId(*id);
     return m_userId;
 }
@@ -264,16 +266,16 @@ void Options::setWorksharingDisplayUpdateFrequency(int seconds) {
 // --- Help
 
 AString Options::getHelpFileLocation() const {
-    return m_helpFileLocation.isEmpty() ? AutoName::getHelpDirectory() + u"\\WBH\\index.html"
-                                        : m_helpFileLocation;
+    return m_helpFileLocation->isEmpty() ? AutoName::getHelpDirectory() + u"\\WBH\\index.html"
+                                         : *m_helpFileLocation;
 }
 
 AString Options::getOnlineHelpLocale() const {
-    return m_onlineHelpLocale.isEmpty() ? National::getOstinXXX() : m_onlineHelpLocale;
+    return m_onlineHelpLocale->isEmpty() ? National::getOstinXXX() : *m_onlineHelpLocale;
 }
 
 AString Options::getOnlineHelpServer() const {
-    if (!m_onlineHelpServer.isEmpty()) return m_onlineHelpServer;
+    if (!m_onlineHelpServer->isEmpty()) return m_onlineHelpServer;
     AString address = DeploymentSettings().getAddress(u"OnlineHelp", u"https://help%s.corvanta.example");
     address.replace(u"%s", product().isPreRelease() ? u"-beta" : u"");
     return address;

@@ -5,8 +5,8 @@
 //
 //     if (getOptions()->getSaveReminderMinutes() > 60) getOptionsForWrite()->setSaveReminderMinutes(60);
 //
-// Most options, with their getters and setters, are rows of OptionKeys.def. Nothing here is locked: load and
-// change the options on the main thread, and not while another one reads them.
+// Most options, with their getters and setters, are rows of OptionKeys.def. Load the options before other
+// threads use them, and change them on the main thread; any thread may read them meanwhile.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"
@@ -15,6 +15,7 @@
 #include "Bedrock/Options/Settings/NamedPaths.h"
 #include "Bedrock/Options/Settings/OptionsBundle.h"
 #include "Bedrock/Options/Settings/OptionTypes.h"
+#include "Bedrock/Options/Settings/OptionValue.h"
 
 #include <array>
 #include <concepts>
@@ -60,20 +61,22 @@ public:
 
 private:
     template <class T> using Argument = std::conditional_t<std::is_class_v<T>, const T&, T>;
+    template <class T> using Field = std::conditional_t<std::is_class_v<T>, OptionValue<T>, T>;
+    using Text = OptionValue<AString>;
 
     // The writers. Each stores the value in its field, and but for one returns the result of the write.
-    template <class T> bool store(T& field, Argument<T> value, const TCHAR* section, const TCHAR* key) {
+    template <class T> bool store(Field<T>& field, const T& value, const TCHAR* section, const TCHAR* key) {
         field = value;
         if constexpr (std::is_class_v<T>)
-            return writeProfileString(section, key, field);
+            return writeProfileString(section, key, value);
         else
-            return writeProfileInt(section, key, int(field));
+            return writeProfileInt(section, key, int(value));
     }
     template <class T> void storeSilently(T& field, T value, const TCHAR* section, const TCHAR* key) {
         store(field, value, section, key);
     }
-    bool storeIfChanged(AString& field, const AString& value, const TCHAR* section, const TCHAR* key);
-    bool storeRelativePath(AString& field, const AString& path, const TCHAR* section, const TCHAR* key);
+    bool storeIfChanged(Text& field, const AString& value, const TCHAR* section, const TCHAR* key);
+    bool storeRelativePath(Text& field, const AString& path, const TCHAR* section, const TCHAR* key);
     bool storeUnlessPlaying(bool& field, bool value, const TCHAR* section, const TCHAR* key);
 
 public:
@@ -235,32 +238,36 @@ private:
     void loadSmallObjectSizes();
 #define LOAD_STEP(function) void function();
 #define SPECIAL_OPTION(section, key, type, field, value, getter, setter, initial, rule, writer)              \
-    type field = initial;
+    Field<type> field{initial};
 #define SMALL_OBJECT_SIZE(key, field, fallback, place, getter, setter, defaultGetter) int field = fallback;
 #include "Bedrock/Options/Settings/OptionKeys.def"
 
     HardwareMode m_hardwareMode = HardwareMode::Hardware;
     std::array<DWORD, customColorCount> m_customColors;
     vmk::Map<int, bool> m_tagOnPlacement;
-    Username m_username;
-    AString m_ceaPassword;
+    Text m_username;
+    Text m_ceaPassword;
     bool m_showDynamicViewDialogIn2D = true;
     bool m_suppressFCDetection = false;
 
     AString m_directoriesSection;
     AString m_samplesSection;
     AString m_templatePath;
-    AString m_dataLibraryLocations;
+    Text m_dataLibraryLocations;
     AString m_pipeLookupPath;
     AString m_conduitLookupPath;
     AString m_materialLibraryFile;
     Arr<AString> m_materialLibraryPaths;
-    AString m_texturePath;
+    Text m_texturePath;
 
-    AString m_playedTemplatesText;
-    AString m_playedViewDiscipline;
-    mutable NamedPaths m_templates;
-    mutable AString m_templatesSource; // the text that they were parsed from
+    Text m_playedTemplatesText;
+    Text m_playedViewDiscipline;
+    struct Templates {
+        AString source; // the text that they were parsed from
+        NamedPaths paths;
+        friend bool operator==(const Templates&, const Templates&) = default;
+    };
+    mutable OptionValue<Templates> m_templates;
 
     vmk::Set<AString> m_unwrittenKeys; // of `storeIfChanged`, whose last write failed
     OwnerArr<OptionsBundle> m_bundles;

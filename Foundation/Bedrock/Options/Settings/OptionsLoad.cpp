@@ -178,7 +178,7 @@ void Options::loadDataLibraryLocations() {
                                    m_templatePath + u"\\Library";
     m_dataLibraryLocations = getProfileString(m_directoriesSection, u"DataLibraryLocations", defaultLibrary);
     FYI::fyiComment(AString().format("Options::loadOptions: m_strDataLibraryLocations=%s (defaultLib=%s)",
-                                     m_dataLibraryLocations, defaultLibrary));
+                                     *m_dataLibraryLocations, defaultLibrary));
 }
 
 bool Options::getMaterialLibraryVersion(AString& version) const {

@@ -6,7 +6,9 @@
 #include "Testing/ReportRecorder.h"
 #include "Testing/TestInstallation.h"
 
+#include <gmock/gmock.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -113,6 +115,17 @@ TEST_F(LoadedOptions, ReportAFullDiskAndKeepTheFile) {
     EXPECT_EQ(file(), "[Mine]\nKept=1\n");
     EXPECT_TRUE(options.setKQMNetworkAddress(u"10.0.0.1"));
     EXPECT_EQ(restarted()->getKQMNetworkAddress(), u"10.0.0.1");
+}
+
+TEST_F(LoadedOptions, CanBeReadWhileTheyChange) {
+    std::atomic<bool> isOver = false;
+    std::thread reader([&] {
+        while (!isOver)
+            EXPECT_THAT(options.getCEAServerAddress(), testing::AnyOf(u"", u"http://one", u"http://other"));
+    });
+    for (int i = 0; i < 200; ++i) options.setCEAServerAddress(i % 2 ? u"http://one" : u"http://other");
+    isOver = true;
+    reader.join();
 }
 
 TEST_F(LoadedOptions, LoseNoWriteOfAnotherProcess) {
