@@ -2,20 +2,45 @@
 
 #include "Bedrock/Interface/PublicFrame.h"
 #include "Platform/Base/NeverDestroyed.h"
+#include "Platform/Threads/Threads.h"
 
+#include <algorithm>
+#include <mutex>
 #include <vector>
 
 namespace {
 
-// Static monitors of other modules use it while they are destroyed.
-std::vector<IDataConversionMonitor*>& monitorStack() {
-    static NeverDestroyed<std::vector<IDataConversionMonitor*>> stack;
-    return *stack;
+struct PushedMonitor {
+    DWORD thread;
+    IDataConversionMonitor* monitor;
+};
+
+// The stacks of all threads, since a monitor may be destroyed on another one. Static monitors of other
+// modules use it while they are destroyed.
+struct MonitorStacks {
+    std::mutex mutex;
+    std::vector<PushedMonitor> monitors;
+
+    // Returns the end if the calling thread's stack is empty.
+    auto current() {
+        return std::find_if(monitors.rbegin(), monitors.rend(), [](const PushedMonitor& pushed) {
+            return pushed.thread == GetCurrentThreadId();
+        });
+    }
+    void remove(const IDataConversionMonitor* monitor) {
+        const std::lock_guard lock(mutex);
+        std::erase_if(monitors, [monitor](const PushedMonitor& pushed) { return pushed.monitor == monitor; });
+    }
+};
+
+MonitorStacks& monitorStacks() {
+    static NeverDestroyed<MonitorStacks> stacks;
+    return *stacks;
 }
 
 } // namespace
 
-IDataConversionMonitor::~IDataConversionMonitor() { std::erase(monitorStack(), this); }
+IDataConversionMonitor::~IDataConversionMonitor() { monitorStacks().remove(this); }
 
 bool IDataConversionMonitor::processMessage(DataExchangeMessageId::Enum messageId,
                                             DataExchangeMessageSeverity::Enum messageSeverity,
@@ -31,22 +56,31 @@ DataExchangeMessageVerbosity::Enum IDataConversionMonitor::getVerbosity() const 
 
 void DataExchangeLogWrapper::pushConversionMonitor(IDataConversionMonitor* newConversionMonitor) {
     CHECK_POINTER(newConversionMonitor);
-    monitorStack().push_back(newConversionMonitor);
+    MonitorStacks& stacks = monitorStacks();
+    const std::lock_guard lock(stacks.mutex);
+    stacks.monitors.push_back({GetCurrentThreadId(), newConversionMonitor});
 }
 
 IDataConversionMonitor* DataExchangeLogWrapper::popConversionMonitor() {
-    IDataConversionMonitor* const monitor = getCurrentConversionMonitor();
-    if (monitor) monitorStack().pop_back();
+    MonitorStacks& stacks = monitorStacks();
+    const std::lock_guard lock(stacks.mutex);
+    const auto current = stacks.current();
+    if (current == stacks.monitors.rend()) return nullptr;
+    IDataConversionMonitor* const monitor = current->monitor;
+    stacks.monitors.erase(std::next(current).base());
     return monitor;
 }
 
 IDataConversionMonitor* DataExchangeLogWrapper::getCurrentConversionMonitor() {
-    return monitorStack().empty() ? nullptr : monitorStack().back();
+    MonitorStacks& stacks = monitorStacks();
+    const std::lock_guard lock(stacks.mutex);
+    const auto current = stacks.current();
+    return current == stacks.monitors.rend() ? nullptr : current->monitor;
 }
 
 void DataExchangeLogWrapper::removeAll(IDataConversionMonitor* deletedConversionMonitor) {
     CHECK_POINTER(deletedConversionMonitor);
-    std::erase(monitorStack(), deletedConversionMonitor);
+    monitorStacks().remove(deletedConversionMonitor);
 }
 
 bool DataExchangeLogWrapper::logMessage(DataExchangeMessageId::Enum messageId,

@@ -1,7 +1,7 @@
 // Carries the messages of a data conversion to the monitor of whoever runs it. A converter pushes its monitor
-// when it starts and pops it when it ends; any code in between logs without knowing the monitor. One thread
-// at a time. An enumeration value without a name throws ArgumentOutOfRangeException, a null monitor
-// ArgumentNullException.
+// when it starts and pops it when it ends; any code in between logs without knowing the monitor. Each thread
+// has monitors of its own. An enumeration value without a name throws ArgumentOutOfRangeException, a null
+// monitor ArgumentNullException.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -13,7 +13,7 @@
 // Other modules implement its two private operations.
 class IDataConversionMonitor : public ReferenceableClass, public InterfaceBase {
 public:
-    ~IDataConversionMonitor() override; // leaves the stack, also when an exception ends the conversion
+    ~IDataConversionMonitor() override; // leaves every stack, also when an exception ends the conversion
 
     // The result is the monitor's own, and is passed to the code that logged the message.
     bool processMessage(DataExchangeMessageId::Enum messageId,
@@ -33,13 +33,13 @@ private:
 
 class DataExchangeLogWrapper {
 public:
-    // The stack does not own its monitors. The last one pushed is the current one; it may be pushed more than
-    // once.
+    // The calling thread's stack does not own its monitors. The last one pushed is the current one; it may be
+    // pushed more than once.
     static void pushConversionMonitor(IDataConversionMonitor* newConversionMonitor);
     // Both return null if the stack is empty.
     static IDataConversionMonitor* popConversionMonitor();
     static IDataConversionMonitor* getCurrentConversionMonitor();
-    static void removeAll(IDataConversionMonitor* deletedConversionMonitor);
+    static void removeAll(IDataConversionMonitor* deletedConversionMonitor); // from the stacks of all threads
 
     // Passes a message to the current monitor, if its verbosity admits the severity or `force` is set.
     // Returns the monitor's result, or true if the message went nowhere.

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 using Log = DataExchangeLogWrapper;
@@ -50,6 +52,20 @@ TEST(DataExchangeLog, ADestroyedMonitorLeavesEveryPlaceOnTheStack) {
     EXPECT_EQ(Log::popConversionMonitor(), &outer);
     EXPECT_EQ(Log::popConversionMonitor(), &outer);
     EXPECT_EQ(Log::popConversionMonitor(), nullptr);
+}
+
+TEST(DataExchangeLog, EachThreadHasMonitorsOfItsOwn) {
+    Monitor main(Verbosity::Verbose);
+    std::thread([] {
+        EXPECT_EQ(Log::getCurrentConversionMonitor(), nullptr);
+        Monitor own(Verbosity::Verbose);
+        log(Severity::Warning);
+        EXPECT_EQ(own.received, u"1");
+        EXPECT_EQ(Log::popConversionMonitor(), &own);
+        EXPECT_EQ(Log::popConversionMonitor(), nullptr);
+    }).join();
+    EXPECT_EQ(main.received, u"");
+    EXPECT_EQ(Log::popConversionMonitor(), &main);
 }
 
 TEST(DataExchangeLog, RefusesValuesWithoutNames) {
