@@ -4,12 +4,14 @@
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Paths.h"
 
+#include <cerrno>
 #include <cstdlib>
 #include <mutex>
 #include <pwd.h>
 #include <string>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <vector>
 
 namespace {
 
@@ -40,11 +42,20 @@ auto convertList(const Piece& list, auto from, auto to, Convert convert) {
     }
 }
 
+// What the system records of the user; empty if it does not know him.
+std::string recordOfUser(char* passwd::*field) {
+    passwd record;
+    passwd* found = nullptr;
+    std::vector<char> texts(1024);
+    while (getpwuid_r(getuid(), &record, texts.data(), texts.size(), &found) == ERANGE)
+        texts.resize(texts.size() * 2);
+    return found ? record.*field : "";
+}
+
 const std::string& homeFolder() {
     static const NeverDestroyed<std::string> folder([] {
         const char* const home = getenv("HOME");
-        const passwd* const user = home && *home ? nullptr : getpwuid(getuid());
-        return user ? user->pw_dir : home ? home : "/";
+        return home && *home ? home : recordOfUser(&passwd::pw_dir);
     }());
     return *folder;
 }
@@ -148,8 +159,8 @@ CString GetSystemDirectoryW() { return u"C:\\usr\\lib"; }
 CString GetWindowsDirectoryW() { return u"C:\\usr"; }
 
 CString GetUserNameW() {
-    const passwd* const user = getpwuid(getuid());
-    return CString(user ? user->pw_name : std::to_string(getuid()).c_str());
+    const std::string name = recordOfUser(&passwd::pw_name);
+    return CString((name.empty() ? std::to_string(getuid()) : name).c_str());
 }
 
 CString GetComputerNameW() {
