@@ -6,7 +6,9 @@
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Platform/Values/Calendar.h"
 
-#include <tbb/concurrent_queue.h>
+#include <atomic>
+#include <memory>
+#include <new>
 #include <unordered_map>
 
 using Tasking::EnterOrLeave;
@@ -16,9 +18,24 @@ namespace {
 
 constexpr unsigned noScopeNumber = 0xFFFFFFFF;
 
-// Costs of runs that have not been added up yet. Workers put theirs here without a lock.
-using Queue = tbb::concurrent_queue<CostDataType>;
-Queue& finishedRuns() { return sharedInstance<Queue>(); }
+// Costs of runs that have not been added up yet, the newest first. Workers put theirs here without a lock.
+struct FinishedRun {
+    CostDataType cost;
+    FinishedRun* next;
+};
+constinit std::atomic<FinishedRun*> g_finishedRuns = nullptr;
+
+// Costs are lost when there is no memory for them: the program goes on.
+void note(const CostDataType& cost) {
+    FinishedRun* const run = new (std::nothrow) FinishedRun{cost, g_finishedRuns};
+    while (run && !g_finishedRuns.compare_exchange_weak(run->next, run)) {
+    }
+}
+
+template <class F> void takeFinishedRuns(F use) {
+    for (std::unique_ptr<FinishedRun> run(g_finishedRuns.exchange(nullptr)); run; run.reset(run->next))
+        use(run->cost);
+}
 
 Int64 now() {
     Int64 ticks;
@@ -35,7 +52,6 @@ CostMeasuringStack::Record begin(unsigned scopeNumber) {
 
 void ManageCostAccumulation::establishPrecursors() {
     tasking();
-    finishedRuns();
     BroadcastType::addReceiver<&ManageCostAccumulation::processBroadcastManagerStateChange>();
     BroadcastType::addReceiver<&ManageCostAccumulation::processBroadcastHeartbeat>();
 }
@@ -62,7 +78,7 @@ void ManageCostAccumulation::processTransition(const Tasking::Transition& transi
     ended.cost.accountRollupTicks(end - ended.rollupStart);
     ended.cost.accountExecution(ended.scopeNumber == noScopeNumber ? !getMainThreadInfo().isInMainThread()
                                                                    : ended.scopeNumber != 0);
-    finishedRuns().push(ended.cost);
+    note(ended.cost);
     records.pop_back();
     records.back().selfStart = now();
 }
@@ -70,15 +86,16 @@ void ManageCostAccumulation::processTransition(const Tasking::Transition& transi
 void ManageCostAccumulation::addUp() {
     if (!getMainThreadInfo().isInMainThread()) return;
     const std::lock_guard lock(m_addingUp);
-    for (CostDataType cost; finishedRuns().try_pop(cost);) *cost.costAccumulator() += cost;
+    takeFinishedRuns([](const CostDataType& cost) { *cost.costAccumulator() += cost; });
 }
 
 void ManageCostAccumulation::forget(const CostAccumulator& accumulator) {
     const std::lock_guard lock(m_addingUp);
     std::unordered_map<CostAccumulator*, CostDataType> sums; // many accumulators go one after another
-    for (CostDataType cost; finishedRuns().try_pop(cost);)
+    takeFinishedRuns([&](const CostDataType& cost) {
         if (cost.costAccumulator() != &accumulator) sums[cost.costAccumulator()] += cost;
-    for (auto& [other, sum] : sums) finishedRuns().push(sum.engage(*other));
+    });
+    for (auto& [other, sum] : sums) note(sum.engage(*other));
 }
 
 unsigned ManageCostAccumulation::processBroadcastHeartbeat(BroadcastHeartbeat&) {
