@@ -12,11 +12,13 @@
 #include "Platform/Files/FileMapping.h"
 #include "Platform/Files/Files.h"
 #include "Platform/Files/FileSystem.h"
+#include "Platform/Files/Paths.h"
 #include "Platform/System/System.h"
 
 #include <algorithm>
 #include <bit>
 #include <numeric>
+#include <unistd.h>
 
 namespace {
 
@@ -29,10 +31,15 @@ constexpr const TCHAR* ResizeFailed = u"Exception in resizeMapping. CreateFileMa
 // Gives 0 where the result does not fit.
 UInt64 roundUp(UInt64 size, UInt64 step) { return (size + step - 1) / step * step; }
 
+// The current folder may be gone, or be one where users may not write.
+AString temporaryFolder() {
+    const AString& folder = bootstrapInfo().configurationFolder();
+    return access(platform::toNative(folder).c_str(), W_OK | X_OK) == 0 ? folder : FileUtil::tempDirectory();
+}
+
 AString newTemporaryPath() {
     const FileUtil::GenerateNameForNewTempFile name(
-        bootstrapInfo().configurationFolder(),
-        u"ostintemp_" + ConversionBetweenGUIDandRadix32::createARadix32String());
+        temporaryFolder(), u"ostintemp_" + ConversionBetweenGUIDandRadix32::createARadix32String());
     const TCHAR* const path = name;
     if (!path) dbgAssertionFailed();
     return path;
@@ -227,8 +234,7 @@ void CompactMemoryModel::keepWindowsSmall() {
 void CompactMemoryModel::throwManagerException(const AString& message, DWORD lastError) {
     ignoreFailure([&] { // the notes need memory, which may be what has run out
         noteFailure(message, lastError);
-        const AString folder =
-            m_readOnly ? FileUtil::directoryFromFile(m_path) : bootstrapInfo().configurationFolder();
+        const AString folder = m_readOnly ? FileUtil::directoryFromFile(m_path) : temporaryFolder();
         if (UInt64 available = 0; GetDiskFreeSpaceExW(folder, &available, nullptr, nullptr))
             FYI::fyiComment(formatText("The available free disk space for directory %s is %I64d bytes.",
                                        folder, available));

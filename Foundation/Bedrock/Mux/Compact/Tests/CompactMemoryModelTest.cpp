@@ -45,6 +45,11 @@ TEST_F(CompactMemoryModelTest, AFileThatCannotBeMadeOrOpenedIsAnExceptionAndLeav
     EXPECT_EQ(fileCount(), 0);
 }
 
+TEST_F(CompactMemoryModelTest, LiesInTheTemporaryFolderIfItsOwnIsGone) {
+    std::filesystem::remove(platform::toNative(folder));
+    EXPECT_TRUE(isPrivate(CompactMemoryModel(0).path()));
+}
+
 TEST_F(CompactMemoryModelTest, AWindowNeverShrinksAndEndsWithTheFile) {
     CompactMemoryModel model(0);
     model.resizeMapping(8 * MiB);
