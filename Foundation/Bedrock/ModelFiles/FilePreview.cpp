@@ -77,7 +77,7 @@ Owner<FilePreview> loadPreview(const TCHAR* model) {
     if (!archive.LoadHeader(nullptr, 0)) return nullptr;
     const DictionaryAnalysisDefs::PreviewModeSetter previewMode;
     bool hasBadChecksum = false;
-    GenericOwner loaded = archive.LoadModel({}, &hasBadChecksum);
+    GenericOwner loaded = archive.LoadModel({.m_refusesLongChains = true}, &hasBadChecksum);
     archive.Close();
     if (hasBadChecksum) dbgWarn("badChecksum in prepareFilePreview");
     if (!loaded || !loaded.getClass()->isDerivedFrom(FilePreview::s_GetARunTimeClass())) return nullptr;

@@ -83,6 +83,9 @@ public:
         // the first external.
         Element* m_upgradeKeyElement = nullptr;
         bool m_rootIsUpgradeKey = false;
+        // Refuses a file in which a thousand objects own each other in a row. Their destructors may need more
+        // stack than there is.
+        bool m_refusesLongChains = false;
     };
 
     // The direction is that of `contents`, which may be null until setContents. Class definitions go to

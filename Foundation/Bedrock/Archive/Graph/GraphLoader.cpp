@@ -217,6 +217,8 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
         if (!cls || (!object && !stored.isOutsideKind)) m_droppedPointers.push_back(pointer);
         if (object && isShared(entry)) Archive::referenceCountOf(object, declared)->addReference();
         if (position.depth >= depthBetweenCuts) {
+            if (m_loadOptions.m_refusesLongChains)
+                m_archive.fail(Archive::CorruptData, "owners are nested too deeply");
             m_cuts.push_back({pointer, &entry});
             position.depth = 0;
         }

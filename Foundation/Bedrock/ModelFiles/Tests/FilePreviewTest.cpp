@@ -5,6 +5,7 @@
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/ModelFiles/NonelementStreamRevisions.h"
 #include "Bedrock/ModelFiles/TopFile.h"
+#include "Bedrock/Properties/Assets/AProperties.h"
 #include "Bedrock/Raster/ARasterImage.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/CompoundFile.h"
@@ -101,6 +102,14 @@ TEST_F(Preview, AnythingElseIsRefusedWithoutHarm) {
     EXPECT_EQ(shown(), u"");
     for (const std::string& bytes : {stored(*preview.m_pAImage), stored(FilePreview())}) {
         saveModel(bytes);
+        EXPECT_EQ(shown(), u"");
+    }
+    {
+        AProperties outermost; // whose destructors would overflow the stack
+        std::vector<AProperties*> nested = {&outermost};
+        for (int i = 0; i < 150'000; ++i) nested.back()->add(nested.emplace_back(new AProperties));
+        saveModel(stored(outermost));
+        for (; nested.size() > 0; nested.pop_back()) nested.back()->clear();
         EXPECT_EQ(shown(), u"");
     }
     const std::string whole = stored(preview);
