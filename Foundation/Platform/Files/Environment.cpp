@@ -81,11 +81,10 @@ std::string makePrivateTemporaryFolder() {
     return substitute;
 }
 
-const char* temporaryFolder() {
+std::string temporaryFolder() {
     for (const char* const name : {"TMP", "TEMP", "TMPDIR"})
         if (const char* const chosen = getenv(name); chosen && *chosen) return chosen;
-    static const NeverDestroyed<std::string> folder(makePrivateTemporaryFolder());
-    return folder->c_str();
+    return makePrivateTemporaryFolder(); // each time, since systems remove old folders from /tmp
 }
 
 } // namespace
@@ -95,7 +94,11 @@ BOOL GetEnvironmentVariableW(const TCHAR* name, CString& value) {
     const std::string spelled = spelledName(name);
     const bool isTemporary = _wcsicmp(name, u"TEMP") == 0 || _wcsicmp(name, u"TMP") == 0;
     const char* found = getenv(spelled.c_str());
-    if (isTemporary && (!found || !*found)) found = temporaryFolder();
+    std::string temporary;
+    if (isTemporary && (!found || !*found)) {
+        temporary = temporaryFolder();
+        found = temporary.c_str();
+    }
     if (!found) return false;
     if (spelled == "PATH")
         value = convertList(std::string(found), ':', u';', platform::fromNative);

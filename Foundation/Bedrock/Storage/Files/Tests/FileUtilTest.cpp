@@ -218,5 +218,6 @@ TEST(FileUtil, TemporaryNamesDifferAndLieInAPrivateFolder) {
     EXPECT_NE(first, FileUtil::tempFileName());
     EXPECT_EQ(first.find(FileUtil::tempDirectory() + u"Ostin"), 0);
     EXPECT_FALSE(FileUtil::fileExists(first));
+    RemoveDirectoryW(FileUtil::tempDirectory()); // as a cleaning of /tmp does; not while others use it
     EXPECT_TRUE(isPrivate(FileUtil::tempDirectory()));
 }
