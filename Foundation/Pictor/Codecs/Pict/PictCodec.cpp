@@ -3,7 +3,11 @@
 #include "Pictor/Codecs/Framework/RowIterators.h"
 #include "Pictor/Codecs/Pict/PictDecoder.h"
 
+#include <algorithm>
+
 namespace Pictor {
+
+using namespace std::string_view_literals;
 
 namespace {
 
@@ -19,6 +23,12 @@ constexpr CodecFacts facts = {
     .extensionTexts = extensionTexts,
     .unknownExtension = UnknownExtension::Last,
     .fileExtensions = extensions,
+};
+
+// Anything may stand before a picture, and what blank areas of other formats compress to can look like one.
+constexpr std::string_view otherSignatures[] = {
+    "\x89PNG"sv,          "\xFF\xD8\xFF"sv,     "GIF8"sv, "8BPS"sv,         "DDS "sv, "NITF"sv,
+    "\x76\x2F\x31\x01"sv, "\xFF\x4F\xFF\x51"sv, "#?"sv,   "\0\0\0\x0CjP"sv,
 };
 
 class PictRowIterator : public SequentialRowIterator {
@@ -72,7 +82,10 @@ std::unique_ptr<ImageFormatCodec> createPictCodec() { return std::make_unique<Pi
 PictFormatCodec::PictFormatCodec() : FileCodec(facts) {}
 
 FileTest PictFormatCodec::testContent(const BoundedReader& file, const ReadSource&) const {
-    return PictDecoder().read(file);
+    const std::string start = file.readText(0, 8);
+    const bool isOther = std::ranges::any_of(
+        otherSignatures, [&](std::string_view other) { return start.starts_with(other); });
+    return isOther ? FileOfOtherFormat : PictDecoder().read(file);
 }
 
 } // namespace Pictor

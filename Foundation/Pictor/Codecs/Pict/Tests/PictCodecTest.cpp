@@ -88,6 +88,13 @@ TEST_F(PictCodec, Version1HasOpcodesOfOneByteAndASizeThatFitsTheFile) {
     EXPECT_EQ(testAs(CodecKind::Pict, sized(size + 1)), FileOfOtherFormat);
 }
 
+TEST_F(PictCodec, LeavesFilesThatBeginLikeAnotherFormat) {
+    Bytes file = pictureOf({bitmap(0x40)});
+    EXPECT_EQ(testAs(CodecKind::Pict, file), FileReadable);
+    std::ranges::copy("\x89PNG\r\n\x1A\n", file.begin());
+    EXPECT_EQ(testAs(CodecKind::Pict, file), FileOfOtherFormat);
+}
+
 TEST_F(PictCodec, ThePaletteCoversEveryIndex) {
     const FileReadDescriptor file(fileOf("drawing.pct", pictureOf({indexed(indexedRow)})));
     const auto& palette = dynamic_cast<const RgbPaletteModel&>(*file.dataModel());
