@@ -36,6 +36,7 @@ void readResolution(const Pictor::FileReadDescriptor& file, double* dpiX, double
     Pictor::DensityUnits units{};
     density->getUnits(units);
     density->getDensity(*dpiX, *dpiY);
+    if (isTransposed(file.orientation())) std::swap(*dpiX, *dpiY); // they are those of the stored rows
     if (units != Pictor::DensityUnits::PerCentimetre) return;
     *dpiX *= 2.54;
     *dpiY *= 2.54;

@@ -131,6 +131,24 @@ TEST_F(RasterFiles, AGifPictureIsStoredAsPng) {
     EXPECT_EQ(rendered(reopened), (Pixels{{red, blue}}));
 }
 
+TEST_F(RasterFiles, ATurnedTiffExchangesItsResolutions) {
+    struct Tag {
+        std::uint16_t number, type;
+        std::uint32_t count, value;
+    };
+    constexpr Tag tags[] = {{256, 3, 1, 2},   {257, 3, 1, 1}, {258, 3, 1, 8}, {262, 3, 1, 1},
+                            {273, 4, 1, 150}, {274, 3, 1, 6}, {279, 4, 1, 2}, {282, 5, 1, 134},
+                            {283, 5, 1, 142}, {296, 3, 1, 2}};
+    constexpr std::uint32_t end[] = {0, 300, 1, 150, 1}; // of the directory, and both resolutions
+    std::string tiff("II*\0\x08\0\0\0\x0A\0", 10);
+    tiff.append(reinterpret_cast<const char*>(tags), sizeof tags);
+    tiff.append(reinterpret_cast<const char*>(end), sizeof end);
+    tiff += "ab";
+    const ARasterImage image = fromBuffer(tiff, Tiff);
+    EXPECT_EQ(std::pair(image.getWidth(), image.getHeight()), std::pair(1, 2));
+    EXPECT_EQ(std::pair(image.getDpiX(), image.getDpiY()), std::pair(150.0, 300.0));
+}
+
 TEST_F(RasterFiles, TheQualityReachesTheJpegCodec) {
     const AString path = pathOf(u"picture.jpg");
     ARasterImage decoded(newBitmap(noise(64), 24));

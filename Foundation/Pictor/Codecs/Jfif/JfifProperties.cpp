@@ -17,7 +17,7 @@ JfifCompression::JfifCompression()
 JfifDensity::JfifDensity() : ClonedProperty(1, 1, DensityUnits::None) { giveName(*this, {.name = 7104}); }
 
 bool JfifDensity::setDensity(double x, double y) {
-    const auto stored = [](double value) { return std::uint16_t(truncatedToInt32(value).value_or(0)); };
+    const auto stored = [](double value) { return std::uint16_t(truncatedToInt32(value + 0.5).value_or(0)); };
     return setJfifDensity(stored(x), stored(y));
 }
 

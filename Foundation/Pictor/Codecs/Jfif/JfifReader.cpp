@@ -126,8 +126,7 @@ JfifReadFileFrame::JfifReadFileFrame(const ReadSource& source, BoundedReader fil
         density.setUnits(DensityUnits::PerCentimetre);
         sideCars.units = GroundUnits::Centimetre;
     }
-    const bool saysNothing = unit == JfifUnit::None && x == 1 && y == 1;
-    if (x != 0 && y != 0 && !saysNothing) m_properties.add(density);
+    if (density.isKnown()) m_properties.add(density);
 
     for (const std::string& comment : jpeg.comments()) {
         const StringBuffer text(int(comment.size()), comment.data(), asciiText);

@@ -411,12 +411,7 @@ void pngFileProperties(FormatCodecPropertySetIterator& list, const PngReader& re
 
     if (colorType & PNG_COLOR_MASK_ALPHA || has(PNG_INFO_tRNS)) list.add(transparencyOf(png, info));
     if (double gamma; png_get_gAMA(png, info, &gamma)) list.add(PngGamma(gamma));
-    if (has(PNG_INFO_pHYs)) {
-        const PngDensity density = densityOf(png, info);
-        double x, y;
-        density.getDensity(x, y);
-        if (x > 0 && y > 0) list.add(density);
-    }
+    if (const PngDensity density = densityOf(png, info); density.isKnown()) list.add(density);
     if (has(PNG_INFO_bKGD)) list.add(backgroundOf(png, info));
     if (int intent; png_get_sRGB(png, info, &intent)) list.add(PngSRGB(intent));
     int unit;

@@ -10,6 +10,10 @@ bool FormatCodecDensity::setDensity(double x, double y) {
     return true;
 }
 
+bool FormatCodecDensity::isKnown() const {
+    return m_x > 0 && m_y > 0 && (m_units != DensityUnits::None || m_x != 1 || m_y != 1);
+}
+
 bool FormatCodecDensity::setUnits(DensityUnits units) {
     m_units = units;
     return true;

@@ -23,6 +23,8 @@ public:
         x = m_x;
         y = m_y;
     }
+    // False for what writers store when they know no density: 0, or 1 x 1 without a unit.
+    bool isKnown() const;
     void getDefaultUnits(DensityUnits& units) const { units = m_defaultUnits; }
     void getUnits(DensityUnits& units) const { units = m_units; }
     // False when the format cannot store densities in these units.

@@ -50,10 +50,9 @@ private:
         density.setUnits(units);
         if (!m_options.isForWriting) {
             // When the file has only one of the two, libtiff reports the other as 0.
-            const float x = findTag<float>(m_tiff, TIFFTAG_XRESOLUTION).value_or(0);
-            const float y = findTag<float>(m_tiff, TIFFTAG_YRESOLUTION).value_or(0);
-            if (x == 0 || y == 0) return;
-            density.setDensity(x, y);
+            density.setDensity(findTag<float>(m_tiff, TIFFTAG_XRESOLUTION).value_or(0),
+                               findTag<float>(m_tiff, TIFFTAG_YRESOLUTION).value_or(0));
+            if (!density.isKnown()) return;
         }
         m_list.add(density);
     }

@@ -132,7 +132,7 @@ TEST_F(JfifCodec, QualityDensityAndCommentsAreStored) {
     DensityUnits units;
     dynamic_cast<JfifDensity&>(*list->current()).getDensity(x, y);
     dynamic_cast<JfifDensity&>(*list->current()).getUnits(units);
-    EXPECT_EQ(std::tuple(x, y, units), std::tuple(300, 72, DensityUnits::PerInch));
+    EXPECT_EQ(std::tuple(x, y, units), std::tuple(301, 72, DensityUnits::PerInch));
     StringBuffer text;
     list->next();
     dynamic_cast<JfifComment&>(*list->current()).getValue(text);

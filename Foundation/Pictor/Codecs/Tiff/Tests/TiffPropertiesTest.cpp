@@ -43,6 +43,18 @@ TEST_F(TiffProperties, ADirectoryListsWhatItHas) {
     EXPECT_EQ(codes[compression->selection()], Group3);
 }
 
+TEST_F(TiffProperties, OneByOneWithoutAUnitIsNoDensity) {
+    for (const int unit : {RESUNIT_NONE, RESUNIT_INCH}) {
+        const auto density = [unit](TIFF* tiff) {
+            TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 1.0);
+            TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 1.0);
+            TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, unit);
+        };
+        const FileReadDescriptor file(tiffFile({.moreTags = density}));
+        EXPECT_EQ(listed<TiffDensity>(file).has_value(), unit == RESUNIT_INCH);
+    }
+}
+
 TEST_F(TiffProperties, NoDataMustFitTheSamples) {
     const struct {
         std::string text;
