@@ -5,19 +5,6 @@
 
 namespace Pictor {
 
-namespace {
-
-constexpr double mostPixelsPerByte = 2048; // of a drawing with lines
-
-// A blank row takes one bit, however long it is.
-bool canBeBlank(const FrameDescription& drawing, std::uint64_t codeBytes) {
-    constexpr std::uint64_t mostBlankPixels = 1ULL << 35;
-    return std::uint64_t(drawing.height) <= 8 * codeBytes &&
-           imageBytes(drawing.width, drawing.height, 1) <= mostBlankPixels;
-}
-
-} // namespace
-
 std::unique_ptr<ReadImageFileFrameInterface> CalsReadFile::frame(int index) {
     const BoundedReader file = m_source.open();
     if (index != 0 || !file.isOpen()) return nullptr;
@@ -29,9 +16,7 @@ std::unique_ptr<ReadImageFileFrameInterface> CalsReadFile::frame(int index) {
     auto description = FrameDescription::of(ModelKind::Bitonal, header.size().width, header.size().height);
     description.orientation = header.orientation();
     const BoundedReader code = file.slice(CalsHeader::byteCount, file.size());
-    const bool isPlausible =
-        description.isPlausibleFor(code.size(), mostPixelsPerByte) || canBeBlank(description, code.size());
-    if (!description.hasValidSize() || !isPlausible) return nullptr;
+    if (!description.hasValidSize() || !isPlausibleDrawing(description, code.size())) return nullptr;
     return std::make_unique<CalsReadFileFrame>(m_source, std::move(description), header, code);
 }
 

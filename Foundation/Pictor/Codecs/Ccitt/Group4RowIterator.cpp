@@ -4,6 +4,15 @@
 
 namespace Pictor {
 
+bool isPlausibleDrawing(const FrameDescription& drawing, std::uint64_t codeBytes) {
+    constexpr double mostPixelsPerByte = 2048; // of a drawing with lines
+    constexpr std::uint64_t mostBlankPixels = 1ULL << 35;
+    // A blank row takes one bit, however long it is.
+    const bool canBeBlank = std::uint64_t(drawing.height) <= 8 * codeBytes &&
+                            imageBytes(drawing.width, drawing.height, 1) <= mostBlankPixels;
+    return canBeBlank || drawing.isPlausibleFor(codeBytes, mostPixelsPerByte);
+}
+
 Group4RowIterator::Group4RowIterator(const FrameDescription& frame, CcittBitOrder bitOrder,
                                      std::vector<BoundedReader> strips, int rowsPerStrip)
     : SequentialRowIterator(frame), m_strips(std::move(strips)), m_rowsPerStrip(rowsPerStrip) {

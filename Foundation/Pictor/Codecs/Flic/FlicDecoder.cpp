@@ -9,6 +9,10 @@ namespace {
 constexpr int paletteEntries = 256;
 constexpr double mostPixelsPerByte = 64; // of a run: 128 for two bytes, or 256 for four
 
+// A delta may leave nearly all of a frame blank, so a small file can hold any size. Above this it is damaged.
+constexpr std::uint64_t largestBlankFrame = 1 << 25;
+constexpr std::uint64_t mostBlankPixelsPerByte = 1 << 14;
+
 struct ChunkHeader {
     explicit ChunkHeader(ByteCursor& input)
         : size(input.little<std::uint32_t>()), type(input.little<Chunk>()) {}
@@ -52,7 +56,9 @@ FileTest FlicDecoder::read(const BoundedReader& file) {
     width = input.little<std::uint16_t>();
     height = input.little<std::uint16_t>();
     setModel(ModelKind::Palette);
-    if (!file.holds(0, headerBytes) || !isPlausibleFor(file.size(), mostPixelsPerByte)) return FileTruncated;
+    if (!file.holds(0, headerBytes) || !isPlausibleFor(file.size(), mostPixelsPerByte) ||
+        imageBytes(width, height, 1) > std::max(largestBlankFrame, mostBlankPixelsPerByte * file.size()))
+        return FileTruncated;
     palette.resize(3 * paletteEntries);
     sideCars.reset();
     m_pixels = allocatePixels(imageBytes(width, height, 1));

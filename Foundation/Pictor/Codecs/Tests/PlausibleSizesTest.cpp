@@ -45,7 +45,8 @@ TEST_F(PlausibleSizes, AFileMayBeCutOffButMayNotPromiseGigabytesOfNothing) {
         {"FLIC",
          [](int side) -> Bytes {
              return FileBuilder().zeros(4).little<Word>({0xAF12, 1, side, side}).zeros(116);
-         }},
+         },
+         12000}, // a frame may be blank, so nothing is missing for certain
     };
     const auto opens = [](const Bytes& file) {
         return !failureThrownBy<FileDescriptorException>(

@@ -60,7 +60,7 @@ public:
     // Adds the values of the directory at `offset`, and sets `offset` to the next directory, or to 0. Returns
     // false once they are more than any sound file has.
     bool add(std::uint32_t& offset) {
-        constexpr std::uint8_t bytesOfType[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4};
+        constexpr std::uint8_t bytesOfType[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4, 0, 0, 8, 8, 8};
         m_input.seek(offset);
         for (int left = number<std::uint16_t>(); left > 0 && !m_input.hasFailed(); --left) {
             m_input.skip(2); // the tag

@@ -1,6 +1,6 @@
 #include "Pictor/Codecs/Tiff/TiffPlanes.h"
 
-#include "Pictor/Codecs/Ccitt/CcittDecoder.h"
+#include "Pictor/Codecs/Ccitt/Group4RowIterator.h"
 #include "Pictor/Codecs/Framework/RowConversions.h"
 #include "Pictor/Codecs/Framework/RowIterators.h"
 #include "Pictor/Session/Exceptions.h"
@@ -256,6 +256,11 @@ bool hasReadableBlocks(TIFF* tiff, const TiffDirectory& directory) {
     const double blockRowBytes = double(directory.blockRowBytes() * blocksAcross) * blockHeight;
     if (directory.isTiled() && (blockRowBytes > largestTileRow || blockWidth * directory.bits % 8 != 0))
         return false;
+    const bool isFax =
+        directory.compression == COMPRESSION_CCITTFAX3 || directory.compression == COMPRESSION_CCITTFAX4;
+    const auto drawing =
+        FrameDescription::of(ModelKind::Bitonal, int(directory.width), int(directory.height));
+    if (isFax && !isPlausibleDrawing(drawing, fileSize)) return false;
     return blockRowBytes * double(blocksDown) <=
            double(std::max(bytesOfAnyFile, fileSize * maxBytesPerFileByte));
 }

@@ -146,6 +146,22 @@ TEST_F(TiffReader, FaxCodesInBothBitOrders) {
         }
 }
 
+TEST_F(TiffReader, ABlankFaxPageMayNotBeEndless) {
+    const Bytes code(1 << 20, 0xFF);
+    const auto testOf = [&](int width) {
+        const auto blank = [&](TIFF* tiff) {
+            TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, width);
+            TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 60000);
+            TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, 60000);
+            TIFFWriteRawStrip(tiff, 0, const_cast<std::uint8_t*>(code.data()), tmsize_t(code.size()));
+        };
+        tiffFile({.height = 0, .bits = 1, .compression = COMPRESSION_CCITTFAX4, .moreTags = blank});
+        return testAs(CodecKind::Tiff, bytesOf("a.tif"));
+    };
+    EXPECT_EQ(testOf(100'000), FileReadable);
+    EXPECT_EQ(testOf(8'388'480), FileEncodingUnsupported);
+}
+
 TEST_F(TiffReader, OtherColorSpacesBecomeRgbWithRowsAsStored) {
     const auto bottomUp = [](TIFF* tiff) { TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_BOTLEFT); };
     const auto cyanByRow = [](int, int y, int ink) { return ink == 0 ? 255 - 5 * y : ink == 3 ? 0 : 155; };
@@ -304,7 +320,7 @@ TEST_F(TiffReader, MissingPixelsAreNoDataAndAreReported) {
 
 TEST_F(TiffReader, RefusesTagsThatNameTheSameBytesAgainAndAgain) {
     constexpr int sharedBytes = 1 << 20;
-    const auto fileWith = [](int sharingTags) -> Bytes {
+    const auto fileWith = [](int sharingTags, int type = TIFF_BYTE, int valueBytes = 1) -> Bytes {
         using Word = std::uint16_t;
         using Long = std::uint32_t;
         FileBuilder file;
@@ -314,11 +330,12 @@ TEST_F(TiffReader, RefusesTagsThatNameTheSameBytesAgainAndAgain) {
               TIFFTAG_PHOTOMETRIC, TIFFTAG_STRIPOFFSETS, TIFFTAG_ROWSPERSTRIP, TIFFTAG_STRIPBYTECOUNTS})
             file.little<Word>({tag, TIFF_SHORT}).little<Long>({1, tag == TIFFTAG_BITSPERSAMPLE ? 8 : 1});
         for (int tag = 0; tag < sharingTags; ++tag)
-            file.little<Word>({40000 + tag, TIFF_BYTE}).little<Long>({sharedBytes, 8});
+            file.little<Word>({40000 + tag, type}).little<Long>({sharedBytes / valueBytes, 8});
         return file.zeros(4 + sharedBytes);
     };
     EXPECT_EQ(testAs(CodecKind::Tiff, fileWith(2)), FileReadable);
     EXPECT_EQ(testAs(CodecKind::Tiff, fileWith(100)), FileOfOtherFormat);
+    EXPECT_EQ(testAs(CodecKind::Tiff, fileWith(100, TIFF_LONG8, 8)), FileOfOtherFormat);
 }
 
 TEST_F(TiffReader, AHugeTiledFileGivesARegionAtOnce) {
