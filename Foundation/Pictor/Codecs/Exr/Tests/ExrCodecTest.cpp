@@ -146,6 +146,24 @@ TEST_F(ExrCodec, DeliversTheNearestStoredLevels) {
     }
 }
 
+TEST_F(ExrCodec, ALargeImageGoesOnAfterItsFirstBand) {
+    constexpr int width = 1 << 16, height = 70; // a band holds 64 such rows
+    {
+        Imf::RgbaOutputFile file(testPath("a.exr").c_str(), Imf::Header(width, height), Imf::WRITE_R);
+        for (int y = 0; y < height; ++y) {
+            const std::vector<Imf::Rgba> pixels(width, Imf::Rgba(float(y), 0, 0));
+            file.setFrameBuffer(pixels.data(), /*xStride=*/1, /*yStride=*/0);
+            file.writePixels(1);
+        }
+    }
+    const RowProviderPtr rows = FileReadDescriptor(specifierOf(testPath("a.exr"))).createRowProvider();
+    DataBuffer row(int(rows->rowBytes()));
+    for (int y = 0; y < height; ++y) {
+        rows->nextRow(row);
+        EXPECT_EQ(row.as<half>()[0], float(y));
+    }
+}
+
 TEST_F(ExrCodec, MissingRowsAreAnError) {
     imageOf({{"Z", Imf::FLOAT, 1}});
     Bytes bytes = bytesOf("a.exr");
