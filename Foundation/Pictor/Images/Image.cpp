@@ -17,14 +17,11 @@ std::unique_ptr<ImageImp> tiled(void (TiledImage::*construct)(Parameters...), Ar
     return image;
 }
 
-std::unique_ptr<ImageImp> copyOf(const ImageRep* other) {
+std::unique_ptr<ImageImp> copyOf(ImageRep* other) {
     if (dynamic_cast<const TiledImage*>(other)) return tiled(&TiledImage::constructCopy, *other);
-    if (dynamic_cast<const StaticImage*>(other)) {
-        // Reading changes nothing, it only collects what was written through contexts.
-        auto& image = const_cast<ImageRep&>(*other);
-        return tiled(&TiledImage::constructFromProvider, image.read(image.size(), {0, 0}),
+    if (dynamic_cast<const StaticImage*>(other))
+        return tiled(&TiledImage::constructFromProvider, other->read(other->size(), {0, 0}),
                      Orientation::TopLeft, TilingPolicy::Choose);
-    }
     if (dynamic_cast<const NullImageImp*>(other)) return std::unique_ptr<ImageImp>(new NullImageImp);
     throw new ImageConstructionException("Image::Image", ConstructionFailure::CannotCopy);
 }

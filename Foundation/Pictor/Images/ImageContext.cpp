@@ -127,11 +127,19 @@ void ImageContext::writeBack(CachedTile& tile) {
         const TiledImage* const m_image;
         const TilePosition m_cell;
     } const pause(m_heldCell == tile.position ? m_tiled : nullptr, tile.position);
-    m_tiled->writeTile(tile.position, tile.pixels.data());
+    m_tiled->storeTile(tile.position, tile.pixels.data());
+    m_hasStored = true;
     tile.isDirty = false;
 }
 
+void ImageContext::notifyOfStoredTiles() { m_tiled->notifyOfStoredTiles(); }
+
 void ImageContext::releaseCells() {
+    storeCells();
+    if (m_tiled) notifyOfStoredTiles();
+}
+
+void ImageContext::storeCells() {
     const auto lock = lockTiles();
     for (auto& [index, tile] : m_cache) writeBack(*tile);
     m_cache.clear();
@@ -144,14 +152,14 @@ void ImageContext::releaseCells() {
 
 bool ImageContext::get1Bit(int x, int y) {
     if (!isInside(x, y, 1)) return outsidePixel().value[0] & 1;
-    const auto lock = lockTiles();
-    return std::to_integer<int>(lineAt(y, std::size_t(x) / 8, false)[0]) & 0x80 >> x % 8;
+    bool value = false;
+    withTiles([&] { value = std::to_integer<int>(lineAt(y, std::size_t(x) / 8, false)[0]) & 0x80 >> x % 8; });
+    return value;
 }
 
 void ImageContext::put1Bit(int x, int y, bool value) {
     checkWrite(isInside(x, y, 1));
-    const auto lock = lockTiles();
-    setBitRun(lineAt(y, std::size_t(x) / 8, true).data(), value, x % 8, 1);
+    withTiles([&] { setBitRun(lineAt(y, std::size_t(x) / 8, true).data(), value, x % 8, 1); });
 }
 
 ImagePixel ImageContext::getPixel(int x, int y) {
@@ -196,14 +204,15 @@ void ImageContext::putPixel(int x, int y, const ImagePixel& pixel) {
 // Calls visit (line of a tile, index of a pixel in it, index in the row of the caller, number of pixels).
 template <class Visit>
 void ImageContext::forEachPiece(int y, int x, int count, bool forWriting, Visit visit) {
-    const auto lock = lockTiles();
-    for (int done = 0; done < count;) {
-        const Line line = lineAt(y, std::size_t(x + done) * m_bitsPerPixel / 8, forWriting);
-        const int index = m_bitsPerPixel == 1 ? (x + done) % 8 : 0;
-        const int piece = std::min(count - done, int(line.size() * 8 / m_bitsPerPixel) - index);
-        visit(line.data(), index, done, piece);
-        done += piece;
-    }
+    withTiles([&] {
+        for (int done = 0; done < count;) {
+            const Line line = lineAt(y, std::size_t(x + done) * m_bitsPerPixel / 8, forWriting);
+            const int index = m_bitsPerPixel == 1 ? (x + done) % 8 : 0;
+            const int piece = std::min(count - done, int(line.size() * 8 / m_bitsPerPixel) - index);
+            visit(line.data(), index, done, piece);
+            done += piece;
+        }
+    });
 }
 
 void ImageContext::getRow(int y, int x, int count, void* pixels) {

@@ -74,6 +74,8 @@ public:
 
     // Writes back what was changed, and forgets all tiles.
     void releaseCells();
+    // The same, but leaves it to the caller to call `TiledImage::notifyOfStoredTiles`.
+    void storeCells();
 
     // One whole tile in a buffer of the context's. No one writes it until it is released or committed.
     void acquireCell(int tileRow, int tileColumn, void*& data);
@@ -101,16 +103,18 @@ private:
             std::memcpy(&value, outsidePixel().value, sizeof value);
             return value;
         }
-        const auto lock = lockTiles();
-        const Line line = lineAt(y, std::size_t(x) * sizeof value, false);
-        copyUnit<sizeof value>(&value, line.data(), line.size());
+        withTiles([&] {
+            const Line line = lineAt(y, std::size_t(x) * sizeof value, false);
+            copyUnit<sizeof value>(&value, line.data(), line.size());
+        });
         return value;
     }
     template <class Unit> void put(int x, int y, const Unit& value) {
         checkWrite(isInside(x, y, sizeof value * 8));
-        const auto lock = lockTiles();
-        const Line line = lineAt(y, std::size_t(x) * sizeof value, true);
-        copyUnit<sizeof value>(line.data(), &value, line.size());
+        withTiles([&] {
+            const Line line = lineAt(y, std::size_t(x) * sizeof value, true);
+            copyUnit<sizeof value>(line.data(), &value, line.size());
+        });
     }
     // The last unit of a row may reach past the buffer of a static image.
     template <std::size_t bytes> static void copyUnit(void* target, const void* source, std::size_t room) {
@@ -122,6 +126,17 @@ private:
     std::unique_lock<std::mutex> lockTiles() {
         return m_tiled && m_writable ? std::unique_lock(m_mutex) : std::unique_lock<std::mutex>();
     }
+    // Reactors are notified without the lock, since they may read the image.
+    template <class Work> void withTiles(Work work) {
+        {
+            const auto lock = lockTiles();
+            work();
+            if (!m_hasStored) return;
+            m_hasStored = false;
+        }
+        notifyOfStoredTiles();
+    }
+    void notifyOfStoredTiles();
 
     bool isInside(int x, int y, unsigned unitBits) const {
         if (y < m_region.minY || y > m_region.maxY) return false;
@@ -159,6 +174,7 @@ private:
     std::size_t m_capacity;
     std::size_t m_next = 0;
     CachedTile* m_last = nullptr;
+    bool m_hasStored = false; // a tile of which no reactor has been notified
     int m_columns = 0;
     // A tile's side, and the bytes of its lines, as powers of two.
     int m_sidePower = 0;

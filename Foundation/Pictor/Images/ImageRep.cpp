@@ -33,11 +33,4 @@ void ImageImp::removeContext(unsigned contextIdentifier) {
     m_contexts.removeAt(int(contextIdentifier));
 }
 
-void ImageImp::releaseWritableContexts() {
-    const std::lock_guard lock(m_contexts);
-    m_contexts.forEach([](ImageContext& context) {
-        if (context.isWritable()) context.releaseCells();
-    });
-}
-
 } // namespace Pictor

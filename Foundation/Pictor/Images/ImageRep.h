@@ -82,8 +82,6 @@ public:
     virtual void leaveSession() noexcept;
 
 protected:
-    // Brings what was written through contexts into the image.
-    void releaseWritableContexts();
     void checkRegion(const Size2i& size, const Size2i& origin, const char* failure) const;
 
     SlotTable<ImageContext> m_contexts;

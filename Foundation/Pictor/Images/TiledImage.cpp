@@ -218,10 +218,11 @@ bool TiledImage::constructFromPages(const FileReadDescriptor& file, TilingPolicy
     return build(system, *system.createPageSource(file, tilingPolicy, stores));
 }
 
-void TiledImage::constructCopy(const ImageRep& other) {
-    const auto* const source = dynamic_cast<const TiledImage*>(&other);
+void TiledImage::constructCopy(ImageRep& other) {
+    auto* const source = dynamic_cast<TiledImage*>(&other);
     if (!source)
         throw new ImageConstructionException("TiledImage::construct", ConstructionFailure::CannotCopy);
+    source->releaseWritableContexts();
     const std::shared_lock isAlive(source->m_lifeMutex);
     m_grid.share(source->m_grid);
     m_sourceKey = source->m_sourceKey;
@@ -301,13 +302,30 @@ void TiledImage::readTiles(const TileRun& run, void* data) const {
             fillWithClearColor(static_cast<char*>(data) + std::size_t(i) * m_tileBytes, m_tileBytes);
 }
 
-void TiledImage::writeTiles(const TileRun& run, const void* data) {
+void TiledImage::storeTiles(const TileRun& run, const void* data) {
     m_modified = true;
-    {
-        const TileLock lock(m_grid, run, true);
-        m_grid.write(run, data);
-    }
+    const TileLock lock(m_grid, run, true);
+    m_grid.write(run, data);
+}
+
+void TiledImage::writeTiles(const TileRun& run, const void* data) {
+    storeTiles(run, data);
     notifyReactors(run);
+}
+
+void TiledImage::storeTile(TilePosition position, const void* data) {
+    storeTiles({position}, data);
+    const std::lock_guard lock(m_storedMutex);
+    m_stored.push_back(position);
+}
+
+void TiledImage::notifyOfStoredTiles() {
+    std::vector<TilePosition> stored;
+    {
+        const std::lock_guard lock(m_storedMutex);
+        stored.swap(m_stored);
+    }
+    for (const TilePosition position : stored) notifyReactors({position});
 }
 
 void TiledImage::notifyReactors(const TileRun& run) {

@@ -24,7 +24,7 @@ public:
                         TilingPolicy tilingPolicy);
     // For an image that only one thread ever uses: its cells are lent without locks.
     void construct(const Size2i&, const DataModel&, const ImagePixel& clearColor, TilingPolicy tilingPolicy);
-    void constructCopy(const ImageRep&);
+    void constructCopy(ImageRep&);
 
     Size2i size() const override { return m_size; }
     int tileGrid(int& rows, int& columns) const override;
@@ -52,6 +52,9 @@ public:
 
     void leaveSession() noexcept override;
 
+    // Brings what was written through contexts into the image.
+    void releaseWritableContexts();
+
     // A descriptor of the caller's own on the image's file, if that delivers reduced sizes and still holds
     // the image's pixels; null otherwise.
     std::unique_ptr<FileReadDescriptor> openSubSamplingSource() const;
@@ -72,6 +75,10 @@ public:
     void writeTile(TilePosition position, const void* data) {
         writeTileRow(position.row, position.column, 1, data);
     }
+    // For writers that hold a lock: it notifies no reactor, as these may read the image. That is done by the
+    // next `notifyOfStoredTiles`, without the lock.
+    void storeTile(TilePosition position, const void* data);
+    void notifyOfStoredTiles();
     // A blank tile has no pixels of its own: it reads as the clear colour.
     bool isBlank(TilePosition) const;
     void fillWithClearColor(void* buffer, std::size_t bytes) const;
@@ -88,6 +95,7 @@ private:
     bool constructFromPages(const FileReadDescriptor&, TilingPolicy tilingPolicy, PagingMode pagingMode);
     void readTiles(const TileRun&, void* data) const;
     void writeTiles(const TileRun&, const void* data);
+    void storeTiles(const TileRun&, const void* data);
     void notifyReactors(const TileRun&);
     // Returns false if the session's progress callback stopped it.
     bool decompose(RowProviderPtr, const Size2i& position, Orientation orientation);
@@ -111,6 +119,8 @@ private:
         m_lifeMutex; // held by whoever copies the image, so that it does not go meanwhile
     mutable std::mutex m_sourceMutex;
     SlotTable<ImageReactorInterface> m_reactors;
+    std::mutex m_storedMutex;
+    std::vector<TilePosition> m_stored; // tiles of which no reactor has been notified
     std::unique_ptr<ImageContext> m_sharedContext;
 };
 

@@ -37,6 +37,16 @@ void TiledImage::fillWithClearColor(void* buffer, std::size_t bytes) const {
 
 // --- writing
 
+void TiledImage::releaseWritableContexts() {
+    {
+        const std::lock_guard lock(m_contexts);
+        m_contexts.forEach([](ImageContext& context) {
+            if (context.isWritable()) context.storeCells();
+        });
+    }
+    notifyOfStoredTiles();
+}
+
 bool TiledImage::decompose(RowProviderPtr rows, const Size2i& position, Orientation orientation) {
     m_modified = true;
     return !isKnown(orientation) || TiledImageDecomposer(*this, std::move(rows), position, orientation).run();

@@ -263,7 +263,8 @@ RowProviderPtr ImageViewTransform::buildRowProviderChain(const float* noDataValu
     if (!image.isConstructed() || isEmpty(m_targetSize) || !spansArea(m_origin, m_xAxis, m_yAxis))
         return nullptr;
     const DataModel& model = *image.dataModel();
-    const auto* const tiled = dynamic_cast<const TiledImage*>(&image);
+    auto* const tiled = dynamic_cast<TiledImage*>(&image);
+    if (tiled) tiled->releaseWritableContexts();
     const std::unique_ptr<FileReadDescriptor> file = tiled ? tiled->openSubSamplingSource() : nullptr;
     if (needsSampler(/*readsReducedSizes=*/file != nullptr)) return sample();
 

@@ -1,6 +1,7 @@
 #include "Pictor/Images/ImageContext.h"
 
 #include "Pictor/Images/Image.h"
+#include "Pictor/Pipeline/ImageViewTransform.h"
 #include "Pictor/Pixels/Tests/RowsInMemory.h"
 #include "Pictor/Session/Exceptions.h"
 
@@ -89,6 +90,37 @@ TEST_F(Contexts, WriteWhileOthersReadTheImage) {
     for (const Bytes& row : readRows(*image.rep()->read({300, 300}, {0, 0})))
         written += int(std::count(row.begin(), row.end(), 1));
     EXPECT_EQ(written, 3000);
+}
+
+TEST_F(Contexts, LetReactorsReadWhatTheyHaveWritten) {
+    struct Reader : ImageReactorInterface {
+        explicit Reader(ImageRep& image) : m_image(image) {}
+        void tileModified(int row, int column) override {
+            sum += readRows(*m_image.read({1, 1}, {column * 128, row * 128}))[0][0];
+        }
+        ImageRep& m_image;
+        int sum = 0;
+    };
+    const Image image = blank({128 * 5, 128});
+    Reader reader(*image.rep());
+    image.rep()->addReactor(&reader);
+    {
+        const auto writer = image.createContext(ContextAccess::Write, {128 * 5, 128}, {0, 0}, 2);
+        for (int tile = 0; tile < 5; ++tile) writer->put8Bit(tile * 128, 0, 1);
+    }
+    image.rep()->removeReactor(&reader);
+    EXPECT_EQ(reader.sum, 5);
+}
+
+TEST_F(Contexts, ShowWhatTheyHavePaintedInCopiesAndViews) {
+    const Image image = blank({300, 300});
+    const auto writer = image.createContext(ContextAccess::Write, {300, 300}, {0, 0}, 2);
+    writer->put8Bit(0, 0, 1);
+    EXPECT_EQ(readRows(*Image(image).rep()->read({1, 1}, {0, 0}))[0][0], 1);
+    writer->put8Bit(0, 0, 2);
+    ImageViewTransform skewed(image, {300, 300});
+    skewed.setView({0, 0}, {300, 0}, {300, 300});
+    EXPECT_EQ(readRows(*skewed.createRowProvider(ResampleKernel::Nearest))[0][0], 2);
 }
 
 TEST_F(Contexts, MoveRowsAcrossTiles) {
