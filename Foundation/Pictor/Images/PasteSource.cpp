@@ -1,6 +1,7 @@
 #include "Pictor/Images/PasteSource.h"
 
 #include "Pictor/Codecs/Framework/RowConversions.h"
+#include "Pictor/Images/ImageRep.h"
 #include "Pictor/Pixels/ConversionFilter.h"
 #include "Pictor/Pixels/DisplayFilters.h"
 #include "Pictor/Rows/TileBand.h"
@@ -45,10 +46,13 @@ RowProviderPtr converted(RowProviderPtr rows, const DataModel& imageModel, const
 
 } // namespace
 
-PasteSource::PasteSource(RowProviderPtr provider, const Size2i& target, const DataModel& imageModel,
-                         const Size2i& imageSize, const char* failure, Orientation orientation)
-    : rows(converted(std::move(provider), imageModel, failure)), position(target) {
+PasteSource::PasteSource(RowProviderPtr provider, const Size2i& target, ImageRep& image, const char* failure,
+                         Orientation orientation)
+    : rows(converted(std::move(provider), *image.dataModel(), failure)), position(target) {
     if (!rows) return;
+    const Rectangle2i area(target, rows->size());
+    rows->keepPixelsOf(image, orientation == Orientation::TopLeft ? &area : nullptr);
+    const Size2i imageSize = image.size();
     // The image as the rows see it: x runs along a line, y from line to line.
     const LineOrder order(orientation);
     const Size2i bounds = order.columns ? Size2i{imageSize.height, imageSize.width} : imageSize;

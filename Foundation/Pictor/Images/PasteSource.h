@@ -14,8 +14,8 @@ struct PasteSource {
     ImagePixel key;
 
     // Throws ImageException* (WrongModel) with this text when the rows cannot be converted.
-    PasteSource(RowProviderPtr, const Size2i& position, const DataModel& imageModel, const Size2i& imageSize,
-                const char* failure, Orientation orientation = Orientation::TopLeft);
+    PasteSource(RowProviderPtr, const Size2i& position, ImageRep& image, const char* failure,
+                Orientation orientation = Orientation::TopLeft);
     void makeTransparent();
 };
 

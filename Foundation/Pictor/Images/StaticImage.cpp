@@ -134,8 +134,8 @@ void StaticImage::clear() {
 }
 
 PasteSource StaticImage::pasteSource(RowProviderPtr rows, const Size2i& position, bool transparent,
-                                     const char* failure) const {
-    PasteSource source(std::move(rows), position, *m_model, m_size, failure);
+                                     const char* failure) {
+    PasteSource source(std::move(rows), position, *this, failure);
     if (transparent && m_model->kind() != ModelKind::Bitonal) source.makeTransparent();
     return source;
 }
@@ -156,6 +156,7 @@ void StaticImage::paste(RowProviderPtr rows, const Size2i& position, bool transp
 }
 
 void StaticImage::pasteBottomUp(RowProviderPtr rows, const Size2i& position, bool transparent) {
+    rows->keepPixelsOf(*this, /*target=*/nullptr);
     PasteSource source = pasteSource(std::move(rows), position, transparent, "StaticImage::paste");
     if (!source.rows) return;
     RowWriter writer(*this, source,
@@ -186,8 +187,7 @@ void StaticImage::blend(RowProviderPtr rows, const Size2i& position, unsigned op
 
 // Each row becomes a column, read upwards.
 void StaticImage::pasteOriented(RowProviderPtr rows, const Size2i& position) {
-    const PasteSource source(std::move(rows), position, *m_model, m_size, "StaticImage::paste",
-                             Orientation::LeftBottom);
+    const PasteSource source(std::move(rows), position, *this, "StaticImage::paste", Orientation::LeftBottom);
     if (!source.rows) return;
     const auto copier = createPixelCopier(m_model->pixelSizeCode());
     DataBuffer line(int(source.rows->rowBytes()));

@@ -48,8 +48,7 @@ public:
     void removeReactor(ImageReactorInterface*) override;
 
 private:
-    PasteSource pasteSource(RowProviderPtr, const Size2i& position, bool transparent,
-                            const char* failure) const;
+    PasteSource pasteSource(RowProviderPtr, const Size2i& position, bool transparent, const char* failure);
 
     std::byte* const m_buffer;
     const Size2i m_size;

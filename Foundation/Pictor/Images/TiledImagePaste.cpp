@@ -67,7 +67,7 @@ void TiledImage::clear() {
 
 void TiledImage::paste(RowProviderPtr rows, const Size2i& position, bool transparent) {
     releaseWritableContexts();
-    PasteSource source(std::move(rows), position, *m_model, m_size, "TiledImage::paste");
+    PasteSource source(std::move(rows), position, *this, "TiledImage::paste");
     if (!source.rows) return;
     if (transparent) source.makeTransparent();
     m_modified = true;
@@ -80,7 +80,7 @@ void TiledImage::blend(RowProviderPtr rows, const Size2i& position, unsigned opa
     if (m_model->kind() != ModelKind::Rgb)
         throw new ImageException("TiledImage:blend", ImageFailure::CannotBlend);
     releaseWritableContexts();
-    PasteSource source(std::move(rows), position, *m_model, m_size, "TiledImage::paste");
+    PasteSource source(std::move(rows), position, *this, "TiledImage::paste");
     if (!source.rows) return;
     if (transparent) source.makeTransparent();
     m_modified = true;
@@ -95,7 +95,7 @@ void TiledImage::pasteOriented(RowProviderPtr rows, const Size2i& position) {
 
 void TiledImage::pasteRegion(RowProviderPtr rows, const Size2i& position, Orientation orientation) {
     releaseWritableContexts();
-    PasteSource source(std::move(rows), position, *m_model, m_size, "TiledImage::paste", orientation);
+    PasteSource source(std::move(rows), position, *this, "TiledImage::paste", orientation);
     if (source.rows) decompose(std::move(source.rows), source.position, orientation);
 }
 

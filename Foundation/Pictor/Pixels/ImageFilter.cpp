@@ -105,6 +105,10 @@ int ImageFilter::queryCount() const {
     return source ? source->queryCount() : 1;
 }
 
+void ImageFilter::keepPixelsOf(ImageRep& image, const Rectangle2i*) {
+    for (const auto& input : m_inputs) input->keepPixelsOf(image, nullptr);
+}
+
 bool ImageFilter::isValid() const {
     return m_model && !m_inputs.empty() &&
            std::all_of(m_inputs.begin(), m_inputs.end(), [](const auto& input) { return input->isValid(); });

@@ -34,6 +34,7 @@ public:
     bool columnRange(int& first, int& count) override;
     void notify(int subject, int value) override;
     int queryCount() const override;
+    void keepPixelsOf(ImageRep& image, const Rectangle2i* target) override;
     bool isValid() const override;
 
     // Carries a pixel, given in the source's terms, down the chain: afterwards it is one of this filter's

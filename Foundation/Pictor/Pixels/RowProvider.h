@@ -13,6 +13,7 @@
 namespace Pictor {
 
 class DataBuffer;
+class ImageRep;
 
 class RowProviderInterface {
 public:
@@ -31,6 +32,9 @@ public:
     // Advice for the source of a chain, which may ignore it.
     virtual void notify(int /*subject*/, int /*value*/) {}
     virtual int queryCount() const { return 1; }
+    // The image is about to be written: a provider that reads from it goes on with the pixels it has now.
+    // `target` is where the rows of this provider go themselves, one by one from the top; else it is null.
+    virtual void keepPixelsOf(ImageRep& /*image*/, const Rectangle2i* /*target*/) {}
 
     virtual std::uint32_t rowBytes() const;
     virtual bool isValid() const { return true; }

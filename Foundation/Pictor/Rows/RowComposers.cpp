@@ -39,6 +39,11 @@ public:
     Size2i size() const override { return {m_bands.lineLength(), m_bands.lineCount()}; }
     const DataModel* dataModel() const override { return m_image.dataModel(); }
     bool isValid() const override { return m_stitcher != nullptr; }
+    void keepPixelsOf(ImageRep& image, const Rectangle2i*) override {
+        if (&image != &m_image || m_kept) return;
+        m_kept = std::make_unique<TiledImage>();
+        m_kept->constructCopy(image); // shares the tiles that are not written
+    }
 
     std::size_t tileBytes() const override { return m_image.tileBytes(); }
     BandExtent bandExtent() const override { return m_bands.extent(); }
@@ -51,6 +56,8 @@ public:
 private:
     static constexpr int linesAtOnce = 16;
 
+    const TiledImage& source() const { return m_kept ? *m_kept : m_image; }
+
     void enterBand(int band) {
         if (m_grant.base && band == m_band) return;
         leaveBand();
@@ -58,7 +65,7 @@ private:
         m_grant = beginWork();
         m_band = band;
         m_isWhole = m_grant.tileCount >= m_bands.tilesPerBand();
-        if (m_isWhole) m_bands.load(band, 0, m_bands.tilesPerBand(), m_grant.base);
+        if (m_isWhole) m_bands.load(source(), band, 0, m_bands.tilesPerBand(), m_grant.base);
 
         // Part of a band is used for one tile and the lines that are made of all of them.
         const std::size_t room = m_isWhole ? 0 : (m_grant.tileCount - 1) * m_grant.bytesPerTile / rowBytes();
@@ -92,7 +99,7 @@ private:
 
         for (int tile = 0; tile < m_bands.tilesPerBand();) {
             const int group = m_isWhole ? m_bands.tilesPerBand() : 1;
-            if (!m_isWhole) m_bands.load(line.band, tile, group, m_grant.base);
+            if (!m_isWhole) m_bands.load(source(), line.band, tile, group, m_grant.base);
             for (int i = 0; i < group; ++i, ++tile)
                 stitch(lines, line.inTile, m_grant.base + i * m_grant.bytesPerTile, m_bands.piece(tile));
         }
@@ -126,6 +133,7 @@ private:
     }
 
     const TiledImage& m_image;
+    std::unique_ptr<TiledImage> m_kept; // the pixels that the image had before a paste
     const LineOrder m_order;
     const TileBands m_bands;
     const std::unique_ptr<RowStitcher> m_stitcher;
@@ -161,6 +169,7 @@ StaticImageRowComposer::StaticImageRowComposer(const void* pixels, int stride, c
     : m_pixels(pixels), m_stride(stride), m_model(model) {
     if (!isKnown(orientation)) return;
     const LineOrder order(orientation);
+    m_isUpright = orientation == Orientation::TopLeft;
     const int first = order.columns ? origin.width : origin.height;
     m_size = order.columns ? Size2i{size.height, size.width} : size;
     m_rowsLeft = m_size.height;
@@ -171,6 +180,26 @@ StaticImageRowComposer::StaticImageRowComposer(const void* pixels, int stride, c
 }
 
 StaticImageRowComposer::~StaticImageRowComposer() = default;
+
+void StaticImageRowComposer::keepPixelsOf(ImageRep& image, const Rectangle2i* target) {
+    if (image.data() != m_pixels || m_rowsLeft < 1) return;
+    if (m_isUpright && target) {
+        const Rectangle2i source({m_start, m_line}, {m_size.width, m_rowsLeft});
+        if (target->minY <= source.minY || !target->intersects(source)) return; // each row is read in time
+    }
+    const int rows = m_rowsLeft, stride = int(rowBytes());
+    m_kept.resize(std::size_t(rows) * std::size_t(stride));
+    for (int y = 0; y < rows; ++y) {
+        StaticBuffer row(&m_kept[std::size_t(y) * std::size_t(stride)], stride);
+        nextRow(row);
+    }
+    m_pixels = m_kept.data();
+    m_stride = stride;
+    m_stitcher = createRowStitcher(m_model.pixelSizeCode(), LineOrder(Orientation::TopLeft).direction());
+    m_rowsLeft = rows;
+    m_line = m_start = 0;
+    m_step = 1;
+}
 
 void StaticImageRowComposer::nextRow(DataBuffer& row) {
     if (m_rowsLeft < 1) return;

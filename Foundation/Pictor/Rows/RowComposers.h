@@ -6,6 +6,8 @@
 #include "Pictor/Pixels/Orientation.h"
 #include "Pictor/Pixels/RowProvider.h"
 
+#include <vector>
+
 namespace Pictor {
 
 class RowStitcher;
@@ -37,6 +39,7 @@ public:
     Size2i size() const override { return m_size; }
     const DataModel* dataModel() const override { return &m_model; }
     bool isValid() const override { return m_stitcher != nullptr; }
+    void keepPixelsOf(ImageRep& image, const Rectangle2i* target) override;
 
 private:
     const void* m_pixels;
@@ -44,10 +47,12 @@ private:
     const DataModel& m_model;
     std::unique_ptr<RowStitcher> m_stitcher;
     Size2i m_size;
+    bool m_isUpright = false;
     int m_rowsLeft = 0;
     int m_line = 0; // row or column of the image
     int m_step = 1;
-    int m_start = 0; // within the line
+    int m_start = 0;               // within the line
+    std::vector<std::byte> m_kept; // rows that were read before a paste into their image
 };
 
 } // namespace Pictor

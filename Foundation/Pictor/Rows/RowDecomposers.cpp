@@ -110,7 +110,7 @@ void TiledImageDecomposer::load(int firstLine, int lineCount, int firstTile, int
         int end = tile;
         while (end < endTile && !(m_isOpaque && m_bands.isCovered(end, band, lineCount))) ++end;
         if (end > tile)
-            m_bands.load(band, tile, end - tile, tiles + (tile - firstTile) * m_image.tileBytes());
+            m_bands.load(m_image, band, tile, end - tile, tiles + (tile - firstTile) * m_image.tileBytes());
         tile = end;
     }
 }

@@ -42,11 +42,11 @@ bool TileBands::isCovered(int tile, int band, int lineCount) const {
     return piece(tile).length == pixels && lineCount == lines;
 }
 
-void TileBands::load(int band, int firstTile, int count, std::byte* tiles) const {
+void TileBands::load(const TiledImage& image, int band, int firstTile, int count, std::byte* tiles) const {
     if (m_order.columns)
-        m_image.readTileColumn(band, m_firstTile + firstTile, count, tiles);
+        image.readTileColumn(band, m_firstTile + firstTile, count, tiles);
     else
-        m_image.readTileRow(band, m_firstTile + firstTile, count, tiles);
+        image.readTileRow(band, m_firstTile + firstTile, count, tiles);
 }
 
 void TileBands::store(TiledImage& image, int band, int firstTile, int count, const std::byte* tiles) const {

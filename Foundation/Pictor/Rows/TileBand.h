@@ -53,7 +53,7 @@ public:
     // Whether so many lines cover all of a tile that lies in the image.
     bool isCovered(int tile, int band, int lineCount) const;
 
-    void load(int band, int firstTile, int count, std::byte* tiles) const;
+    void load(const TiledImage& image, int band, int firstTile, int count, std::byte* tiles) const;
     void store(TiledImage& image, int band, int firstTile, int count, const std::byte* tiles) const;
 
 private:

@@ -191,6 +191,25 @@ TEST_F(Images, DropWhatLiesOutsideOfThem) {
               ImageFailure::RegionOutside);
 }
 
+TEST_F(Images, MoveAPartWithinThemselves) {
+    const Size2i size{200, 220};
+    std::vector<std::uint32_t> pixels(200 * 220);
+    for (const Size2i& from : {Size2i{0, 0}, Size2i{0, 70}, Size2i{10, 0}})
+        for (const Size2i& to : {Size2i{0, 0}, Size2i{0, 10}, Size2i{0, 70}, Size2i{10, 0}}) {
+            const Size2i part{190, 150};
+            const Image original(wordRows(size, position));
+            Image tiled(original.rep()->read(size, {0, 0}), TilingPolicy::Tiles64);
+            Image bitmap(pixels.data(), 200 * 220 * 4, 200 * 4, size, words);
+            Image expected(original);
+            expected.paste(original.rep()->read(part, from), to, false);
+            bitmap.paste(original.rep()->read(size, {0, 0}), {0, 0}, false);
+            for (Image* const image : {&tiled, &bitmap}) {
+                image->paste(image->rep()->read(part, from), to, false);
+                EXPECT_EQ(wordsOf(*image), wordsOf(expected)) << from.height << " to " << to.height;
+            }
+        }
+}
+
 TEST_F(Images, TellReactorsWhichTilesWereWritten) {
     Image image(filled({300, 300}, 1), TilingPolicy::Tiles64);
     TileModifiedReactor reactor(*image.rep());
