@@ -229,19 +229,26 @@ void ImageViewTransform::coverTurnedTarget(Layout& layout, bool roundedShears) c
     constexpr int mostMargins = 4;
     const Rectangle2i whole({0, 0}, orientedSize(m_imageSize, layout.orientation));
     // One target pixel on each side, and at least one of the image.
-    const int across = std::max(ceilToInt(1 / layout.scale.x), 1),
-              down = std::max(ceilToInt(1 / layout.scale.y), 1);
-    for (int margin = 0; margin < mostMargins; ++margin) {
-        const Vector2d size = layout.scaledSize();
-        if (std::max(size.x, size.y) > INT_MAX ||
-            Rotate::fills(m_targetSize, offsetOf(layout), {ceilToInt(size.x), ceilToInt(size.y)},
+    const int across = std::clamp(ceilToInt(1 / layout.scale.x), 1, whole.size().width),
+              down = std::clamp(ceilToInt(1 / layout.scale.y), 1, whole.size().height);
+    const auto enlarged = [&](Rectangle2i region, int margins) {
+        const Rectangle2i larger(region.minX - margins * across, region.minY - margins * down,
+                                 region.maxX + margins * across, region.maxY + margins * down);
+        whole.intersect(larger, region);
+        return region;
+    };
+    const auto inputOf = [this](Layout part, const Rectangle2i& region) {
+        part.region = region;
+        const Vector2d size = part.scaledSize();
+        return Rotate::BoxInput{{ceilToInt(size.x), ceilToInt(size.y)}, offsetOf(part)};
+    };
+    const Rectangle2i largest = enlarged(layout.region, mostMargins);
+    const Rotate::BoxInput most = inputOf(layout, largest);
+    if (std::max(most.size.width, most.size.height) == INT_MAX) return;
+    while (layout.region != largest &&
+           !Rotate::fills(m_targetSize, inputOf(layout, layout.region), layout.isCovered ? nullptr : &most,
                           layout.angle, *m_image->rep()->dataModel(), roundedShears, m_keepAlpha))
-            return;
-        const Rectangle2i& region = layout.region;
-        const Rectangle2i larger(region.minX - across, region.minY - down, region.maxX + across,
-                                 region.maxY + down);
-        whole.intersect(Rectangle2i(larger), layout.region);
-    }
+        layout.region = enlarged(layout.region, 1);
 }
 
 ImagePixel ImageViewTransform::background() const {
@@ -269,7 +276,7 @@ RowProviderPtr ImageViewTransform::buildRowProviderChain(const float* noDataValu
     if (needsSampler(/*readsReducedSizes=*/file != nullptr)) return sample();
 
     Layout layout = layOut();
-    if (layout.angle != 0 && layout.isCovered && layout.isVisible) coverTurnedTarget(layout, roundedShears);
+    if (layout.angle != 0 && layout.isVisible) coverTurnedTarget(layout, roundedShears);
     // The outline of the image runs through the corners of its last pixels, not around them.
     if (!layout.isVisible) return layout.isCovered ? sample() : nullptr;
     // Beyond this enlargement most of the scaled region would be thrown away.
