@@ -144,6 +144,7 @@ void ARasterImage::setBitmap(Owner<CBitmap> bitmap) {
     setImage(nullptr);
     m_storedFingerprint = 0;
     m_saveOpaque = true;
+    m_openedFile = AString();
     m_bitmap = std::move(bitmap);
     const Surface* const surface = surfaceOf(this);
     m_width = surface ? surface->width : 0;
@@ -169,6 +170,7 @@ bool ARasterImage::setOpenedImage(Owner<Pictor::Image> image) {
     if (!image) return false;
     setImage(std::move(image));
     m_bitmap.destroy();
+    m_openedFile = AString();
     return true;
 }
 

@@ -145,8 +145,11 @@ void ARasterImage::internalOpen() {
 }
 
 bool ARasterImage::openImage(const AString& path, double* dpiX, double* dpiY) {
-    return isThere(path) &&
-           setOpenedImage(openedBy([&] { return decodeFile(path, PartialPicture::Refuse, dpiX, dpiY); }));
+    if (!isThere(path) ||
+        !setOpenedImage(openedBy([&] { return decodeFile(path, PartialPicture::Refuse, dpiX, dpiY); })))
+        return false;
+    m_openedFile = path;
+    return true;
 }
 
 bool ARasterImage::readImageFromBuffer(const unsigned char* data, unsigned size, ImageFileFormat format,

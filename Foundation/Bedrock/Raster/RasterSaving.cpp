@@ -6,9 +6,11 @@
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
 #include "Platform/Files/CFile.h"
+#include "Platform/Files/Paths.h"
 #include "Platform/Graphics/CImage.h"
 
 #include <climits>
+#include <filesystem>
 #include <string_view>
 
 using namespace Raster;
@@ -44,6 +46,12 @@ bool saveBitmapWithGdiplus(HBITMAP bitmap, const AString& path, ImageFileFormat 
     return result == S_OK;
 }
 
+bool isSameFile(const AString& one, const AString& other) {
+    std::error_code missing;
+    return std::filesystem::equivalent(platform::toNative(one.astr()), platform::toNative(other.astr()),
+                                       missing);
+}
+
 void restorePictureOrder(const Surface& bitmap) {
     std::vector<std::uint32_t> upper(std::size_t(bitmap.width)), lower(upper.size());
     for (int top = 0, bottom = bitmap.height - 1; top <= bottom; ++top, --bottom) {
@@ -69,7 +77,8 @@ bool ARasterImage::save(const AString& path, ImageFileFormat format, ImageFileQu
                                .jpegQuality = jpegQualityOf(quality),
                                .compressesTiff = quality != ImageFileQuality::High,
                                .dpiX = m_dpiX,
-                               .dpiY = m_dpiY};
+                               .dpiY = m_dpiY,
+                               .keepsPlacement = isSameFile(m_openedFile, path)};
     Pictor::ImageRep& image = *m_image->rep();
     return succeeds([&] { return writeImageFile(image.read(image.size(), {0, 0}), path, options); });
 }
