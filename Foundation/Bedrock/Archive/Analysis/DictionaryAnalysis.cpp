@@ -34,8 +34,6 @@ std::string_view persistentNameOf(const ARuntimeClass* cls) {
     return name ? name : "";
 }
 
-bool isPairName(std::string_view name) { return name.starts_with("std::pair<"); }
-
 // The library's own classes have always had the names that they have.
 bool hasBeenRenamed(const ARuntimeClass& cls) {
     return cls.hasFlag(ClassFlag::Renamed) && persistentNameOf(&cls) != cls.getClassRuntimeName() &&
@@ -50,7 +48,7 @@ void checkNames(const ARuntimeClass& cls, std::set<AString>& runtimeNames) {
         dbgWarn(AString().format("Duplicate serialized class name: %s", cls.getName()));
 
     const std::string_view name = persistentNameOf(&cls);
-    if (cls.getDDTable() && name.find(' ') != name.npos && !isPairName(name)) {
+    if (cls.getDDTable() && name.find(' ') != name.npos && !PairSerialization::isPairName(name)) {
         dbgWarn(AString().format(
             "The class '%s' has a persistent name '%s' containing a space. This is not allowed.",
             cls.getName(), cls.getPersistentName()));
@@ -219,7 +217,8 @@ void DictionaryAnalysis::buildClassPersistentNameMap() {
     std::ranges::stable_sort(m_serializableClasses, {}, persistentNameOf);
     if (m_classesByFormerName.empty()) return;
     for (const ARuntimeClass* cls : classes)
-        if (isPairName(persistentNameOf(cls))) addFormerNames(*cls, cls->getClassPersistentName(), 0);
+        if (PairSerialization::isPairName(persistentNameOf(cls)))
+            addFormerNames(*cls, cls->getClassPersistentName(), 0);
 }
 
 std::vector<const ARuntimeClass*> DictionaryAnalysis::findOwners(const AString& name) const {

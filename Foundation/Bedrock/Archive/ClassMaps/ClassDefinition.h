@@ -11,6 +11,7 @@
 #include <vector>
 
 class AArchiveImpl;
+class LoadedClass;
 struct ClassDefinition;
 
 struct ClassReference {
@@ -19,6 +20,7 @@ struct ClassReference {
 
     std::uint16_t tag = 0;                       // with the bit, if it is set
     std::unique_ptr<ClassDefinition> definition; // follows the first reference to a class
+    const LoadedClass* record = nullptr;         // if the class is known without a tag
 };
 
 // A field, or the element of one whose elements are containers themselves.

@@ -41,7 +41,7 @@ const LoadedClass* ArchiveClassMaps::loadClass(AArchiveImpl& archive, const Clas
 
 const LoadedClass* ArchiveClassMaps::matchReference(const ClassReference& reference, const ClassPlace& place,
                                                     const AArchiveImpl& archive) {
-    if (reference.tag == 0) return nullptr;
+    if (reference.tag == 0) return reference.record;
     if (!reference.definition) return findTag(reference.tag, archive);
     checkNewTag(reference.tag, archive);
     return &matchDefinition(*reference.definition, place, archive);
@@ -189,6 +189,12 @@ void ArchiveClassMaps::detectChange(const LoadedClass& record, const ADDTable& t
 void ArchiveClassMaps::settleClassesFrom(std::size_t first, const AArchiveImpl& archive) {
     std::vector<LoadedClass*> classes;
     for (std::size_t i = first; i < m_loadedClasses.size(); ++i) classes.push_back(m_loadedClasses[i].get());
+    for (std::size_t i = 0; i < classes.size(); ++i) {
+        for (const auto& [stored, present] : classes[i]->changedPairs) {
+            FieldMatcher(*this, archive, *present).addMembersOf(*stored);
+            classes.push_back(present.get());
+        }
+    }
     planLoads(classes, archive);
 
     for (const LoadedClass* record : classes) {

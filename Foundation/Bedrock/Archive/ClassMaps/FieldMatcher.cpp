@@ -1,6 +1,7 @@
 #include "Bedrock/Archive/ClassMaps/FieldMatcher.h"
 
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
+#include "Bedrock/Archive/Dictionary/PairSerialization.h"
 #include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
@@ -53,6 +54,16 @@ bool hasCompatibleType(const DefinedField& stored, const ADDEntry& running, int 
 bool hasCompatibleLength(const DefinedField& element, const ADDEntry& running, int version) {
     return !isFixedArray(element.type) || version < Archive::Version::FixedCountsInClasses ||
            element.fixedCount == 0 || element.fixedCount == running.getContainerManager()->size(nullptr);
+}
+
+DefinedField definitionOf(const StoredField& stored, const char* name) {
+    DefinedField defined;
+    defined.name = name;
+    defined.type = stored.type;
+    defined.fixedCount = stored.fixedCount;
+    if (stored.element) defined.element = std::make_unique<DefinedField>(definitionOf(*stored.element, "_"));
+    defined.embeddedClass.record = stored.innermost().embeddedClass;
+    return defined;
 }
 
 } // namespace
@@ -116,6 +127,12 @@ bool ArchiveClassMaps::FieldMatcher::isInStoredBase(const std::string& name) con
             return true;
     }
     return false;
+}
+
+void ArchiveClassMaps::FieldMatcher::addMembersOf(const LoadedClass& pair) {
+    if (pair.storedFields.size() != 2) m_archive.fail(Archive::InvalidDD, "a pair without two fields");
+    addField(definitionOf(pair.storedFields[0], "first"));
+    addField(definitionOf(pair.storedFields[1], "second"));
 }
 
 StoredField ArchiveClassMaps::FieldMatcher::match(const DefinedField& defined, const FieldMatch& running,
@@ -190,6 +207,12 @@ void ArchiveClassMaps::FieldMatcher::matchEmbeddedClass(const ClassReference& re
     if (stored.kind == Kind::EmbeddedNowOwned && embedded->runtimeClass &&
         embedded->runtimeClass->isDerivedFrom(running))
         return;
+    if (PairSerialization::isPairName(embedded->getClassStoredName()) &&
+        PairSerialization::isPairName(running->getClassPersistentName())) {
+        m_record.changedPairs.push_back({embedded, std::make_unique<LoadedClass>(running, nullptr)});
+        stored.embeddedClass = m_record.changedPairs.back().present.get();
+        return;
+    }
     if (m_maps.m_warnOnClassMismatch) {
         dbgWarn(AString().format("Invalid data dictionaries. The member %s::%s is of the class <%s> with the "
                                  "persistent name <%s>, while the file says it has type <%s>.",

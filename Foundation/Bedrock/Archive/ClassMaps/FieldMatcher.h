@@ -25,6 +25,8 @@ public:
 
     // Appends the field to the record. Throws Archive::InvalidDD if the running field cannot take it.
     void addField(const DefinedField& defined);
+    // The same for the fields of a pair that is matched already.
+    void addMembersOf(const LoadedClass& pair);
 
 private:
     enum class Level { Field, Element };

@@ -78,6 +78,14 @@ public:
     std::vector<StoredField> storedFields;  // parallel to getFields()
     bool isOutdated = false;                // upgrades have to run, besides those that run for every object
 
+    // The elements of a map whose types have changed: as the file knows them, and matched against the present
+    // pair class.
+    struct ChangedPair {
+        const LoadedClass* stored;
+        std::unique_ptr<LoadedClass> present; // without fields until the definition is complete
+    };
+    std::vector<ChangedPair> changedPairs;
+
     // Set by the plan.
     std::vector<Level> levels; // base-most first, this class last; without those that have nothing to do
     std::vector<std::unique_ptr<LoadedClass>> newBases; // levels that the file does not have

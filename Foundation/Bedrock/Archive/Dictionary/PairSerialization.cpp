@@ -91,6 +91,8 @@ public:
 
 } // namespace
 
+bool PairSerialization::isPairName(std::string_view className) { return className.starts_with("std::pair<"); }
+
 const ARuntimeClass* PairSerialization::getOrCreateClass(const char* first, const char* second,
                                                          EntryMaker makeFirst, EntryMaker makeSecond,
                                                          int firstOffset, int secondOffset,

@@ -5,7 +5,12 @@
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
 #include "Bedrock/Core/Containers/Arr.h"
 
+#include <string_view>
+
 namespace PairSerialization {
+
+// Whether a class has the name of a pair.
+bool isPairName(std::string_view className);
 
 using EntryMaker = ADDEntry (*)(const AString& name, int offset);
 

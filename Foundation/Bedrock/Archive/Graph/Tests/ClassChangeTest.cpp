@@ -182,6 +182,51 @@ TEST_F(ClassChange, AFieldMayNameAClassWithoutObjectsAndKeysOfClassesThatAreGone
     EXPECT_EQ(rest->m_notes[classes[2]]->m_text, u"NarrowFilter");
 }
 
+// The maps of Plan1, which knew only beams and small numbers, have other values today. Two of its maps, of
+// which one has not changed, are stored with one class.
+struct Plan1 : AObject {
+    BEDROCK_PERSISTENT(Plan1, AObject)
+    vmk::Map<AString, Owner<Beam>> m_beams, m_parts;
+    vmk::Map<int, vmk::Map<int, int>> m_counts;
+    vmk::Map<int, Point> m_points;
+};
+BEDROCK_DEFINE_PERSISTENT(Plan1) {
+    DD_ENTRY(m_beams);
+    DD_ENTRY(m_parts);
+    DD_ENTRY(m_counts);
+    DD_ENTRY(m_points);
+}
+
+struct Plan2 : AObject {
+    BEDROCK_PERSISTENT(Plan2, AObject)
+    vmk::Map<AString, Owner<Beam>> m_beams;
+    vmk::Map<AString, Owner<Part>> m_parts;
+    vmk::Map<int, vmk::Map<int, unsigned>> m_counts;
+    vmk::Map<int, Owner<Point>> m_points;
+};
+BEDROCK_DEFINE_PERSISTENT(Plan2) {
+    DD_ENTRY(m_beams);
+    DD_ENTRY(m_parts);
+    DD_ENTRY(m_counts);
+    DD_ENTRY(m_points);
+}
+
+TEST_F(ClassChange, MapsTakeWhatArraysTake) {
+    Plan1 old;
+    old.m_beams[u"roof"] = makeOwner<Beam>(1);
+    old.m_parts[u"door"] = makeOwner<Beam>(2);
+    old.m_counts[3][4] = 5;
+    old.m_points[6].m_y = 7;
+    std::string bytes = stored(old);
+    bytes.replace(bytes.find("Plan1"), 5, "Plan2");
+
+    const Owner<Plan2> plan = TestReader(bytes).load<Plan2>();
+    EXPECT_EQ(plan->m_beams[u"roof"]->m_id, 1);
+    EXPECT_EQ(plan->m_parts[u"door"]->m_id, 2);
+    EXPECT_EQ(plan->m_counts[3][4], 5u);
+    EXPECT_EQ(plan->m_points[6]->m_y, 7);
+}
+
 TEST_F(ClassChange, PointersToAnObjectWhoseClassIsGoneBecomeNull) {
     const std::string bytes =
         define({.name = "Assembly", .fields = {field("m_parts", Object | Owned | Collection)}}) + u32(2) +
