@@ -100,10 +100,16 @@ public:
         vmk::TreeRecord* const tree = at(field)._treePointer();
         if (!tree) return nullptr;
         std::shared_ptr<Container> taken;
+        const typename Container::key_type* previous = nullptr;
         for (vmk::TreeNode *node = tree->head->left, *next; !node->isNil; node = next) {
             next = vmk::TreeNode::next(node);
             const auto& key = keyOf(static_cast<Node*>(node)->value);
-            if (!test(&key, sizeof key)) continue;
+            const bool isTaken =
+                test ? test(&key, sizeof key) : previous && !at(field).key_comp()(*previous, key);
+            if (!isTaken) {
+                previous = &key;
+                continue;
+            }
             if (!taken) taken = std::make_shared<Container>(typename Container::key_compare());
             vmk::TreeRecord& target = *taken->_treePointer();
             tree->unlink(node);

@@ -38,7 +38,8 @@ public:
     // Decides by a key's memory.
     using KeyTest = std::function<bool(const void* key, std::size_t size)>;
     // Moves the elements of a set or map whose keys pass the test into a container of their own, without
-    // moving them in memory. The order need not be right yet. Returns null if there are none.
+    // moving them in memory. The order need not be right yet. Returns null if there are none. An empty test
+    // takes those whose keys equal the one before, as `fixOrdering` leaves them.
     virtual std::shared_ptr<void> takeOut(void* /*field*/, const KeyTest& /*test*/) const { return nullptr; }
 
     // Bytes that the container takes besides its elements.

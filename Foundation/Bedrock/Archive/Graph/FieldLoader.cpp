@@ -122,14 +122,10 @@ void GraphLoader::loadContainer(const StoredField& field, void* address, const T
         }
     }
     if (m_lostClassRefs.size() > lostBefore) {
-        m_removedEntries.takeKeysWith(*field.entry, address, std::span(m_lostClassRefs).subspan(lostBefore));
+        m_removedEntries.takeKeysWith({field.entry, address}, std::span(m_lostClassRefs).subspan(lostBefore));
         m_lostClassRefs.resize(lostBefore);
     }
-    if (hasOrder && !field.isCompleteLate &&
-        !loadFieldFixOrdering(*field.entry, address, /*containsPointers=*/false)) {
-        m_archive.fail(Archive::CorruptData, AString().format("can't fix the ordering of container filed %s.",
-                                                              field.entry->getName()));
-    }
+    if (hasOrder && !field.isCompleteLate) orderContainer(*field.entry, address, /*containsPointers=*/false);
 }
 
 // Only an `Arr` can grow, and only if nothing remembers where its elements lie.
@@ -277,13 +273,11 @@ void GraphLoader::chargeEmptyElements(UInt64 bytes) {
         m_archive.fail(Archive::CorruptData, "too many empty elements");
 }
 
-// Returns false if the container holds duplicates that stay.
-bool GraphLoader::loadFieldFixOrdering(const ADDEntry& entry, void* field, bool containsPointers) {
+// Keeps the first of equal keys.
+void GraphLoader::orderContainer(const ADDEntry& entry, void* field, bool containsPointers) {
     const ContainerManager& manager = *entry.getContainerManager();
-    if (manager.checkOrdering(field) || manager.fixOrdering(field)) return true;
-    if (!DebugModes::RepairMisorderedContainers.isSet()) return false;
-    if (containsPointers) m_cuts.clear(); // they may lie in the duplicates
-    if (!manager.fixOrderingHard(field)) return false;
+    if (manager.checkOrdering(field) || manager.fixOrdering(field)) return;
+    m_removedEntries.takeDuplicates({&entry, field});
 
     if (containsPointers) {
         dbgWarn(AString().format("Container %s was found to contain duplicate entry(ies)! Although it seems "
@@ -309,5 +303,4 @@ bool GraphLoader::loadFieldFixOrdering(const ADDEntry& entry, void* field, bool 
             "a bug and the cause should be investigated.",
             entry.getName()));
     }
-    return true;
 }

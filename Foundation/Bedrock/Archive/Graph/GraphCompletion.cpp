@@ -27,9 +27,7 @@ GenericOwner GraphLoader::finish() {
     orderContainers();
     m_cuts.clear(); // the load has succeeded
 
-    // An upgrade may have brought some back.
-    if (!m_removedEntries.empty())
-        m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
+    clearPointersToRemoved(); // an upgrade may have brought some back
     m_linker.releaseOrphans();
     if (ThreadSafeReferenceCount* const count = Archive::referenceCountOf(m_root.get(), m_root.getClass()))
         count->removeReference();
@@ -54,17 +52,13 @@ void GraphLoader::forgetDroppedGroups() {
                   [&](const PendingContainer& container) { return isDropped(container.group); });
 }
 
-// What the removed entries own is dropped with them, and may be the target of further keys.
 void GraphLoader::removeDroppedKeys() {
-    while (!m_droppedPointers.empty()) {
-        std::ranges::sort(m_droppedPointers, std::less<>());
-        bool hasRemoved = false;
-        for (const PendingContainer& container : m_containers)
-            hasRemoved |= m_removedEntries.take(*container.entry, container.field, m_droppedPointers);
-        if (!hasRemoved) return;
-        m_droppedPointers =
-            m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
-    }
+    if (m_droppedPointers.empty()) return;
+    std::vector<RemovedEntries::Container> containers;
+    for (const PendingContainer& container : m_containers)
+        containers.push_back({container.entry, container.field});
+    std::ranges::sort(m_droppedPointers, std::less<>());
+    if (m_removedEntries.take(containers, m_droppedPointers)) clearPointersToRemoved();
 }
 
 // Detached fields first, then the upgrades that may look at all other objects. Values without pointers come
@@ -140,12 +134,8 @@ void GraphLoader::findContainers() {
                             });
 }
 
-// Inner containers first, since the repair of an outer one may destroy them.
+// Inner containers first, since they may be part of the keys of outer ones.
 void GraphLoader::orderContainers() {
-    for (const PendingContainer& container : m_containers | std::views::reverse) {
-        if (container.field &&
-            !loadFieldFixOrdering(*container.entry, container.field, /*containsPointers=*/true))
-            m_archive.fail(Archive::CorruptData,
-                           AString().format("can't load container field %s", container.entry->getName()));
-    }
+    for (const PendingContainer& container : m_containers | std::views::reverse)
+        if (container.field) orderContainer(*container.entry, container.field, /*containsPointers=*/true);
 }

@@ -105,12 +105,15 @@ private:
     void loadPlainPointer(const StoredField& field, void** pointer);
     void readImage(void* target, UInt64 size);
     void chargeEmptyElements(UInt64 bytes);
-    bool loadFieldFixOrdering(const ADDEntry& entry, void* field, bool containsPointers);
+    void orderContainer(const ADDEntry& entry, void* field, bool containsPointers);
 
     // GraphCompletion.cpp: what is left when all records are read
     void warnOfUnresolved() const;
     void forgetDroppedGroups();
     void removeDroppedKeys();
+    void clearPointersToRemoved() {
+        m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
+    }
     void runUpgrades();
     void completeValues(UpgradableObject::Load load);
     void handOverFields(const UpgradableObject::Load& load);

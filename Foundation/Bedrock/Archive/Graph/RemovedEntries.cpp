@@ -1,30 +1,42 @@
 #include "Bedrock/Archive/Graph/RemovedEntries.h"
 
-#include "Bedrock/Archive/Dictionary/ADDEntry.h"
-#include "Bedrock/Archive/Fields/ContainerManager.h"
+#include "Bedrock/Archive/Graph/DynamicObject.h"
+#include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
+#include "Bedrock/Core/Ownership/RefPtr.h"
 
 #include <algorithm>
 #include <functional>
 #include <set>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace {
 
+using Container = RemovedEntries::Container;
 using Objects = std::unordered_set<const void*>;
 
 class OwnedObjectCollector final : public StructureVisitor {
 public:
-    explicit OwnedObjectCollector(Objects& objects) : m_objects(objects) {}
+    enum Choice { All, NotShared };
+
+    OwnedObjectCollector(Objects& objects, Choice choice) : m_objects(objects), m_choice(choice) {}
 
     bool visitPointer(bool, const ADDEntry* entry, const ARuntimeClass*, AddressField* pointer) override {
-        if (entry->IsOwner() && *pointer->field) m_objects.insert(*pointer->field);
-        return entry->IsOwner();
+        void* const object = *pointer->field;
+        if (!entry->IsOwner() || !object || (m_choice == NotShared && hasOtherOwners(*entry, object)))
+            return false;
+        return m_objects.insert(object).second;
     }
 
 private:
+    static bool hasOtherOwners(const ADDEntry& entry, void* object) {
+        return Archive::isShared(entry) && Archive::referenceCountOf(object, entry.GetRefClass())->get() > 1;
+    }
+
     Objects& m_objects;
+    const Choice m_choice;
 };
 
 // Leaves only those objects that the model does not own as well.
@@ -32,15 +44,21 @@ class PointerFinder final : public StructureVisitor {
 public:
     explicit PointerFinder(Objects& objects) : m_objects(objects) {}
 
+    bool pushContainer(const ADDEntry* entry, bool, void* const* field, std::size_t count) override {
+        if (count > 0 && Archive::isKeyedByPointers(*entry, *field))
+            keyedContainers.push_back({entry, *field});
+        return false;
+    }
     bool visitPointer(bool, const ADDEntry* entry, const ARuntimeClass*, AddressField* pointer) override {
         if (entry->IsOwner())
             m_objects.erase(*pointer->field);
         else if (m_objects.contains(*pointer->field))
-            found.push_back(pointer->field);
+            pointers.push_back(pointer->field);
         return entry->IsOwner();
     }
 
-    std::vector<void**> found;
+    std::vector<void**> pointers;
+    std::vector<Container> keyedContainers;
 
 private:
     Objects& m_objects;
@@ -50,60 +68,100 @@ StructureVisitingOptions breadthFirst() {
     return StructureVisitingOptions().setTraversal(StructureTraversal::BreadthFirst).skipCharacters(true);
 }
 
+struct KeyedElement {
+    const Container* container;
+    void* address; // of its key as well
+};
+
+// Calls visit(element, pointer) for the places of the pointers in the keys.
+template <class Visit> void visitKeys(std::span<const Container> containers, const Visit& visit) {
+    for (const Container& container : containers) {
+        const auto& [entry, field] = container;
+        if (!Archive::isKeyedByPointers(*entry, field)) continue;
+        std::size_t left = Archive::countOf(*entry, field);
+        if (left == 0) continue;
+        for (Archive::ElementCursor cursor(*entry, field);; ++cursor) {
+            const KeyedElement element = {&container, cursor.address()};
+            Archive::visitPointersInKey(*entry, field, element.address,
+                                        [&](void* const* pointer) { visit(element, pointer); });
+            if (--left == 0) break;
+        }
+    }
+}
+
 } // namespace
 
-bool RemovedEntries::take(const ADDEntry& entry, void* container, std::span<const void* const> pointers) {
-    if (!Archive::isKeyedByPointers(entry, container)) return false;
-    const auto holdsPointer = [&](const void* key, std::size_t size) {
-        const auto next = std::ranges::lower_bound(pointers, key, std::less<>());
-        bool isFound =
-            next != pointers.end() && std::less<>()(*next, static_cast<const std::byte*>(key) + size);
-        if (isFound) return true;
-        // A key may also have them in a container.
-        Archive::visitPointersInKey(entry, container, const_cast<void*>(key), [&](void* const* pointer) {
-            isFound |= std::ranges::binary_search(pointers, pointer, std::less<const void*>());
-        });
-        return isFound;
+void RemovedEntries::takeDuplicates(const Container& container) {
+    const auto& [entry, field] = container;
+    if (std::shared_ptr<void> removed = entry->getContainerManager()->takeOut(field, /*test=*/{}))
+        m_removed.emplace_back(entry, std::move(removed));
+}
+
+bool RemovedEntries::take(std::span<const Container> containers, std::span<const void* const> pointers) {
+    Objects taken;
+    std::vector<KeyedElement> elements;
+    const auto add = [&](const KeyedElement& element) {
+        if (taken.insert(element.address).second) elements.push_back(element);
     };
-    std::shared_ptr<void> taken = entry.getContainerManager()->takeOut(container, holdsPointer);
-    if (!taken) return false;
-    m_removed.push_back({&entry, std::move(taken)});
+    visitKeys(containers, [&](const KeyedElement& element, void* const* pointer) {
+        if (std::ranges::binary_search(pointers, pointer, std::less<const void*>())) add(element);
+    });
+    if (elements.empty()) return false;
+
+    std::unordered_multimap<const void*, KeyedElement> elementsByTarget;
+    visitKeys(containers, [&](const KeyedElement& element, void* const* pointer) {
+        if (*pointer) elementsByTarget.emplace(*pointer, element);
+    });
+    for (std::size_t i = 0; i < elements.size(); ++i) {
+        const auto [container, address] = elements[i];
+        if (!container->entry->IsEmbeddedObject()) continue;
+        Objects owned;
+        OwnedObjectCollector collector(owned, OwnedObjectCollector::NotShared);
+        visitModelInMemory(address, container->entry->GetRefClass(), &collector, breadthFirst());
+        for (const void* object : owned) {
+            const auto [begin, end] = elementsByTarget.equal_range(object);
+            std::for_each(begin, end, [&](const auto& target) { add(target.second); });
+        }
+    }
+    for (const auto& [entry, field] : containers) {
+        const auto isTaken = [&](const void* key, std::size_t) { return taken.contains(key); };
+        if (std::shared_ptr<void> removed = entry->getContainerManager()->takeOut(field, isTaken))
+            m_removed.emplace_back(entry, std::move(removed));
+    }
     return true;
 }
 
-void RemovedEntries::takeKeysWith(const ADDEntry& entry, void* container,
-                                  std::span<const void* const> places) {
+void RemovedEntries::takeKeysWith(const Container& container, std::span<const void* const> places) {
+    const auto& [entry, field] = container;
     const std::set<const void*> sorted(places.begin(), places.end());
     const auto holdsPlace = [&](const void* key, std::size_t size) {
         const auto next = sorted.lower_bound(key);
         return next != sorted.end() && std::less<>()(*next, static_cast<const std::byte*>(key) + size);
     };
-    if (std::shared_ptr<void> taken = entry.getContainerManager()->takeOut(container, holdsPlace))
-        m_removed.push_back({&entry, std::move(taken)});
+    if (std::shared_ptr<void> removed = entry->getContainerManager()->takeOut(field, holdsPlace))
+        m_removed.emplace_back(entry, std::move(removed));
 }
 
-std::vector<const void*> RemovedEntries::clearPointersIn(void* root, const ARuntimeClass* rootClass,
-                                                         const Arr<const void*>* externals) const {
-    Objects objects;
-    OwnedObjectCollector collector(objects);
-    for (const auto& [entry, container] : m_removed) {
-        if (!entry->IsEmbeddedObject()) continue;
-        const ContainerManager& manager = *entry->getContainerManager();
-        const SimpleFieldLocation<sizeof(void*)> holder(container.get());
-        Polymorphic<FieldLocation> room;
-        FieldLocation& element = *manager.begin_(holder, 0, /*lazy=*/false, &room);
-        for (std::size_t left = manager.size(container.get()); left > 0; --left, ++element)
-            visitModelInMemory(element.address(), entry->GetRefClass(), &collector, breadthFirst());
-    }
-    if (objects.empty()) return {};
-
-    PointerFinder finder(objects);
-    visitModelInMemory(root, rootClass, &finder, breadthFirst().pGivenExternalAddresses(externals));
+void RemovedEntries::clearPointersIn(void* root, const ARuntimeClass* rootClass,
+                                     const Arr<const void*>* externals) {
     std::vector<const void*> cleared;
-    for (void** const pointer : finder.found) {
-        if (!objects.contains(*pointer)) continue;
-        *pointer = nullptr;
-        cleared.push_back(pointer);
-    }
-    return cleared;
+    std::vector<Container> keyedContainers;
+    do {
+        Objects objects;
+        OwnedObjectCollector collector(objects, OwnedObjectCollector::All);
+        for (const auto& [entry, container] : m_removed)
+            visitFieldInMemory(*entry, container.get(), &collector, breadthFirst());
+        if (objects.empty()) return;
+
+        PointerFinder finder(objects);
+        visitModelInMemory(root, rootClass, &finder, breadthFirst().pGivenExternalAddresses(externals));
+        cleared.clear();
+        for (void** const pointer : finder.pointers) {
+            if (!objects.contains(*pointer)) continue;
+            *pointer = nullptr;
+            cleared.push_back(pointer);
+        }
+        std::ranges::sort(cleared, std::less<>());
+        keyedContainers = std::move(finder.keyedContainers);
+    } while (take(keyedContainers, cleared));
 }

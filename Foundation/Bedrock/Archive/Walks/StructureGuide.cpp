@@ -28,7 +28,17 @@ void StructureGuide::walk(void* root, const ADDEntry* rootEntry, StructureVisito
     if (!root || rootEntry->IsEmbeddedObject()) return dbgAssertionFailed();
     start(root, rootEntry, visitor, parentToken ? *parentToken : Token());
     try {
-        while (!m_queue.empty()) visitHeapObject(takeNext());
+        visitQueued();
+    } catch (const StopStructureVisit&) {
+    }
+    visitor->endWalk();
+}
+
+void StructureGuide::walkField(const ADDEntry& entry, void* field, StructureVisitor* visitor) {
+    m_visitor = visitor;
+    try {
+        visitField(entry, field, Token());
+        visitQueued();
     } catch (const StopStructureVisit&) {
     }
     visitor->endWalk();
@@ -57,6 +67,10 @@ bool StructureGuide::isDepthFirst(const ADDEntry* entry) const {
 void StructureGuide::start(void* root, const ADDEntry* rootEntry, StructureVisitor* visitor, Token token) {
     m_visitor = visitor;
     enqueue({root, rootEntry, classOf(root, *rootEntry), token, lookupRecord(root)});
+}
+
+void StructureGuide::visitQueued() {
+    while (!m_queue.empty()) visitHeapObject(takeNext());
 }
 
 void StructureGuide::enqueue(const HeapObject& heapObject) {

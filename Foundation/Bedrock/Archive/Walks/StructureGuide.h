@@ -20,6 +20,8 @@ public:
     // `rootEntry` describes an owner of the root. `parentToken` may be null.
     void walk(void* root, const ADDEntry* rootEntry, StructureVisitor* visitor,
               const DataAccessTokenBase* parentToken);
+    // The same from one field on.
+    void walkField(const ADDEntry& entry, void* field, StructureVisitor* visitor);
     // Returns the objects that pointers refer to and that were neither visited nor given as external.
     Owner<ObjectsByTag> collectUnvisited() const;
 
@@ -59,6 +61,7 @@ private:
     };
 
     void start(void* root, const ADDEntry* rootEntry, StructureVisitor* visitor, Token token);
+    void visitQueued();
     void enqueue(const HeapObject& heapObject);
     // The queue must not be empty.
     std::uint32_t nextQueuedTag() const { return m_queue.peek(0).context.tagLessPosition + m_takenCount; }

@@ -22,6 +22,11 @@ void visitModelInMemory(const void* root, const ARuntimeClass* rootClass, Struct
     if (unvisited) *unvisited = guide.collectUnvisited();
 }
 
+void visitFieldInMemory(const ADDEntry& entry, void* field, StructureVisitor* visitor,
+                        const StructureVisitingOptions& options) {
+    StructureGuide(options).walkField(entry, field, visitor);
+}
+
 const ARuntimeClass* reconcileObjectClass(const void* object, const ARuntimeClass* declared) {
     if (!object || !declared) {
         dbgAssertionFailed();

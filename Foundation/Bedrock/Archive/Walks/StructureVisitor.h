@@ -171,6 +171,10 @@ void visitModelInMemory(const void* root, const ARuntimeClass* rootClass, Struct
                         const StructureVisitingOptions& options = {},
                         Owner<ObjectsByTag>* unvisited = nullptr);
 
+// The same for one field and all that it owns: the calls begin with its pushContainer.
+void visitFieldInMemory(const ADDEntry& entry, void* field, StructureVisitor* visitor,
+                        const StructureVisitingOptions& options = {});
+
 // Returns the object's own class if `declared` is of the family of AObject and not of an outside component,
 // and otherwise `declared`. Does not need the dictionary analysis.
 const ARuntimeClass* reconcileObjectClass(const void* object, const ARuntimeClass* declared);

@@ -1,7 +1,6 @@
 // All field types through the archive, intact and damaged. The damage means most under the address sanitizer.
 #include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
 #include "Bedrock/Archive/Walks/CopyObject.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Exchange/Json/JSONDocument.h"
 #include "Bedrock/Exchange/Objects/JSONReader.h"
 #include "Bedrock/ExtensibleStorage/ESSchemaBuilder.h"
@@ -182,7 +181,7 @@ protected:
     }
 };
 
-TEST_F(StoredMaps, AreSortedWhenLoadedButRefusedWithAKeyTwice) {
+TEST_F(StoredMaps, AreSortedWhenLoadedAndKeepTheFirstOfEqualKeys) {
     using Numbers = vmk::Map<AString, short>;
     using Tags = vmk::Map<AString, ESEntity>;
     const std::string numbers = storedMap<short>(1, 2);
@@ -196,10 +195,6 @@ TEST_F(StoredMaps, AreSortedWhenLoadedButRefusedWithAKeyTwice) {
 
     const std::string numbersTwice = replaced(numbers, wide("b"), wide("A"));
     const std::string tagsTwice = replaced(tags, wide("b"), wide("A"));
-    EXPECT_EQ(TestReader(numbersTwice).loadFailure(), Archive::CorruptData);
-    EXPECT_EQ(TestReader(tagsTwice).loadFailure(), Archive::CorruptData);
-
-    DebugModes::DebugModeManager::getInstance().setMode("RepairMisorderedContainers", /*on=*/true);
     EXPECT_EQ(loadedMap<short>(numbersTwice), (Numbers{{"a", 2}}));
     EXPECT_EQ(loadedMap<ESEntity>(tagsTwice), (Tags{{"a", makeTag(2)}}));
 }

@@ -289,6 +289,7 @@ TEST_F(ClassChange, EntriesKeyedByObjectsWhoseClassIsGoneLeaveTheirContainers) {
         room.m_lastSpare = room.m_spares[fitting].get();
         room.m_orderedSpares.insert(room.m_lastSpare);
     }
+    room.m_spares[room.m_lastSpare] = makeOwner<Fitting>(); // a spare of a spare
     std::string bytes = stored(room);
     bytes.replace(bytes.find("Lamp"), 4, "Gone");
 
@@ -319,7 +320,7 @@ TEST_F(ClassChange, AnObjectWhoseFirstSharerIsGoneLivesOnlyIfAnotherSharesIt) {
     }
 }
 
-TEST_F(ClassChange, ContainersArePutInOrderAndDuplicatesRefusedUnlessRepaired) {
+TEST_F(ClassChange, ContainersArePutInOrderAndKeepTheFirstOfEqualKeys) {
     const std::string lengths = field("m_lengths", Object | Collection) +
                                 define({.name = "std::pair< AString, double >",
                                         .fields = {field("first", String), field("second", Double)}});
@@ -334,12 +335,60 @@ TEST_F(ClassChange, ContainersArePutInOrderAndDuplicatesRefusedUnlessRepaired) {
     const Owner<Model> ordered = TestReader(model("a", 4)).load<Model>();
     EXPECT_EQ(ordered->m_lengths.begin()->first, u"a");
     EXPECT_EQ(ordered->m_notes.begin()->second->m_text, u"other");
-    EXPECT_EQ(TestReader(model("b", 4)).loadFailure(), Archive::CorruptData);
-    EXPECT_EQ(TestReader(model("a", 5)).loadFailure(), Archive::CorruptData);
+    EXPECT_TRUE(reports.warnings.empty());
 
-    setMode("RepairMisorderedContainers");
     const Owner<Model> repaired = TestReader(model("b", 5)).load<Model>();
-    EXPECT_EQ(repaired->m_lengths.size() + repaired->m_notes.size(), 2u);
+    ASSERT_EQ(repaired->m_lengths.size() + repaired->m_notes.size(), 2u);
+    EXPECT_EQ(repaired->m_lengths[u"b"], 1);
+    EXPECT_EQ(repaired->m_notes[5]->m_text, u"five");
+    EXPECT_TRUE(mentions(reports.warnings, "Container m_lengths was found to contain duplicate entries!"));
+    EXPECT_TRUE(mentions(reports.warnings, "Container m_notes was found to contain duplicate entry(ies)!"));
+}
+
+struct Layer : AObject, Counted {
+    BEDROCK_PERSISTENT(Layer, AObject)
+    explicit Layer(const AString& name = {}) : m_name(name) {}
+    AString m_name;
+};
+BEDROCK_DEFINE_PERSISTENT(Layer) { DD_ENTRY(m_name); }
+
+struct ByName {
+    bool operator()(const auto& a, const auto& b) const { return a->m_name < b->m_name; }
+};
+
+struct Drawing : AObject {
+    BEDROCK_PERSISTENT(Drawing, AObject)
+    Arr<Owner<Layer>> m_layers;
+    vmk::Set<Layer*, ByName> m_layersByName;
+    vmk::Set<Owner<Layer>, ByName> m_ownLayers;
+    vmk::Set<Layer*> m_selection;
+    Layer* m_current = nullptr;
+};
+BEDROCK_DEFINE_PERSISTENT(Drawing) {
+    DD_ENTRY(m_layers);
+    DD_ENTRY(m_layersByName);
+    DD_ENTRY(m_ownLayers);
+    DD_ENTRY(m_selection);
+    DD_ENTRY(m_current);
+}
+
+TEST_F(ClassChange, OfEqualKeysOnlyWhatTheLaterOnesOwnIsDropped) {
+    Drawing drawing;
+    for (const char* name : {"a", "b"}) {
+        drawing.m_layers.appendOne(makeOwner<Layer>(name));
+        drawing.m_layersByName.insert(drawing.m_layers.last().get());
+        auto layer = makeOwner<Layer>(name);
+        drawing.m_selection.insert(drawing.m_current = layer.get());
+        drawing.m_ownLayers.insert(std::move(layer));
+    }
+    drawing.m_layers[1]->m_name = drawing.m_current->m_name = u"a";
+
+    const Owner<Drawing> loaded = storedAndLoaded(drawing);
+    EXPECT_EQ(loaded->m_layers.size(), 2);
+    EXPECT_TRUE(loaded->m_layersByName == (vmk::Set<Layer*, ByName>{loaded->m_layers[0].get()}));
+    ASSERT_EQ(loaded->m_ownLayers.size(), 1u);
+    EXPECT_TRUE(loaded->m_selection == vmk::Set<Layer*>({loaded->m_ownLayers.begin()->get()}));
+    EXPECT_EQ(loaded->m_current, nullptr);
 }
 
 TEST_F(ClassChange, OnlyFieldsThatLieAsInMemoryFormARun) {

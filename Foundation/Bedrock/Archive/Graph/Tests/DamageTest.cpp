@@ -183,14 +183,6 @@ TEST_F(Damage, CraftedFilesAreRefusedWithoutTakingTimeOrMemory) {
          Archive::CorruptData},
         {"a tag out of order", model(parts) + u32(1) + u32(3) + part, Archive::CorruptData},
         {"a cycle, cut off", ring + u32(2) + u16(12) + u32(0) + u32(2), Archive::CorruptData},
-        {"a cycle, then duplicates",
-         define({.name = "Ring",
-                 .fields = {field("m_next", Object | Shared),
-                            field("m_parts", Object | Collection) +
-                                define({.name = "std::pair< int, Part* >",
-                                        .fields = {field("second", Object | Plain)}})}}) +
-             u32(2) + u16(12) + u32(0) + u32(2) + u32(2) + u32(0) + u32(0),
-         Archive::CorruptData},
     };
     const Int64 memoryBefore = peakMemoryKB();
     for (const auto& test : cases) {

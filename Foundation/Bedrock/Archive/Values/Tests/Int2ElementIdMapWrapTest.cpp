@@ -1,6 +1,5 @@
 #include "Bedrock/Archive/Values/Int2ElementIdMapWrap.h"
 #include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
-#include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Testing/ReportRecorder.h"
 
 #include <gtest/gtest.h>
@@ -41,11 +40,9 @@ TEST(Int2ElementIdMapWrap, IsStoredAsItsCountAndItsPairsInOrder) {
     EXPECT_NE(classDefinitions().find("std::pair< int, ElementId >"), std::string::npos);
 }
 
-TEST(Int2ElementIdMapWrap, SortsWhatItLoadsAndDropsARepeatedKeyOnlyOnRequest) {
+TEST(Int2ElementIdMapWrap, SortsWhatItLoadsAndDropsARepeatedKey) {
     const ReportRecorder reports;
     EXPECT_EQ(loadedAndStored({{5, 1}, {2, 2}, {9, 3}}), fileOf({{2, 2}, {5, 1}, {9, 3}}));
-    EXPECT_EQ(TestReader(fileOf({{4, 1}, {4, 2}})).loadFailure(), Archive::CorruptData);
-    DebugModes::DebugModeManager::getInstance().setMode("RepairMisorderedContainers", /*on=*/true);
     EXPECT_EQ(loadedAndStored({{4, 1}, {4, 2}}), fileOf({{4, 1}}));
 }
 
