@@ -1,11 +1,13 @@
 // The part of GraphLoader that completes the model when all records are read.
 #include "Bedrock/Archive/ClassMaps/LoadedClass.h"
+#include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Archive/Graph/AddressFollower.h"
 #include "Bedrock/Archive/Graph/ContainerSearch.h"
 #include "Bedrock/Archive/Graph/DynamicObject.h"
 #include "Bedrock/Archive/Graph/GraphLoader.h"
 #include "Bedrock/Archive/Graph/PlainPointerSearch.h"
+#include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
@@ -111,8 +113,23 @@ void GraphLoader::handOverFields(const UpgradableObject::Load& load) {
             if ((pending.isEmbedded && !detachesPointers) != isEmbedded) continue;
             if (detachesPointers)
                 for (PendingUpgrade* content : std::exchange(detached, {})) content->object.runUpgrades(load);
-            pending.object.handOverFields(load);
+            std::vector<UpgradableObject::DetachedBlock> rest = pending.object.handOverFields(load);
+            if (detachesPointers) dropFields(std::move(rest));
             if (pending.position.isDetached) detached.push_back(&pending);
+        }
+    }
+}
+
+// Others may still point to an object that an upgrade has left there.
+void GraphLoader::dropFields(std::vector<UpgradableObject::DetachedBlock> blocks) {
+    for (UpgradableObject::DetachedBlock& block : blocks) {
+        BYTE* const start = static_cast<BYTE*>(block.get());
+        std::shared_ptr<void> kept;
+        for (const ADDEntry& entry : block.get_deleter().detached->getTable()->fields()) {
+            void* const field = start + entry.getFieldOffset();
+            if (!Archive::ownsObjects(entry, field)) continue;
+            if (!kept) kept = std::move(block);
+            m_removedEntries.add(entry, {kept, field});
         }
     }
 }

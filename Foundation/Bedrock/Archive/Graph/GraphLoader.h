@@ -117,6 +117,7 @@ private:
     void runUpgrades();
     void completeValues(UpgradableObject::Load load);
     void handOverFields(const UpgradableObject::Load& load);
+    void dropFields(std::vector<UpgradableObject::DetachedBlock> blocks);
     void sortContainers();
     void findContainers();
     void orderContainers();

@@ -27,6 +27,9 @@ public:
         void* const object = *pointer->field;
         if (!entry->IsOwner() || !object || (m_choice == NotShared && hasOtherOwners(*entry, object)))
             return false;
+        const bool mayBeReferredTo =
+            Archive::actualClassOf(object, entry->GetRefClass())->hasFlag(ClassFlag::Referenceable);
+        if (!mayBeReferredTo && !Archive::isShared(*entry)) return true;
         return m_objects.insert(object).second;
     }
 

@@ -1,6 +1,6 @@
-// Entries that a load takes out of its sets and maps: because their keys point to dropped objects, so that
-// two of them would be the same key, or because they repeat a key. The entries stay alive with all that they
-// own, since upgrades may still refer to it.
+// What a load takes out of the model: entries of sets and maps whose keys point to dropped objects, so that
+// two of them would be the same key, or repeat a key; and what upgrades have left in former fields. It stays
+// alive with all that it owns until the load is done, since upgrades may still refer to it.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -19,6 +19,10 @@ public:
         void* field;
     };
 
+    // Adds a former field with what no upgrade has taken out of it.
+    void add(const ADDEntry& entry, std::shared_ptr<void> field) {
+        m_removed.emplace_back(&entry, std::move(field));
+    }
     // Takes those entries whose keys equal the one before, as `ContainerManager::fixOrdering` leaves them.
     void takeDuplicates(const Container& container);
     // Takes those entries whose keys hold one of the places.

@@ -18,15 +18,15 @@ void* UpgradableObject::placeIn(std::span<const DetachedBlock> blocks, const Sto
     return static_cast<BYTE*>(block->get()) + field.entry->getFieldOffset();
 }
 
-void UpgradableObject::handOverFields(const Load& load) {
-    const std::vector<DetachedBlock> blocks = std::exchange(m_blocks, {});
-    if (blocks.empty()) return;
+std::vector<UpgradableObject::DetachedBlock> UpgradableObject::handOverFields(const Load& load) {
+    std::vector<DetachedBlock> blocks = std::exchange(m_blocks, {});
+    if (blocks.empty()) return blocks;
     for (const auto& [level, isKept] : m_class->levels) {
         if (!isKept) continue;
         const ClassUpgradeContext context(load.topObject, load.topClass, level, load.key);
         for (const StoredField& field : level->storedFields) {
             if (!field.detached) continue;
-            if (!m_object) return;
+            if (!m_object) return blocks;
             const ADDEntry& entry = *field.entry;
             void* const value = placeIn(blocks, field);
             if (const OnDetachedFieldBase* const handler = entry.getOnDetachedField())
@@ -35,6 +35,7 @@ void UpgradableObject::handOverFields(const Load& load) {
                 entry.upgFld(m_object, value, level->getVersion());
         }
     }
+    return blocks;
 }
 
 void UpgradableObject::runUpgrades(const Load& load) {

@@ -37,8 +37,9 @@ public:
     // Returns the place of a detached field in one of the blocks.
     static void* placeIn(std::span<const DetachedBlock> blocks, const StoredField& field);
 
-    // Hands the detached fields to the object, those of base classes first. Then destroys the blocks.
-    void handOverFields(const Load& load);
+    // Hands the detached fields to the object, those of base classes first. Returns the blocks with what the
+    // object has left in them.
+    std::vector<DetachedBlock> handOverFields(const Load& load);
     // For each level of the class, base first: version upgraders, class upgrades. Does nothing the second
     // time.
     void runUpgrades(const Load& load);

@@ -66,6 +66,13 @@ template <class Visit> void visitPointers(const ADDEntry& entry, void* field, co
 
 } // namespace
 
+bool ownsObjects(const ADDEntry& entry, void* field) {
+    bool isFound = false;
+    visitPointers(entry, field,
+                  [&](const ADDEntry& owner, void* object) { isFound |= owner.IsOwner() && object; });
+    return isFound;
+}
+
 bool isKeyedByPointers(const ADDEntry& entry, void* field) {
     if (!isCollection(entry) || entry.IsRecursive() || !holdsPointers(entry) ||
         entry.getContainerManager()->contiguousStorage(field))

@@ -14,6 +14,8 @@ class ARuntimeClass;
 
 namespace Archive {
 
+// Whether the field, its containers and its embedded objects own any object.
+bool ownsObjects(const ADDEntry& entry, void* field);
 // Whether the field is a set or map whose keys hold pointers, be it in pairs or embedded objects.
 bool isKeyedByPointers(const ADDEntry& entry, void* field);
 // Visits the places of the pointers in a key of such a set or map, also of those in containers that are part

@@ -305,6 +305,68 @@ TEST_F(ClassChange, EntriesKeyedByObjectsWhoseClassIsGoneLeaveTheirContainers) {
     EXPECT_EQ(loaded->m_lastSpare, nullptr);
 }
 
+// Of Store1, Store2 takes the selection over, but of the sample only the fact that there was one.
+struct Store1 : AObject {
+    BEDROCK_PERSISTENT(Store1, AObject)
+    Arr<Owner<Fitting>> m_fittings;
+    vmk::Map<Fitting*, Owner<Fitting>> m_spares;
+    vmk::Set<Fitting*> m_marked;
+    Owner<Fitting> m_sample;
+    Fitting* m_favourite = nullptr;
+};
+BEDROCK_DEFINE_PERSISTENT(Store1) {
+    DD_ENTRY(m_fittings);
+    DD_ENTRY(m_spares);
+    DD_ENTRY(m_marked);
+    DD_ENTRY(m_sample);
+    DD_ENTRY(m_favourite);
+}
+
+struct Store2 : AObject {
+    BEDROCK_PERSISTENT(Store2, AObject)
+    Arr<Owner<Fitting>> m_fittings;
+    vmk::Map<Fitting*, Owner<Fitting>> m_spares;
+    vmk::Set<Fitting*> m_selection;
+    bool m_hadSample = false;
+    Fitting* m_favourite = nullptr;
+};
+BEDROCK_DEFINE_PERSISTENT(Store2) {
+    DD_ENTRY(m_fittings);
+    DD_ENTRY(m_spares);
+    DD_ENTRY(m_selection);
+    DD_ENTRY(m_hadSample);
+    DD_ENTRY(m_favourite);
+    dd.detached<vmk::Set<Fitting*>>(
+        "m_marked", [](Store2& store, vmk::Set<Fitting*>& marked, const ClassUpgradeContext&) {
+            store.m_selection = std::move(marked);
+        });
+    dd.detached<Owner<Fitting>>("m_sample",
+                                [](Store2& store, Owner<Fitting>& sample, const ClassUpgradeContext&) {
+                                    store.m_hadSample = sample != nullptr;
+                                });
+}
+
+TEST_F(ClassChange, PointersToWhatAnUpgradeDoesNotTakeOverBecomeNull) {
+    Store1 old;
+    old.m_sample = makeOwner<Fitting>();
+    old.m_favourite = old.m_sample.get();
+    old.m_marked.insert(old.m_favourite);
+    for (int i = 0; i < 3; ++i) {
+        old.m_fittings.appendOne(Owner<Fitting>(i == 0 ? new Fitting : new Lamp));
+        Owner<Fitting>& spare = old.m_spares[old.m_fittings.last().get()] = makeOwner<Fitting>();
+        old.m_marked.insert(spare.get());
+    }
+    std::string bytes = stored(old);
+    bytes.replace(bytes.find("Store1"), 6, "Store2");
+    bytes.replace(bytes.find("Lamp"), 4, "Gone");
+
+    const Owner<Store2> store = TestReader(bytes).load<Store2>();
+    EXPECT_TRUE(store->m_hadSample);
+    EXPECT_EQ(store->m_favourite, nullptr);
+    ASSERT_EQ(store->m_spares.size(), 1u);
+    EXPECT_TRUE(store->m_selection == vmk::Set<Fitting*>({store->m_spares.begin()->second.get()}));
+}
+
 // The beam's first pointer to the style is gone, and its peer is the style's sample.
 TEST_F(ClassChange, AnObjectWhoseFirstSharerIsGoneLivesOnlyIfAnotherSharesIt) {
     for (const bool isSharedAgain : {true, false}) {
