@@ -109,6 +109,19 @@ private:
         Reflection::Pointer pointer;
     };
 
+    struct NamedCollection {
+        Reflection::Collection collection;
+        const std::string* fieldName;
+    };
+
+    // Returns false if repeated keys had to be dropped.
+    static bool fixOrdering(const NamedCollection& named) {
+        if (named.collection.fixOrdering()) return true;
+        dbgWarn(AString().format("Container %s was found to contain duplicate entries!",
+                                 AString(named.fieldName ? named.fieldName->c_str() : "")));
+        return false;
+    }
+
     void convert(void* address, const Reflection::Type& type, Value& json) {
         const TemporaryValueSetter<int> deeper(m_depth, m_depth + 1);
         checkDepth(std::size_t(m_depth - 1));
@@ -134,6 +147,7 @@ private:
         if (!json.IsObject()) return;
         for (const Reflection::Field field : type) {
             if (!m_fieldFilter(field)) continue;
+            const TemporaryValueSetter<const std::string*> inField(m_fieldName, &field.getNameStd());
             if (std::optional<Value> member = json.findMember(memberNameOf(cls, field)))
                 convert(field.getSubObjectAddress(object), field.getType(), *member);
             else if (field.getType().isPointer())
@@ -147,7 +161,7 @@ private:
         const std::size_t firstObject = m_objects.size(), firstReference = m_pendingReferences.size();
         if (!collection.hasFixedSize()) collection.clearAndResize(json.Size());
         const auto orderLater = [&] {
-            m_unorderedCollections.push_back(collection);
+            m_unorderedCollections.push_back({collection, m_fieldName});
             for (std::size_t i = firstObject; i < m_objects.size(); ++i) m_objects[i].mayBeDropped = true;
         };
         try {
@@ -164,7 +178,7 @@ private:
         // Its keys may be among the pointers that still wait, and dropping an element would free their
         // places.
         if (m_pendingReferences.size() != firstReference) return orderLater();
-        if (collection.fixOrdering()) return;
+        if (fixOrdering({collection, m_fieldName})) return;
         m_objects.erase(m_objects.begin() + std::ptrdiff_t(firstObject), m_objects.end());
         forgetDroppedElement();
     }
@@ -231,19 +245,18 @@ private:
 
     // Inner collections come first, so none is touched after its holder has been dropped.
     void restoreOrder() {
-        const auto sorts = [](const Reflection::Collection& collection) {
-            return collection.sortKeepingAll();
-        };
+        const auto sorts = [](const NamedCollection& named) { return named.collection.sortKeepingAll(); };
         if (std::ranges::all_of(m_unorderedCollections, sorts)) return;
         if (!m_pointersIntoCollections.empty()) reportUnresolved();
         for (Reflection::Pointer& pointer : m_pointersIntoCollections) pointer = nullptr;
-        for (const Reflection::Collection& collection : m_unorderedCollections) collection.fixOrdering();
+        std::ranges::for_each(m_unorderedCollections, fixOrdering);
     }
 
     ADocument* m_document;
     ElementIdReader m_elementIdReader;
     FieldFilter m_fieldFilter;
     int m_depth = 0;
+    const std::string* m_fieldName = nullptr; // of the innermost object that is being read
     void* m_currentElement = nullptr;
     const ARuntimeClass* m_elementClass = nullptr;
     int m_elementDepth = 0;
@@ -251,7 +264,7 @@ private:
     // Assigning a Pointer writes through it, so these lists may only grow.
     std::vector<PendingReference> m_pendingReferences;
     std::vector<Reflection::Pointer> m_pointersIntoCollections;
-    std::vector<Reflection::Collection> m_unorderedCollections;
+    std::vector<NamedCollection> m_unorderedCollections;
 };
 
 } // namespace

@@ -190,6 +190,18 @@ TEST(JSONObjects, HostileReferencesStayUnresolved) {
     }
 }
 
+TEST(JSONObjects, ARepeatedKeyIsDroppedWithAWarning) {
+    const ReportRecorder reports;
+    Tree tree;
+    JSON::Document json = parsed("{'m_children':[{'first':7,'second':{'type':'Node','m_id':1}},"
+                                 "{'first':7,'second':{'type':'Node','m_id':2}}]}");
+    JSON::fromJSON(&tree, json);
+    ASSERT_EQ(tree.m_children.size(), 1u);
+    EXPECT_EQ(tree.m_children[7]->m_id, ElementId(1));
+    EXPECT_EQ(reports.warnings,
+              std::vector<AString>{u"Container m_children was found to contain duplicate entries!"});
+}
+
 TEST(JSONObjects, EachElementIdIsVisitedOnce) {
     const Owner<Tree> tree = makeTree();
     JSON::Value json = JSON::toJSON(tree.get());
