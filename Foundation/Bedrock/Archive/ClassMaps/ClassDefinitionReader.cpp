@@ -23,6 +23,24 @@ void inspectClassForUnforgettableMembers(LoadedClass& record) {
     record.isStrictlyForgettable = false;
 }
 
+// Other classes may derive from the base as well, so its record does not know where the field is today.
+void warnOfFieldsMovedFromBases(const LoadedClass& record) {
+    const ARuntimeClass* const cls = record.runtimeClass;
+    for (const LoadedClass* base = record.getBase(); cls && base; base = base->getBase()) {
+        const bool isStillBase = base->runtimeClass && cls->isDerivedFrom(base->runtimeClass);
+        for (std::size_t i = 0; i < base->getFields().size(); ++i) {
+            const std::string& name = base->definedFields[i];
+            const bool isDropped = !isStillBase || base->getFields()[i].isObsolete;
+            if (!isDropped || !findRunningField(cls, name, InBases::Skip).entry ||
+                std::ranges::find(record.definedFields, name) != record.definedFields.end())
+                continue;
+            dbgWarn(
+                AString().format("The field %s::%s is dropped, since the file has it for the base class %s.",
+                                 cls->GetDebugName(), name.c_str(), base->getClassStoredName()));
+        }
+    }
+}
+
 } // namespace
 
 const LoadedClass* ArchiveClassMaps::loadClass(AArchiveImpl& archive, const ClassPlace& place) {
@@ -97,6 +115,7 @@ LoadedClass& ArchiveClassMaps::matchDefinition(const ClassDefinition& definition
     std::ranges::transform(definition.fields, std::back_inserter(record.definedFields), &DefinedField::name);
     matchBaseClass(definition, record, archive);
     matchTable(definition, record, archive);
+    if (m_warnOnClassMismatch) warnOfFieldsMovedFromBases(record);
     for (const ClassReference& referred : definition.referredClasses) matchReference(referred, {}, archive);
     return record;
 }

@@ -53,6 +53,16 @@ TEST_F(ClassChange, FieldsAreMatchedByName) {
     }
 }
 
+TEST_F(ClassChange, AFieldThatMovedToADerivedClassIsDroppedWithAWarning) {
+    const std::string part = define(
+        {.name = "Part", .tag = 13, .schema = 3, .fields = {field("m_note", Object | Owned), idField}});
+    TestReader reader(define({.name = "Beam", .base = part}) + u32(0) + u32(5));
+    EXPECT_EQ(reader.load<Beam>()->m_id, 5);
+    EXPECT_TRUE(
+        mentions(reports.warnings,
+                 "The field Beam::m_note is dropped, since the file has it for the base class Part."));
+}
+
 TEST_F(ClassChange, AFieldThatIsGoneConsumesExactlyItsBytes) {
     const std::string model = stored(*makeModel());
     const std::string modelsName = u16(5) + "Model";
