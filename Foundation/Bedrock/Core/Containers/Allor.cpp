@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Containers/MemoryWatch.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <malloc.h>
@@ -47,10 +48,15 @@ void* Allor::Native::dbg_allo(unsigned count, std::size_t size, const void* hint
 void* Allor::Native::reallo(void* block, unsigned count, std::size_t size) {
     std::size_t bytes;
     if (__builtin_mul_overflow(std::size_t(count), size, &bytes)) return nullptr;
-    const std::size_t oldSize = t_innermostWatch && block ? scalable_msize(block) : 0;
-    void* const moved = scalable_realloc(block, bytes);
-    if (oldSize > 0 && moved && moved != block) [[unlikely]]
-        MemoryWatch::report(block, oldSize, moved);
+    if (!t_innermostWatch || !block) [[likely]]
+        return scalable_realloc(block, bytes);
+
+    void* const moved = scalable_malloc(bytes);
+    if (!moved) return nullptr;
+    const std::size_t kept = std::min(scalable_msize(block), bytes);
+    std::memcpy(moved, block, kept);
+    MemoryWatch::report(block, kept, moved);
+    scalable_free(block);
     return moved;
 }
 
