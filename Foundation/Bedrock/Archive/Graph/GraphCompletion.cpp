@@ -73,7 +73,11 @@ void GraphLoader::runUpgrades() {
     for (PendingUpgrade& pending : m_upgrades) follower.follow(pending.object.address());
     for (PendingContainer& container : m_containers) follower.follow(container.field);
 
-    const UpgradableObject::Load load = {m_root.get(), m_root.getClass(), m_upgradeKey};
+    // An upgrade that asks for the root finds it with its own detached fields, as far as they are complete.
+    UpgradableObject::Load load = {m_root.get(), m_root.getClass(), m_upgradeKey};
+    UpgradableObject* const first = m_upgrades.empty() ? nullptr : &m_upgrades.front().object;
+    if (first && first->address() == m_root.get())
+        load.prepareTop = [&load, first] { first->handOverPlainFields(load); };
     completeValues(load);
     sortContainers();
     const bool isOutdated = std::ranges::any_of(
@@ -90,11 +94,7 @@ void GraphLoader::runUpgrades() {
     if (isOutdated) findContainers();
 }
 
-// They know of nothing but the root, and find it with its own detached fields.
-void GraphLoader::completeValues(UpgradableObject::Load load) {
-    UpgradableObject* const root = m_upgrades.empty() ? nullptr : &m_upgrades.front().object;
-    if (root && root->address() == m_root.get() && !root->loadedClass().detachesPointers)
-        load.prepareTop = [root, load] { root->handOverFields(load); };
+void GraphLoader::completeValues(const UpgradableObject::Load& load) {
     for (PendingUpgrade& value : m_values) {
         value.object.handOverFields(load);
         if (value.position.isDetached) value.object.runUpgrades(load); // the next one may receive it

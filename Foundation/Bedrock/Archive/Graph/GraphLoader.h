@@ -115,7 +115,7 @@ private:
         m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
     }
     void runUpgrades();
-    void completeValues(UpgradableObject::Load load);
+    void completeValues(const UpgradableObject::Load& load);
     void handOverFields(const UpgradableObject::Load& load);
     void dropFields(std::vector<UpgradableObject::DetachedBlock> blocks);
     void sortContainers();

@@ -20,13 +20,26 @@ void* UpgradableObject::placeIn(std::span<const DetachedBlock> blocks, const Sto
 
 std::vector<UpgradableObject::DetachedBlock> UpgradableObject::handOverFields(const Load& load) {
     std::vector<DetachedBlock> blocks = std::exchange(m_blocks, {});
-    if (blocks.empty()) return blocks;
+    const bool hasPlainFields = std::exchange(m_hasPlainFields, false);
+    handOver(load, blocks, hasPlainFields, /*lateFields=*/true);
+    return blocks;
+}
+
+void UpgradableObject::handOverPlainFields(const Load& load) {
+    const bool hasPlainFields = std::exchange(m_hasPlainFields, false);
+    handOver(load, m_blocks, hasPlainFields, /*lateFields=*/false);
+}
+
+void UpgradableObject::handOver(const Load& load, std::span<const DetachedBlock> blocks, bool plainFields,
+                                bool lateFields) const {
+    if (blocks.empty()) return;
     for (const auto& [level, isKept] : m_class->levels) {
         if (!isKept) continue;
         const ClassUpgradeContext context(load.topObject, load.topClass, level, load.key);
         for (const StoredField& field : level->storedFields) {
-            if (!field.detached) continue;
-            if (!m_object) return blocks;
+            const bool isWanted = field.isCompleteLate ? lateFields : plainFields;
+            if (!field.detached || !isWanted) continue;
+            if (!m_object) return;
             const ADDEntry& entry = *field.entry;
             void* const value = placeIn(blocks, field);
             if (const OnDetachedFieldBase* const handler = entry.getOnDetachedField())
@@ -35,7 +48,6 @@ std::vector<UpgradableObject::DetachedBlock> UpgradableObject::handOverFields(co
                 entry.upgFld(m_object, value, level->getVersion());
         }
     }
-    return blocks;
 }
 
 void UpgradableObject::runUpgrades(const Load& load) {

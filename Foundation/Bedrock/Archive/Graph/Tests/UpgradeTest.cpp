@@ -96,7 +96,7 @@ TEST_F(Upgrade, KeepsContainersInTheOrderOfARenamedField) {
     }
 }
 
-// Lengths were in inches. The plan has renamed its factor, and rooms and layers are new to sums and units.
+// The plan has renamed most of its fields. Sums of rooms and units of layers are new.
 struct LayerOld {
     BEDROCK_PERSISTENT_VALUE(LayerOld)
     double m_thickness = 0;
@@ -158,16 +158,21 @@ BEDROCK_DEFINE_PERSISTENT(RoomNew) {
 }
 struct PlanNew : AObject {
     BEDROCK_PERSISTENT(PlanNew, AObject)
-    Arr<LayerNew> m_layers;
+    Arr<LayerNew> m_coats;
     Arr<Owner<WallNew>> m_walls;
-    Arr<Owner<RoomNew>> m_rooms;
+    Arr<Owner<RoomNew>> m_spaces;
     int m_factor = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(PlanNew) {
-    DD_ENTRY(m_layers);
+    DD_ENTRY(m_coats);
     DD_ENTRY(m_walls);
-    DD_ENTRY(m_rooms);
+    DD_ENTRY(m_spaces);
     DD_ENTRY(m_factor);
+    dd.detached<Arr<LayerNew>>(
+        "m_layers", [](PlanNew& plan, Arr<LayerNew>& layers, Context) { plan.m_coats.concat(layers); });
+    dd.detached<Arr<Owner<RoomNew>>>("m_rooms", [](PlanNew& plan, Arr<Owner<RoomNew>>& rooms, Context) {
+        plan.m_spaces = std::move(rooms);
+    });
     dd.detached<int>("m_unit", [](PlanNew& plan, int& unit, Context) { plan.m_factor = unit; });
 }
 
@@ -192,10 +197,10 @@ TEST_F(Upgrade, FindsDetachedFieldsHandedOverInAllObjects) {
         old.m_rooms[0]->m_walls.appendOne(old.m_walls.last().get());
     }
     const Owner<PlanNew> plan = updated<PlanNew>(old);
-    EXPECT_EQ(plan->m_layers[0].m_thickness, 250);
+    EXPECT_EQ(plan->m_coats[0].m_thickness, 250);
     EXPECT_EQ(plan->m_walls[0]->m_length, 1000) << "by the upgrades of a new base class";
     EXPECT_EQ(plan->m_walls[0]->m_finished, 1);
-    EXPECT_EQ(plan->m_rooms[0]->m_sum, 30);
+    EXPECT_EQ(plan->m_spaces[0]->m_sum, 30);
 }
 
 // Each note changes what is still to be upgraded: the note before it, and the tags of the board.
