@@ -97,5 +97,5 @@ void AArchiveImpl::fail(Archive::Cause cause, const AString& detail, SourcePlace
 
 void AArchiveImpl::refuseMisplaced(const AString& problem) const {
     if (!m_classMaps->isDoubtful()) fail(Archive::CorruptData, problem);
-    dbgWarn(problem + ", and it is dropped");
+    dbgWarn(/*line=*/0, getFileName(), problem + ", and it is dropped"); // once for each file
 }
