@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
-#include "Bedrock/Geometry/Bounds/Outline.h"
+#include "Bedrock/Geometry/Bounds/BoxIndex.h"
 
 class RegionOfChange {
 public:
@@ -13,8 +13,8 @@ public:
     // Appends the other's boxes without looking for containment.
     void append(const RegionOfChange& other);
     void copyOf(const RegionOfChange& other);
-    void clear() { m_boxes.clear(); }
-    void makeInfinite() { m_boxes = {Outline::infinite()}; }
+    void clear() { *this = {}; }
+    void makeInfinite();
 
     bool isEmpty() const { return m_boxes.empty(); }
     bool isInfinite() const;
@@ -25,4 +25,5 @@ public:
 
 private:
     Arr<Outline> m_boxes;
+    BoxIndex m_index; // of all boxes, once there are many
 };

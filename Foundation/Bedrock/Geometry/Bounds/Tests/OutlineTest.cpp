@@ -10,6 +10,9 @@
 #include "Testing/Refusal.h"
 #include "Testing/ReportRecorder.h"
 
+#include <algorithm>
+#include <random>
+
 namespace {
 
 Outline cube(double min, double max) { return {XYZ(min, min, min), XYZ(max, max, max)}; }
@@ -127,6 +130,24 @@ TEST(RegionOfChange, LargerBoxesAbsorbSmallerOnes) {
     EXPECT_FALSE(isTouched);
     region.intersectsOutline(cube(11, 19), &isTouched, 1);
     EXPECT_TRUE(isTouched);
+}
+
+TEST(RegionOfChange, KeepsTheSameBoxesWhenTheyAreMany) {
+    std::mt19937 random(1);
+    const auto number = [&](int limit) { return double(random() % limit); };
+    RegionOfChange region;
+    std::vector<Outline> expected;
+    for (int i = 0; i < 3000; ++i) {
+        const XYZ corner(number(40) - 20, number(40) - 20, number(9));
+        const Outline box(corner, corner + XYZ(1 + number(4), 1 + number(4), std::exp2(number(6) - 3)));
+        region.addOutline(box);
+        if (std::ranges::any_of(expected, [&](const Outline& b) { return b.containsOtherOutline(box, 0); }))
+            continue;
+        std::erase_if(expected, [&](const Outline& b) { return box.containsOtherOutline(b, 0); });
+        expected.push_back(box);
+    }
+    ASSERT_EQ(region.getOutlines().size(), int(expected.size()));
+    for (int i = 0; i < int(expected.size()); ++i) EXPECT_THAT(region.getOutlines()[i], IsBox(expected[i]));
 }
 
 TEST(RegionOfChange, AnInfiniteRegionStaysInfinite) {

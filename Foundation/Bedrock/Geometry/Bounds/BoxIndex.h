@@ -1,0 +1,37 @@
+// Finds those of many boxes that may touch a given one.
+#pragma once
+
+#include "Bedrock/Geometry/Bounds/Outline.h"
+
+#include <array>
+#include <map>
+#include <unordered_map>
+#include <vector>
+
+class BoxIndex {
+public:
+    BoxIndex() = default;
+    // A copy is empty: it can be built again, and is seldom needed.
+    BoxIndex(const BoxIndex&) {}
+    BoxIndex& operator=(const BoxIndex&) {
+        m_levels.clear();
+        return *this;
+    }
+
+    bool isEmpty() const { return m_levels.empty(); }
+    void add(const Outline& box);
+    // Returns groups that hold all boxes within Tolerance::Length, and others nearby. Boxes may be removed
+    // from them until one is added.
+    std::vector<std::vector<Outline>*> findNear(const Outline& box);
+
+private:
+    using Cell = std::array<double, 3>;
+    struct CellHash {
+        std::size_t operator()(const Cell& cell) const;
+    };
+    // A level holds the boxes whose longest side is below one power of two and not below the next. That is
+    // also the size of its cells, in which the boxes lie by their lowest corners.
+    std::map<int, std::unordered_map<Cell, std::vector<Outline>, CellHash>> m_levels;
+
+    static Cell cellOf(const XYZ& point, int level);
+};
