@@ -9,6 +9,7 @@
 #include <mutex>
 #include <spawn.h>
 #include <string>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -35,6 +36,16 @@ CString takeWord(const TCHAR*& rest, bool hasEscapes) {
         }
     }
     return word;
+}
+
+// Each open document holds several files, more than the usual limit has room for. Other programs may rely on
+// that limit, and get it back.
+rlimit g_usualFileLimit;
+
+[[gnu::constructor]] void raiseFileLimit() {
+    getrlimit(RLIMIT_NOFILE, &g_usualFileLimit);
+    const rlimit highest = {g_usualFileLimit.rlim_max, g_usualFileLimit.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &highest);
 }
 
 // Children that nobody waits for stay in the system's table until they are asked for their exit code.
@@ -83,6 +94,7 @@ ChildProcess::ChildProcess(const TCHAR* program, const std::vector<CString>& arg
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
     if (posix_spawn(&m_id, path.c_str(), &files, &attributes, pointers.data(), environ) != 0) m_id = 0;
+    if (isStarted()) prlimit(m_id, RLIMIT_NOFILE, &g_usualFileLimit, nullptr);
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&files);
 }

@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Life/BootstrapInfo.h"
 #include "Bedrock/Core/Values/ResourceId.h"
+#include "Bedrock/Storage/Files/FileUtil.h"
 
 IMPLEMENT_DYNAMIC(CompactMemoryManagerException, CException)
 
@@ -15,6 +16,7 @@ CString CompactMemoryManagerException::message() const {
         static_cast<const TCHAR*>(m_text.isEmpty() ? bootstrapInfo().configurationFolder() : m_text);
     const int colon = path.Find(u':');
     const CString drive = colon > 0 ? path.Left(colon + 1) : u"???";
-    return static_cast<const TCHAR*>(
-        AString().formatRes(ResourceId(u"IDS_COMPACT_MEMORY_MANAGER_FAILURE", MessageId), drive));
+    AString text = AString().formatRes(ResourceId(u"IDS_COMPACT_MEMORY_MANAGER_FAILURE", MessageId), drive);
+    if (m_error != ERROR_SUCCESS) text += u" " + FileUtil::formatSysError(m_error);
+    return text.astr();
 }

@@ -13,6 +13,7 @@ class CompactMemoryManagerException : public CException {
 
     bool m_fatal = true; // whether the application should give up the document
     AString m_text = u"reserve some memory for this string"; // the file's path, once it is thrown
+    DWORD m_error = ERROR_SUCCESS;                           // of the system, which the message adds
 
 protected:
     CString message() const override;

@@ -242,5 +242,6 @@ void CompactMemoryModel::throwManagerException(const AString& message, DWORD las
     const std::lock_guard lock(m_reserveLock);
     if (!m_reservedException) m_reservedException = makeOwner<CompactMemoryManagerException>();
     m_reservedException->m_text = m_path;
+    m_reservedException->m_error = lastError;
     throw m_reservedException.relinquish();
 }

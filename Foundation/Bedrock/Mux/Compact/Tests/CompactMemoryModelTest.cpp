@@ -77,10 +77,12 @@ TEST(CompactMemoryManagerException, NamesTheDrive) {
     for (const auto& [path, drive] : {std::pair(u"D:\\a", u" D: "), {u":a", u" ??? "}, {u"a", u" ??? "}}) {
         CompactMemoryManagerException failure;
         failure.m_text = path;
+        failure.m_error = ERROR_TOO_MANY_OPEN_FILES;
         TCHAR message[300];
         UINT help = 0;
         ASSERT_TRUE(failure.GetErrorMessage(message, 300, &help));
         EXPECT_TRUE(wcsstr(message, drive)) << readable(message);
+        EXPECT_TRUE(wcsstr(message, u"Too many files are open.")) << readable(message);
         EXPECT_EQ(help, 40701u);
         EXPECT_FALSE(failure.GetErrorMessage(message, 0));
     }
