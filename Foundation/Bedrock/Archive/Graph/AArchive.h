@@ -36,6 +36,7 @@ class ArchiveClassMaps;
 class Element; // the application's
 class ISegmentedBlockWriter;
 class MyArchive;
+template <class Value> class AddressMap;
 
 namespace Archive {
 
@@ -56,6 +57,9 @@ public:
         bool m_allowUnresolved = false;
         // Objects that are stored elsewhere: pointers to them are stored, they themselves are not.
         const Arr<const void*>* m_excludedObjects = nullptr;
+        // For many small stores with the same excluded objects, which must differ and not be null: their
+        // positions in that list, from 1. Without it, each store lists them again.
+        const AddressMap<std::uint32_t>* m_excludedTags = nullptr;
         // Is set to positions from 0 to 10000. Inside a ThrowOnCancelScope the user's cancel ends the store.
         AProgressCtrl* m_progress = nullptr;
         // Leaves out the root's class, which the class maps must hold already and LoadModel must be told.

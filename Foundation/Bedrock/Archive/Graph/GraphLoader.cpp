@@ -44,6 +44,7 @@ void GraphLoader::readGraph(const ARuntimeClass* impliedRootClass) {
 
 void GraphLoader::bindExternals() {
     if (!m_loadOptions.m_externals) return;
+    m_linker.expectObjects(m_loadOptions.m_externals->size());
     for (const void* external : *m_loadOptions.m_externals)
         m_linker.GetLoadedObject(m_linker.nextTag()) = {.object = const_cast<void*>(external),
                                                         .role = Role::External};

@@ -32,7 +32,9 @@ GraphStorer::GraphStorer(AArchiveImpl& archive)
 
 bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
                              const AArchive::StoreModelOptions& options) {
-    if (options.m_excludedObjects)
+    if (options.m_excludedTags)
+        m_objects.exclude(*options.m_excludedTags);
+    else if (options.m_excludedObjects)
         for (const void* object : *options.m_excludedObjects) reserveTag(object);
     if (options.m_progress) options.m_progress->SetRange(0, progressRange);
     m_document = options.m_document;

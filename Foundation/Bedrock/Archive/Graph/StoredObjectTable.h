@@ -16,8 +16,19 @@ public:
     // valid until the next call.
     MemoryObjectRecord& GetStoredObject(const void* object) {
         const auto [record, isNew] = m_records.insert(object, {m_nextTag});
-        m_nextTag += isNew;
+        if (!isNew) return record;
+        if (const std::uint32_t* const tag = m_excluded ? m_excluded->find(object) : nullptr) {
+            record = {.tag = *tag, .isVisited = true};
+            ++m_visitedCount;
+        } else {
+            ++m_nextTag;
+        }
         return record;
+    }
+    // Marks the objects that have these tags, the first ones, as visited. Their number does not matter.
+    void exclude(const AddressMap<std::uint32_t>& tags) {
+        m_excluded = &tags;
+        SkipStoredObjects(std::uint32_t(tags.size()));
     }
 
     // Announces a lookup in a table that is not empty.
@@ -41,6 +52,7 @@ public:
 
 private:
     AddressMap<MemoryObjectRecord> m_records;
+    const AddressMap<std::uint32_t>* m_excluded = nullptr;
     std::size_t m_visitedCount = 0;
     std::uint32_t m_nextTag = 1;
 };

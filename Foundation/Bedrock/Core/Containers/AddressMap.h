@@ -22,6 +22,7 @@ public:
         Slot& slot = slotOf(key);
         return slot.key ? &slot.value : nullptr;
     }
+    const Value* find(const void* key) const { return const_cast<AddressMap*>(this)->find(key); }
 
     // Adds the key with `value` unless it is present. Returns its value, and whether it was added.
     std::pair<Value&, bool> insert(const void* key, const Value& value = {}) {

@@ -15,8 +15,6 @@
 #include "Bedrock/Storage/MemoryFiles/MemFile.h"
 #include "Bedrock/Storage/MemoryFiles/MemFileHandle.h"
 
-#include <algorithm>
-
 namespace Mux {
 namespace {
 
@@ -73,7 +71,7 @@ void SerializationBedrock::selectLocatorByAccumulatorIndex(BYTE index) {
 }
 
 void SerializationBedrock::selectExternalPointer(const void* object) {
-    if (object && std::ranges::find(m_externals, object) == m_externals.end()) m_externals.push_back(object);
+    if (object && m_externalTags.insert(object, m_externals.size() + 1).second) m_externals.push_back(object);
 }
 
 void SerializationBedrock::selectExternalPointers(const Arr<const void*>* objects) {
@@ -127,7 +125,7 @@ CompactMemoryLocator& SerializationBedrock::demandLocator(const CompactMemoryGen
 void SerializationBedrock::storeIntoArchive(MyArchive& stream, const void* object,
                                             const ARuntimeClass* cls) const {
     AArchive(orSystem(m_classMaps), &stream, orSystem(m_header))
-        .StoreModel(object, cls, {.m_excludedObjects = &m_externals});
+        .StoreModel(object, cls, {.m_excludedObjects = &m_externals, .m_excludedTags = &m_externalTags});
 }
 
 void SerializationBedrock::storeIntoFile(CFile* file, const void* object, const ARuntimeClass* cls) const {

@@ -14,6 +14,7 @@
 #pragma once
 
 #include "Bedrock/Archive/Graph/AArchive.h"
+#include "Bedrock/Core/Containers/AddressMap.h"
 #include "Bedrock/Core/Ownership/Owner.h"
 #include "Bedrock/Mux/Compact/CompactDataSpace.h"
 #include "Bedrock/Mux/Compact/CompactMemoryBlock.h"
@@ -122,6 +123,7 @@ private:
     SerializationRoster* m_roster = nullptr;
     CompactDataSpace* m_dataSpace = nullptr;
     Arr<const void*> m_externals;
+    AddressMap<std::uint32_t> m_externalTags; // from 1, in their order
     CompactMemoryLocator* m_locator = nullptr;
     std::optional<BYTE> m_accumulatorIndex; // that m_locator was selected for
     std::thread::id m_locatorThread;
