@@ -19,6 +19,17 @@ namespace {
     MemFile::raiseMemoryException(int(place.line), "ChunkyMemFile");
 }
 
+// Memory may be left, so the user is told of the limit.
+class LimitExceeded final : public CMemoryException {
+    CString message() const override { return u"Data of more than 1 GB cannot be stored in one piece."; }
+};
+
+[[noreturn]] void refuseLength() {
+    dbgWarn("ChunkyMemFile::Write/SetLength past MAX_REASONABLE_SIZE");
+    static LimitExceeded* const exception = new LimitExceeded;
+    throw static_cast<CMemoryException*>(exception);
+}
+
 // Lengths that do not fit in 32 bits become one that `growTo` refuses.
 UINT saturated(UInt64 length) { return UINT(std::min<UInt64>(length, UINT_MAX)); }
 
@@ -101,7 +112,7 @@ void ChunkyMemFile::releaseChunksFrom(UINT first) {
 }
 
 void ChunkyMemFile::growTo(UINT length) {
-    if (length > MAX_REASONABLE_SIZE) refuseMemory("ChunkyMemFile::Write/SetLength past MAX_REASONABLE_SIZE");
+    if (length > MAX_REASONABLE_SIZE) refuseLength();
     if (length <= m_length || !m_chunks) return dbgAssertionFailed();
     const UINT needed = chunksFor(length);
     reserveChunkArray(needed);

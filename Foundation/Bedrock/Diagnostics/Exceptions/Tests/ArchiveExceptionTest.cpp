@@ -44,6 +44,7 @@ TEST(ArchiveException, SpeaksInTheApplicationsWords) {
     addProgramText(61446, u"unnamed");
     EXPECT_EQ(messageOf(105, u"a.dat"), u"damaged: a.dat");
     EXPECT_EQ(messageOf(105, nullptr), u"damaged: unnamed");
+    EXPECT_EQ(messageOf(120, u"a.dat"), u"damaged: a.dat");
     EXPECT_EQ(messageOf(103, nullptr), u"Unnamed is from the future");
     EXPECT_EQ(messageOf(103, u"a.dat"), u"a.dat is from the future");
     EXPECT_EQ(messageOf(108, u"a"), u"units: a, more: a");
