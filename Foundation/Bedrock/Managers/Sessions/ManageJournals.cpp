@@ -24,6 +24,7 @@ struct Journal {
 std::vector<Journal> journalsFromTheOldest(const AString& folder) {
     Arr<AString> paths;
     FileUtil::listFiles(folder, u"journal.????.txt", paths);
+    FileUtil::listFiles(folder, u"journal.?????.txt", paths); // from 10000 on
     std::vector<Journal> journals;
     for (const AString& path : paths) {
         CFileStatus status;

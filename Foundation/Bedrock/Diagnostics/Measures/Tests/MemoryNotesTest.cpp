@@ -123,7 +123,7 @@ TEST(Memory, WasteRaisesTheWorkingSetAndReportsRefusal) {
     wastePhysicalMemory(0);
     wastePhysicalMemory(3);
     EXPECT_THAT(reports.warnings, ElementsAre());
-    wastePhysicalMemory(1 << 30); // more than any machine has
+    wastePhysicalMemory(1ull << 44); // more than any machine has
     EXPECT_THAT(reports.warnings, ElementsAre(u"wastePhysicalMemory: SetProcessWorkingSetSize failed"));
     GetProcessWorkingSetSize(&raisedMinimum, &raisedMaximum);
     EXPECT_EQ(raisedMinimum, minimum + 3 * MB);

@@ -47,12 +47,13 @@ protected:
 
 TEST_F(JournalFiles, TheOldestGoWithTheirWorkersLogs) {
     writeTwelveJournals(30);
+    write("journal.10000.txt", std::chrono::hours(24 * 31));
     for (const char* log :
          {"journal.000a.worker1.log", "journal.000a.worker12.log", "journal.000c.worker1.log"})
         write(log);
     manageJournals().purgeOldJournals();
-    EXPECT_EQ(comments, u"2 journal(s) aged out. 2 worker log(s) aged out. ");
-    EXPECT_FALSE(exists("journal.000a.txt") || exists("journal.000b.txt"));
+    EXPECT_EQ(comments, u"3 journal(s) aged out. 2 worker log(s) aged out. ");
+    EXPECT_FALSE(exists("journal.10000.txt") || exists("journal.000a.txt") || exists("journal.000b.txt"));
     EXPECT_FALSE(exists("journal.000a.worker1.log") || exists("journal.000a.worker12.log"));
     EXPECT_TRUE(exists("journal.000c.txt") && exists("journal.000c.worker1.log"));
 }

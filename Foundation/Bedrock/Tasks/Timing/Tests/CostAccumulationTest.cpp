@@ -47,6 +47,17 @@ TEST(CostAccumulation, ChargesATaskWithoutThoseInsideAndWithThem) {
     EXPECT_GT(inner.getExecutionSummary().find(u") * self="), 0);
 }
 
+TEST(CostAccumulation, KeepsWhatIsQueuedWhenAnotherAccumulatorGoes) {
+    CostAccumulator kept("bKept");
+    {
+        CostAccumulator gone("bGone");
+        for (CostAccumulator* const accumulator : {&kept, &gone, &kept})
+            const ThreadTaskScope task(*accumulator);
+    }
+    ManageCostAccumulation::singleton().addUp();
+    EXPECT_GE(kept.getExecutionSummary().find(u"exec=     2"), 0);
+}
+
 TEST(CostAccumulation, HoldsHours) {
     CostAccumulator views("fViews");
     CostDataType cost;
