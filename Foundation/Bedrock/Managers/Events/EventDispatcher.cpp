@@ -1,11 +1,12 @@
 #include "Bedrock/Managers/Events/EventDispatcher.h"
 
+#include "Bedrock/Core/Life/ThreadLocal.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Events/EventDispatcherManager.h"
 #include "Platform/Threads/ForkSafety.h"
-#include "Platform/Threads/ThreadKey.h"
+#include "Platform/Threads/Threads.h"
 
 #include <algorithm>
 #include <linux/membarrier.h>
@@ -33,16 +34,18 @@ struct Call {
 constinit std::atomic<Call*> g_calls = nullptr; // never freed
 [[gnu::tls_model("initial-exec")]] constinit thread_local Call* t_freeCalls = nullptr;
 
-void leaveCalls(void*) {
-    while (Call* const call = t_freeCalls) {
-        t_freeCalls = std::exchange(call->nextFree, nullptr);
-        call->thread = 0;
+struct LeaveCalls final : Published<LeaveCalls, ThreadLocalSingleton> {
+    void detachFromThread() override {
+        while (Call* const call = t_freeCalls) {
+            t_freeCalls = std::exchange(call->nextFree, nullptr);
+            call->thread = 0;
+        }
     }
-}
+};
 
 [[gnu::noinline]] Call* acquireCall() {
-    static const platform::ThreadKey key(leaveCalls);
-    key.set(&t_freeCalls);
+    LeaveCalls::singleton();
+    platform::hearThreadEnd();
     for (Call* call = g_calls; call; call = call->next) {
         pthread_t nobody = 0;
         if (call->thread.compare_exchange_strong(nobody, pthread_self())) return call;
@@ -158,7 +161,8 @@ template <class Policy> EventDispatcher<Policy>::~EventDispatcher() {
 
 template <class Policy> bool EventDispatcher<Policy>::isForCaller(Event& event) {
     if (!EventDispatcherManager::isAlive()) return false;
-    if (!isShared()) return true;
+    noteThread();
+    if (!m_isShared.load(std::memory_order_relaxed)) return true;
     callTracked(event);
     return false;
 }
@@ -168,9 +172,8 @@ template <class Policy> [[gnu::noinline]] void EventDispatcher<Policy>::callTrac
     callObservers(event, [&calling](const Place& place) { return calling.begin(place); });
 }
 
-template <class Policy> bool EventDispatcher<Policy>::isShared() {
-    if (m_isShared.load(std::memory_order_relaxed)) return true;
-    return !t_isMainThread && (m_isShared = true);
+template <class Policy> void EventDispatcher<Policy>::noteThread() {
+    if (!t_isMainThread && !m_isShared.load(std::memory_order_relaxed)) m_isShared = true;
 }
 
 template <class Policy> int EventDispatcher<Policy>::getObserversCount() const {
@@ -222,7 +225,7 @@ void EventDispatcher<Policy>::registerObserverInternal(ObserverId id, Observer* 
         if (found->second.isDirect) return; // holds for the dispatchers below as well
         *found->second.place = nullptr;
     }
-    isShared();
+    noteThread();
     Place* const place = findFreePlace();
     *place = observer;
     m_observers[id] = {observer, isDirect, place};
@@ -256,7 +259,7 @@ void EventDispatcher<Policy>::unregisterObserverInternal(ObserverId id, Observer
     if (found->second.observer != observer)
         throw InternalException(FunctionId(s_file, __LINE__, "EventDispatcher::unregisterObserverInternal"),
                                 "Expected this different EventObserver to be an override");
-    isShared();
+    noteThread();
     *found->second.place = nullptr;
     m_observers.erase(found);
     for (EventDispatcher* const child : m_children) child->unregisterObserverInternal(id, observer, false);

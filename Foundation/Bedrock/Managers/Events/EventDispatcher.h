@@ -78,15 +78,15 @@ public:
 
     void registerObserver(ObserverId id, Observer* pObserver);
     // Waits while another thread is calling the observer, and no other thread calls it afterwards. So do not
-    // hold a lock that the observer needs. (An event that only the main thread has raised and observed is not
-    // waited for.)
+    // hold a lock that the observer needs. (An event that only the main thread has raised and observed so far
+    // is not waited for.)
     void unregisterObserver(ObserverId id, Observer* pObserver);
 
     // Observers are called in order of registration, except that a new one takes the first freed place. They
     // may register and unregister observers during the call.
     void raiseEvent(Event& event, FriendOf<typename Policy::Root>) {
         if (m_firstPlaces && isForCaller(event))
-            callObservers(event, [](const Place& place) { return place.load(std::memory_order_relaxed); });
+            callObservers(event, [](const Place& place) { return place.load(std::memory_order_acquire); });
     }
 
     const char* getUniqueName() const { return m_uniqueName; }
@@ -109,7 +109,7 @@ private:
         Place* place;
     };
 
-    bool isShared(); // with the calling thread
+    void noteThread(); // the calling one, for m_isShared
     // Returns whether the caller is to call the observers. If calls are tracked, it has called them already.
     bool isForCaller(Event& event);
     void callTracked(Event& event) const;
