@@ -4,9 +4,10 @@
 //
 // Every owned object is copied, a shared one once. A plain pointer leads to the copy of its target, or to the
 // target itself if that is not copied. The same goes for an embedded target, but a pointer into a container
-// that is not copied becomes null. Fields that are noncopied, or are not in the dictionary, keep what the
-// default constructor gave them. Objects of outside components are stored and loaded by their
-// A3Party::ArchiveMgr; if that writes nothing, the copy has a null pointer.
+// that is not copied becomes null, and a set or map loses the entries with such a pointer in their keys.
+// Fields that are noncopied, or are not in the dictionary, keep what the default constructor gave them.
+// Objects of outside components are stored and loaded by their A3Party::ArchiveMgr; if that writes nothing,
+// the copy has a null pointer.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"

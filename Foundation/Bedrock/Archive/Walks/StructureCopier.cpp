@@ -12,7 +12,9 @@
 #include "Bedrock/Storage/MemoryFiles/MemFileHandle.h"
 #include "Bedrock/Tasks/Threads/TaskingServices.h"
 
+#include <algorithm>
 #include <cstring>
+#include <functional>
 #include <ranges>
 
 namespace {
@@ -143,7 +145,7 @@ bool StructureCopier::pushContainer(const ADDEntry* entry, bool, void* const* so
     } else {
         entry->getContainerManager()->clearAndResize(field, count);
         if (entry->IsOwner()) reserveMore(m_stacks.copies, count);
-        if (count > 1 && mayBeOrderedByPointers(*entry, field))
+        if (count > 0 && mayBeOrderedByPointers(*entry, field))
             m_stacks.orderedByPointers.push_back({entry, field});
         m_stacks.locations.push_back(count > 0 ? Archive::ElementCursor(*entry, field)
                                                : Archive::ElementCursor());
@@ -284,11 +286,17 @@ void StructureCopier::finish(ObjectsByTag& unvisited) {
     if (!m_stacks.locations.empty()) refuse("the copy was interrupted");
     findEmbeddedTargets(unvisited);
     for (const auto& [tag, object] : unvisited) recordOf(tag).object = object;
+    std::vector<const void*> cleared;
     for (const Link& link : m_stacks.links) {
         *link.pointer = recordOf(link.tag).object;
+        if (!*link.pointer) cleared.push_back(link.pointer);
         if (link.entry->IsOwner())
             Archive::referenceCountOf(*link.pointer, link.entry->GetRefClass())->addReference();
     }
+    RemovedEntries removed;
+    std::ranges::sort(cleared, std::less<>());
+    if (!cleared.empty() && removed.take(m_stacks.orderedByPointers, cleared))
+        removed.clearPointersIn(m_root.get(), m_root.getClass(), /*externals=*/nullptr);
     // Inner containers first, since they may be part of the keys of outer ones.
     for (const auto& [entry, field] : m_stacks.orderedByPointers | std::views::reverse) {
         const ContainerManager& manager = *entry->getContainerManager();

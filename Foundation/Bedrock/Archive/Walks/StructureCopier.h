@@ -3,6 +3,7 @@
 
 #include "Bedrock/Archive/Graph/GenericOwner.h"
 #include "Bedrock/Archive/Graph/LargeVector.h"
+#include "Bedrock/Archive/Graph/RemovedEntries.h"
 #include "Bedrock/Archive/Walks/CopyObject.h"
 #include "Bedrock/Archive/Walks/EmbeddedTargets.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
@@ -48,10 +49,6 @@ private:
         const ADDEntry* entry;
         std::uint32_t tag;
     };
-    struct Container {
-        const ADDEntry* entry;
-        void* field;
-    };
     struct TokenHelper {
         const DataAccessTokenHelper* helper = nullptr;
         const ARuntimeClass* cls = nullptr;
@@ -62,7 +59,7 @@ private:
         std::vector<Archive::ElementCursor> locations; // in the copy, of each open heap object and container
         std::vector<DataAccessTokenBase> tokens;       // of each open object
         LargeVector<Link> links;
-        std::vector<Container> orderedByPointers;
+        std::vector<RemovedEntries::Container> orderedByPointers;
     };
     struct StructureCopierCache {
         Stacks stacks;

@@ -38,6 +38,10 @@ struct Corner {
 };
 BEDROCK_DEFINE_PERSISTENT(Corner) { DD_ENTRY(m_x); }
 
+struct ByX {
+    bool operator()(const Corner* a, const Corner* b) const { return a->m_x < b->m_x; }
+};
+
 struct Path : AObject {
     BEDROCK_PERSISTENT(Path, AObject)
     Arr<Corner> m_corners;
@@ -46,6 +50,7 @@ struct Path : AObject {
     Corner m_end;
     Arr<Corner*> m_chosen;
     vmk::Set<Corner*> m_selected;
+    vmk::Map<Corner*, int, ByX> m_ranks;
     Arr<Owner<Path>> m_parts;
 };
 BEDROCK_DEFINE_PERSISTENT(Path) {
@@ -55,6 +60,7 @@ BEDROCK_DEFINE_PERSISTENT(Path) {
     DD_ENTRY(m_end);
     DD_ENTRY(m_chosen).nonsaved();
     DD_ENTRY(m_selected).nonsaved();
+    DD_ENTRY(m_ranks).nonsaved();
     DD_ENTRY(m_parts);
 }
 
@@ -197,6 +203,19 @@ TEST(CopyObject, PointsToTheEmbeddedObjectsOfTheCopy) {
     EXPECT_EQ(copy->m_chosen[8], &outside);
     EXPECT_EQ(copy->m_chosen[9], nullptr);
     EXPECT_EQ(unvisited->size(), 1u);
+}
+
+TEST(CopyObject, DropsTheKeysWhoseTargetsAreNotCopied) {
+    Path source;
+    source.m_cache = {{.m_x = 1}, {.m_x = 2}};
+    for (Corner* const corner : {&source.m_cache[0], &source.m_cache[1], &source.m_end}) {
+        source.m_selected.insert(corner);
+        source.m_ranks[corner] = corner->m_x;
+    }
+    const Owner<Path> copy = copyOf(source);
+    EXPECT_EQ(copy->m_selected, vmk::Set<Corner*>{&copy->m_end});
+    ASSERT_EQ(copy->m_ranks.size(), 1u);
+    EXPECT_EQ(copy->m_ranks.begin()->first, &copy->m_end);
 }
 
 TEST(ObjectSameness, FollowsPointersToEmbeddedObjects) {
