@@ -133,6 +133,15 @@ bool chargeAttributes(const xmlNode* parent, Int64& budget) {
     return true;
 }
 
+// The parser fails once it holds more than 10 MB that it has parsed already. It only drops them before a tag
+// while less than 500 bytes lie ahead, so it never gets more than half of that.
+int readPiece(void* text, char* buffer, int size) {
+    auto& unread = *static_cast<std::string_view*>(text);
+    const std::size_t length = unread.copy(buffer, std::min<std::size_t>(size, 250));
+    unread.remove_prefix(length);
+    return int(length);
+}
+
 constexpr TCHAR tooManyAttributes[] = u"The elements of the document have too many attributes.";
 
 // The parser compares each attribute of an element with all others.
@@ -206,12 +215,15 @@ Int64 countNames(const xmlElementContent* content) {
     return names;
 }
 
-// The time to prepare the check of an element grows with the cube of the names that it may hold.
+// The time to prepare the check of an element grows with the cube of the names that it may hold. Mixed
+// content needs no preparation.
 bool canBeChecked(const xmlDtd* definition) {
     double work = 0;
-    for (const xmlNode* child = definition->children; child; child = child->next)
-        if (child->type == XML_ELEMENT_DECL)
-            work += std::pow(countNames(reinterpret_cast<const xmlElement*>(child)->content), 3);
+    for (const xmlNode* child = definition->children; child; child = child->next) {
+        if (child->type != XML_ELEMENT_DECL) continue;
+        const auto& element = reinterpret_cast<const xmlElement&>(*child);
+        if (element.etype == XML_ELEMENT_TYPE_ELEMENT) work += std::pow(countNames(element.content), 3);
+    }
     return work <= 2e9;
 }
 
@@ -393,8 +405,9 @@ bool XmlDocument::take(const std::string& text, const char* encoding, Blanks bla
     parser->sax->ignorableWhitespace = parser->sax->characters;
     const int options = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
                         XML_PARSE_NODICT; // nodes may change documents
+    std::string_view unread = text;
     Holder<xmlDoc, xmlFreeDoc> parsed(
-        xmlCtxtReadMemory(parser.get(), text.data(), int(text.size()), nullptr, encoding, options));
+        xmlCtxtReadIO(parser.get(), readPiece, nullptr, &unread, nullptr, encoding, options));
     if (attributes.left < 0)
         return refuse(tooManyAttributes); // what was parsed so far looks like a whole document
     if (!parsed) return refuse(wide(reinterpret_cast<const xmlChar*>(parser->lastError.message)));
