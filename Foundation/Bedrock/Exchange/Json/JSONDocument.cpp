@@ -71,7 +71,7 @@ void noteParseError(const rapidjson::ParseResult& error, const AString& text, co
 
 } // namespace
 
-Document::Document() : Value(std::make_shared<Tree>(Tree::newPool())) { SetObject(); }
+Document::Document() : Value(std::make_shared<Tree>()) { SetObject(); }
 
 Err Document::parse(const AString& text) {
     const std::string utf8 = platform::utf8({text.astr(), std::size_t(text.getLength())});
@@ -85,7 +85,8 @@ Err Document::parse(const AString& text) {
             result.Set(rapidjson::kParseErrorDocumentRootNotSingular, stream.Tell());
         return !result.IsError();
     };
-    auto tree = std::make_shared<Tree>(Tree::newPool());
+    auto tree = std::make_shared<Tree>();
+    tree->pool = Tree::newPool(/*chunkBytes=*/65536);
     tree->parsedBytes = utf8.size();
     rapidjson::Document parsed(tree->pool.get());
     parsed.Populate(generate);

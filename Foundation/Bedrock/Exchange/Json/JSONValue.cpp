@@ -2,16 +2,10 @@
 
 #include "Bedrock/Exchange/Json/RapidJson.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
-#include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/Utf8.h"
 
 namespace JSON {
 namespace {
-
-constexpr std::size_t chunkBytes = 65536;
-constexpr std::size_t smallBytes = 4096; // of content that may share a pool
-
-bool isFull(const RapidPool& shared) { return shared.Size() > chunkBytes / 2; }
 
 // Looks at no more of the value than that.
 bool isSmallerThan(std::size_t bytes, const RapidValue& value) {
@@ -36,6 +30,7 @@ bool isSmallerThan(std::size_t bytes, const RapidValue& value) {
 } // namespace
 
 RapidValue copyInto(RapidPool& pool, const RapidValue& source) {
+    if (source.IsString()) return RapidValue(source.GetString(), source.GetStringLength(), pool);
     rapidjson::Document builder(&pool);
     auto generate = [&](rapidjson::Document& handler) {
         traverse(source, handler);
@@ -45,15 +40,7 @@ RapidValue copyInto(RapidPool& pool, const RapidValue& source) {
     return std::move(static_cast<RapidValue&>(builder));
 }
 
-// Each serves new trees until half of its first chunk is used. So a value that is kept for long keeps little
-// of what was made beside it.
-Value::Tree::Pool Value::Tree::sharedPool() {
-    static NeverDestroyed<Pool> current;
-    if (!*current || isFull(**current)) *current = newPool();
-    return *current;
-}
-
-Value::Tree::Pool Value::Tree::newPool() {
+Value::Tree::Pool Value::Tree::newPool(std::size_t chunkBytes) {
     auto pool = std::make_shared<RapidPool>(chunkBytes);
     pool->Malloc(1); // a pool without a chunk cannot take over an array of another one that grows
     return pool;
@@ -63,20 +50,15 @@ Value::Value(std::shared_ptr<Tree> tree) : m_tree(std::move(tree)), m_target(&m_
 
 RapidValue& Value::rjValue() const {
     if (!m_tree) {
-        m_tree = std::make_shared<Tree>(Tree::sharedPool(), /*isPoolShared=*/true);
+        m_tree = std::make_shared<Tree>();
         m_target = &m_tree->root;
     }
     return *m_target;
 }
 
-// A tree that grows beyond its share of a shared pool gets one of its own, or its neighbours would keep all
-// of it.
 RapidPool& Value::rjPool() const {
     rjValue();
-    if (m_tree->isPoolShared && isFull(*m_tree->pool)) {
-        m_tree->foreignPools.insert(std::exchange(m_tree->pool, Tree::newPool()));
-        m_tree->isPoolShared = false;
-    }
+    if (!m_tree->pool) m_tree->pool = Tree::newPool(/*chunkBytes=*/640);
     return *m_tree->pool;
 }
 
@@ -85,15 +67,14 @@ bool Value::isWholeTree() const { return !m_tree || (m_target == &m_tree->root &
 // Leaves null in the other's target. A small part is copied, so that it does not keep the memory of the whole
 // tree that it comes from.
 RapidValue Value::takeContent(const Value& other) const {
-    constexpr std::size_t smallFraction = 16;
+    constexpr std::size_t smallBytes = 4096, smallFraction = 16;
     RapidValue content(std::move(other.rjValue()));
     Tree& from = *other.m_tree;
     rjValue();
     const bool hasStorage = content.IsString() || content.IsArray() || content.IsObject();
-    const bool isAtHome = &from == m_tree.get() || (from.pool == m_tree->pool && from.foreignPools.empty());
-    if (isAtHome || !hasStorage) return content;
+    if (&from == m_tree.get() || !hasStorage) return content;
     if (isSmallerThan(std::max(smallBytes, from.parsedBytes / smallFraction), content))
-        return copyInto(*m_tree->pool, content);
+        return copyInto(rjPool(), content);
 
     std::set<Tree::Pool>& pools = m_tree->foreignPools;
     if (other.isWholeTree() && pools.size() < from.foreignPools.size()) pools.swap(from.foreignPools);
@@ -122,12 +103,10 @@ Value::Value(const AString& text) { *this = AString(text.astr()); }
 
 Value& Value::operator=(const Value& other) {
     ++accessDeepCopyOps();
-    const bool isSmall = isSmallerThan(smallBytes, other.rjValue());
-    auto tree =
-        std::make_shared<Tree>(isSmall ? Tree::sharedPool() : Tree::newPool(), /*isPoolShared=*/isSmall);
-    tree->root = copyInto(*tree->pool, other.rjValue());
-    m_tree = std::move(tree);
-    m_target = &m_tree->root;
+    Value copy;
+    copy.rjValue() = copyInto(copy.rjPool(), other.rjValue());
+    m_tree = std::move(copy.m_tree);
+    m_target = copy.m_target;
     return *this;
 }
 

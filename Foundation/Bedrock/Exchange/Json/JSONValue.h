@@ -10,8 +10,9 @@
 // grows: use it at once. An operation on a target of the wrong kind does nothing, and returns 0, false, an
 // empty string or a null Value.
 //
-// Trees take their memory from pools that have no lock: one thread at a time works with JSON. A tree keeps
-// what it no longer uses, and gives all of it back when the last Value that refers into it is gone.
+// Values that were built apart share nothing, so each thread may work with its own. One tree on several
+// threads needs the caller's lock. A tree keeps what it no longer uses, and gives all of it back when the
+// last Value that refers into it is gone.
 #pragma once
 
 #include "Bedrock/Core/Text/AString.h"
@@ -70,7 +71,8 @@ public:
     bool HasMember(const AString& name) const;
     bool HasMember(const char* utf8Name) const;
     bool HasMember(const Value& name) const;
-    // These move the content out of their arguments, which become null. Names may repeat.
+    // These move the content out of their arguments, which become null. Names may repeat: `AddMember` looks
+    // for none, and so is the quick way to add thousands of members.
     Value& AddMember(Value& name, Value& value);
     Value& PushBack(Value&& value);
     Value Reserve(unsigned elements);

@@ -18,13 +18,9 @@ namespace JSON {
 struct Value::Tree {
     using Pool = std::shared_ptr<RapidPool>;
 
-    explicit Tree(Pool own, bool isPoolShared = false) : pool(std::move(own)), isPoolShared(isPoolShared) {}
-    // Small trees that are made one after another share a pool.
-    static Pool sharedPool();
-    static Pool newPool();
+    static Pool newPool(std::size_t chunkBytes);
 
-    Pool pool; // allocates new content
-    bool isPoolShared;
+    Pool pool;                   // allocates new content; null until there is some
     std::set<Pool> foreignPools; // of content that was moved here
     std::size_t parsedBytes = 0; // about the size of the pool, for a parsed tree
     RapidValue root;

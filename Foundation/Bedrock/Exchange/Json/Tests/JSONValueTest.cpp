@@ -7,6 +7,7 @@
 #include <bit>
 #include <gtest/gtest.h>
 #include <random>
+#include <thread>
 
 namespace {
 
@@ -52,6 +53,31 @@ TEST(JSONValue, AReferenceKeepsItsTreeAliveAndAnElementCanBeAppendedToItsOwnArra
     JSON::Document array = parsed("[[1]]");
     array.PushBack(array[0]);
     EXPECT_EQ(compact(array), u"[null,[1]]");
+}
+
+TEST(JSONValue, ATreeKeepsWhatIsMovedIntoIt) {
+    JSON::Value root;
+    AString expected;
+    for (const char* name : {"a", "b", "c"}) {
+        JSON::Value part;
+        part.SetArray();
+        for (int i = 0; i < 1000; ++i) part.PushBack(JSON::Value(name));
+        expected += (expected.isEmpty() ? "{\"" : ",\"") + AString(name) + "\":" + compact(part);
+        root[name] = std::move(part);
+        EXPECT_TRUE(part.IsNull());
+    }
+    EXPECT_EQ(compact(root), expected + "}");
+}
+
+TEST(JSONValue, EachThreadBuildsItsOwnTree) {
+    const auto build = [] {
+        for (int i = 0; i < 20'000; ++i) {
+            JSON::Value own;
+            own["height"] = i;
+            EXPECT_EQ(own["height"].GetInt(), i);
+        }
+    };
+    const std::jthread threads[] = {std::jthread(build), std::jthread(build)};
 }
 
 TEST(JSONValue, TheWrongKindGivesNothing) {
