@@ -2,7 +2,6 @@
 
 #include <stdexcept>
 #include <string_view>
-#include <time.h>
 #include <unicode/regex.h>
 
 struct BoundedRegex::Pattern {
@@ -60,38 +59,25 @@ std::string inIcuForm(std::string_view pattern) {
     return result;
 }
 
-constexpr auto noLimit = std::chrono::nanoseconds::max();
-thread_local std::chrono::nanoseconds t_timeLeft = noLimit;
+thread_local Int64* t_stepsLeft = nullptr;
 
-// Charges the time until it is destroyed.
-class TimedStep {
-public:
-    TimedStep() {
-        if (t_timeLeft == noLimit) return;
-        if (t_timeLeft < std::chrono::nanoseconds::zero())
-            throw std::runtime_error("Matching the patterns takes too long.");
-        m_start = now();
-    }
-    TimedStep(const TimedStep&) = delete;
-    ~TimedStep() {
-        if (t_timeLeft != noLimit) t_timeLeft -= now() - m_start;
-    }
+// A step takes about as long as one of ICU's.
+bool charge(Int64 steps) {
+    if (t_stepsLeft) *t_stepsLeft -= steps;
+    return !t_stepsLeft || *t_stepsLeft >= 0;
+}
 
-private:
-    static std::chrono::nanoseconds now() {
-        timespec time;
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-        return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
-    }
-
-    std::chrono::nanoseconds m_start{};
-};
+// Called after each 10,000 steps of a match.
+UBool U_CALLCONV goesOn(const void*, std::int32_t) { return charge(10'000); }
 
 class Match {
 public:
     Match(const icu::RegexPattern& pattern, const std::string& text)
         : m_text(icu::UnicodeString::fromUTF8(text)), m_matcher(pattern.matcher(m_text, m_status)) {
+        constexpr Int64 stepsToStart = 4, bytesPerStep = 64;
+        if (!charge(stepsToStart + std::ssize(text) / bytesPerStep)) m_status = U_REGEX_STOPPED_BY_CALLER;
         checkStatus();
+        m_matcher->setMatchCallback(goesOn, /*context=*/nullptr, m_status);
         m_matcher->setTimeLimit(2000, m_status); // in units of 10,000 steps: about half a second
         m_matcher->setStackLimit(64 << 20, m_status);
     }
@@ -112,7 +98,6 @@ private:
         return result;
     }
 
-    const TimedStep m_timed;
     UErrorCode m_status = U_ZERO_ERROR;
     const icu::UnicodeString m_text;
     const std::unique_ptr<icu::RegexMatcher> m_matcher;
@@ -120,8 +105,8 @@ private:
 
 } // namespace
 
-BoundedRegex::TimeLimit::TimeLimit(std::chrono::nanoseconds limit) { t_timeLeft = limit; }
-BoundedRegex::TimeLimit::~TimeLimit() { t_timeLeft = noLimit; }
+BoundedRegex::Budget::Budget(Int64& stepsLeft) { t_stepsLeft = &stepsLeft; }
+BoundedRegex::Budget::~Budget() { t_stepsLeft = nullptr; }
 
 BoundedRegex::BoundedRegex(const std::string& pattern) {
     UErrorCode status = U_ZERO_ERROR;

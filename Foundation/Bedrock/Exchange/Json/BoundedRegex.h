@@ -2,20 +2,22 @@
 // after a bounded number of steps. The standard library's recurses once for each character.
 #pragma once
 
-#include <chrono>
+#include "Platform/Base/Types.h"
+
 #include <memory>
 #include <string>
 #include <vector>
 
 class BoundedRegex {
 public:
-    // Limits the processor time of all matches on this thread together, until it is destroyed.
-    class TimeLimit {
+    // Charges the steps of all matches on this thread to `stepsLeft`, until it is destroyed. They give up
+    // once that is below 0.
+    class Budget {
     public:
-        explicit TimeLimit(std::chrono::nanoseconds limit);
-        TimeLimit(const TimeLimit&) = delete;
-        TimeLimit& operator=(const TimeLimit&) = delete;
-        ~TimeLimit();
+        explicit Budget(Int64& stepsLeft);
+        Budget(const Budget&) = delete;
+        Budget& operator=(const Budget&) = delete;
+        ~Budget();
     };
 
     // Texts are UTF-8, and the pattern is ECMAScript. Throws std::runtime_error if the pattern is invalid.

@@ -7,7 +7,6 @@
 #include "Platform/Threads/Threads.h"
 
 #include <cfloat>
-#include <chrono>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -231,6 +230,7 @@ class SchemaHolder {
 public:
     Err load(const AString& schemaText) {
         FYI::fyiWithThread(AString().format("valijson schema to be validated = \"%s\"", schemaText));
+        m_schemaLength = schemaText.getLength();
         JSON::Document document;
         if (const Err err = document.parse(schemaText); failed(err)) return err;
         try {
@@ -250,15 +250,14 @@ public:
             FYI::fyiWithThread(AString().format("JSON Parse failure %d.", err));
             return err;
         }
-        // Ample for any honest schema. A crafted one can double the work with each of its lines.
-        m_stepsLeft = 30'000'000 + 200 * Int64(json.getLength());
-        const std::chrono::nanoseconds timeForPatterns =
-            std::chrono::seconds(1) + json.getLength() * std::chrono::nanoseconds(500);
+        // Ample for any honest schema, even if each value is compared with every part of it. A crafted one
+        // can double the work with each of its lines.
+        m_stepsLeft = 30'000'000 + Int64(json.getLength()) * (200 + m_schemaLength / 8);
         m_errors = ValidationResults();
         bool conforms = false;
         try {
             runDeep(depthOf(document.rjValue()) * m_extent.longestChain, [&] {
-                const BoundedRegex::TimeLimit limit(timeForPatterns);
+                const BoundedRegex::Budget budget(m_stepsLeft);
                 valijson::Validator validator(valijson::Validator::kStrongTypes);
                 conforms = validator.validate(m_schema, RapidJsonAdapter(document.rjValue()), &m_errors);
             });
@@ -293,10 +292,12 @@ private:
     }
 
     Check makeStepCheck(const Adapter& keyword) {
-        return [this, costOfEntries = keyword.getInteger()](const Adapter&, const Context& context,
+        return [this, costOfEntries = keyword.getInteger()](const Adapter& value, const Context& context,
                                                             ValidationResults* results) {
             const int costOfErrors = results && results->numErrors() > 0 ? 8 : 0;
-            charge(1 + std::ssize(context) + costOfEntries + costOfErrors); // each step copies its context
+            const Int64 members = value.isObject() ? Int64(value.getObjectSize()) : 0;
+            charge(1 + std::ssize(context) + costOfErrors); // each step copies its context
+            charge(costOfEntries * (1 + members / 64));     // each entry is looked for among the members
             limitErrors(results);
             return true;
         };
@@ -331,6 +332,7 @@ private:
 
     valijson::Schema m_schema;
     SchemaExtent m_extent;
+    Int64 m_schemaLength = 0;
     Int64 m_stepsLeft = 0;
     ValidationResults m_errors;
 };

@@ -46,6 +46,18 @@ void require(bool condition, const std::string& reason) {
     if (!condition) throw std::runtime_error(reason);
 }
 
+// RapidJSON wants nearly every character of a reference to be encoded.
+std::string encodedForm(const std::string& reference) {
+    std::string result = "#";
+    for (const char c : std::string_view(reference).substr(1)) {
+        char code[4] = {c};
+        if (!std::isalnum(std::uint8_t(c)) && std::string_view("/~%-._").find(c) == std::string_view::npos)
+            std::snprintf(code, sizeof code, "%%%02X", std::uint8_t(c));
+        result += code;
+    }
+    return result;
+}
+
 bool isExclusive(const RapidValue& schema, const char* limit, const char* exclusive) {
     const RapidValue* const flag = memberOf(schema, exclusive);
     require(!flag || (flag->IsBool() && memberOf(schema, limit)),
@@ -140,9 +152,12 @@ private:
         const std::string text = localForm(reference);
         require(text.starts_with('#'), "The schema refers to another document: " + text);
         // The library reads these differently from the standard, so it might follow another way than the one
-        // checked.
-        require(text.find("//") == text.npos && !text.ends_with('/'), "Unsupported reference: " + text);
-        const rapidjson::Pointer pointer(text.data(), text.size());
+        // checked. An encoded "~" is among them.
+        require(text.find("//") == text.npos && !text.ends_with('/') && text.find("%7E") == text.npos &&
+                    text.find("%7e") == text.npos,
+                "Unsupported reference: " + text);
+        const std::string encoded = encodedForm(text);
+        const rapidjson::Pointer pointer(encoded.data(), encoded.size());
         const RapidValue* const target = pointer.IsValid() ? pointer.Get(m_root) : nullptr;
         require(target, "The schema has nothing at " + text);
         return *target;

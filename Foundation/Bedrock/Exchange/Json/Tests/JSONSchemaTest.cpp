@@ -19,10 +19,21 @@ AString chainedSchema(int length, int uses) {
     return schema + AString().format(R"("%d":{"type":"number"}}})", length);
 }
 
+// Accepts the numbers up to `count`, each by an alternative of its own.
+AString schemaWithAlternatives(int count) {
+    AString properties = R"("properties":{"0":{})";
+    for (int i = 1; i < 50; ++i) properties += AString().format(R"(,"%d":{})", i);
+    AString schema = R"({"items":{"anyOf":[{"type":"null"})";
+    for (int i = 1; i <= count; ++i) schema += AString().format(R"(,{"enum":[%d],%s}})", i, properties);
+    return schema + "]}}";
+}
+
 TEST(JSONSchema, GivesTheResultOfEachCaseAndSurvivesHostileOnes) {
     const AString longText = "\"" + AString(u'a', 100000) + "\"";
     AString manyNumbers = "[";
     for (int i = 0; i < 100000; ++i) manyNumbers += AString().format("%d,", i);
+    AString repeated;
+    for (int i = 0; i < 1000; ++i) repeated += ",700";
     const struct {
         const char* name;
         AString schema;
@@ -62,6 +73,10 @@ TEST(JSONSchema, GivesTheResultOfEachCaseAndSurvivesHostileOnes) {
         {"draft 3", R"({"divisibleBy":2})"},
         {"another document", R"({"$ref":"other.json"})"},
         {"nothing there", R"({"not":{"$ref":"#/missing"}})"},
+        {"characters that stand for themselves", R"({"$ref":"#/$defs/a:b","$defs":{"a:b":{"type":"null"}}})",
+         "1", Err::DoesNotConform},
+        {"two readings of a reference",
+         R"({"not":{"$ref":"#/x%7E1"},"x/":{},"x~1":{"allOf":[{"$ref":"#/x%7E1"}]}})"},
         {"refers to itself", R"({"$ref":"#"})"},
         {"circle", R"({"allOf":[{"$ref":"#"}]})"},
         {"zero divisor", R"({"multipleOf":0})"},
@@ -71,6 +86,7 @@ TEST(JSONSchema, GivesTheResultOfEachCaseAndSurvivesHostileOnes) {
         {"deep recursion", R"({"items":{"$ref":"#"}})", AString(u'[', 1000) + AString(u']', 1000),
          Err::Success},
         {"long chain", chainedSchema(3000, 1), "1", Err::Success},
+        {"many alternatives", schemaWithAlternatives(700), "[700" + repeated + "]", Err::Success},
         {"exponential schema", chainedSchema(60, 2), "1", Err::DoesNotConform},
     };
     for (const auto& each : cases)
