@@ -52,5 +52,6 @@ build() {
     cmake --preset "$preset" >"$log" 2>&1 || { tail -n 30 "$log"; fail "cmake could not configure; all it said is in $log"; }
     say "Building ($preset)"
     export CCACHE_INODECACHE=1 # or the precompiled header, 100 MB, is hashed for every source that uses it
+    export CCACHE_BASEDIR=${PWD%/*} CCACHE_DEPEND=1 # so that worktrees beside this one find what it has compiled
     cmake --build --preset "$preset" ${1:+--target "$@"} || fail "the build"
 }
