@@ -83,12 +83,12 @@ RapidValue Value::takeContent(const Value& other) const {
     return content;
 }
 
-std::optional<Value> Value::findMember(std::string_view utf8Name) const {
+std::optional<Value> Value::findMember(std::string_view utf8Name, unsigned repetition) const {
     if (!IsObject()) return std::nullopt;
-    const auto found =
-        rjValue().FindMember(RapidValue(rapidjson::StringRef(utf8Name.data(), utf8Name.size())));
-    if (found == rjValue().MemberEnd()) return std::nullopt;
-    return referTo(found->value);
+    const RapidValue name(rapidjson::StringRef(utf8Name.data(), utf8Name.size()));
+    for (auto& member : rjValue().GetObject())
+        if (member.name == name && repetition-- == 0) return referTo(member.value);
+    return std::nullopt;
 }
 
 Value Value::referTo(RapidValue& inTree) const {

@@ -66,8 +66,9 @@ public:
     // Refers to an element of an array.
     Value operator[](unsigned index) const;
     Value operator[](unsigned index) { return std::as_const(*this)[index]; }
-    // Refers to the first member of that name, if there is one, and adds none.
-    std::optional<Value> findMember(std::string_view utf8Name) const;
+    // Refers to the member of that name, if there is one, and adds none. With `repetition` it refers to a
+    // later one of the same name.
+    std::optional<Value> findMember(std::string_view utf8Name, unsigned repetition = 0) const;
     bool HasMember(const AString& name) const;
     bool HasMember(const char* utf8Name) const;
     bool HasMember(const Value& name) const;

@@ -4,6 +4,8 @@
 #include "Bedrock/Archive/Reflection/Reflection.h"
 #include "Bedrock/Exchange/Json/JSONValue.h"
 
+#include <map>
+
 namespace JSON {
 
 inline constexpr char typeMember[] = "type";
@@ -12,6 +14,11 @@ inline constexpr char referenceMember[] = "*";
 
 // In UTF-8. `cls` is the class of the whole object.
 std::string memberNameOf(const ARuntimeClass* cls, const Reflection::Field& field);
+// Returns the member of `object` for the field, if there is one. To be called for each field in turn, with
+// the same `repetitions`.
+using Repetitions = std::map<std::string, unsigned>;
+std::optional<Value> memberFor(const Reflection::Field& field, const ARuntimeClass* cls, const Value& object,
+                               Repetitions& repetitions);
 // The text of an object's "type"; empty if it has none.
 std::string classNameIn(const Value& object);
 bool isReference(const Value& object);

@@ -145,10 +145,11 @@ private:
         if (m_elementIdReader && cls == ElementId::s_GetARunTimeClass())
             return m_elementIdReader(*static_cast<ElementId*>(object), json);
         if (!json.IsObject()) return;
+        Repetitions repetitions;
         for (const Reflection::Field field : type) {
             if (!m_fieldFilter(field)) continue;
             const TemporaryValueSetter<const std::string*> inField(m_fieldName, &field.getNameStd());
-            if (std::optional<Value> member = json.findMember(memberNameOf(cls, field)))
+            if (std::optional<Value> member = memberFor(field, cls, json, repetitions))
                 convert(field.getSubObjectAddress(object), field.getType(), *member);
             else if (field.getType().isPointer())
                 setToContext(field.getSubObjectAddress(object), field.getType());
@@ -268,6 +269,20 @@ private:
 };
 
 } // namespace
+
+// Former texts have a member of the same name for each field of one name, derived classes first.
+std::optional<Value> memberFor(const Reflection::Field& field, const ARuntimeClass* cls, const Value& object,
+                               Repetitions& repetitions) {
+    const std::string name = memberNameOf(cls, field), &formerName = field.getNameStd();
+    if (name == formerName) {
+        const auto found = repetitions.find(name);
+        return object.findMember(name, found == repetitions.end() ? 0 : found->second);
+    }
+    if (std::optional<Value> member = object.findMember(name)) return member;
+    unsigned& repetition = repetitions[formerName];
+    if (!object.findMember(formerName, repetition + 1)) return std::nullopt;
+    return object.findMember(formerName, repetition++);
+}
 
 void defaultElementIdReader(ElementId& id, Value& json) {
     if (json.IsInt()) id = ElementId(json.GetInt());

@@ -28,9 +28,10 @@ void visitObject(Value& json, Reflection::Type type, const Visitor& visitor, con
         type = Reflection::Type(cls);
     }
     if (!type.mayIndirectlyOwn(ElementId::s_GetARunTimeClass())) return;
+    Repetitions repetitions;
     for (const Reflection::Field field : type) {
         if (!filter(field)) continue;
-        if (std::optional<Value> member = json.findMember(memberNameOf(type.getRuntimeClass(), field)))
+        if (std::optional<Value> member = memberFor(field, type.getRuntimeClass(), json, repetitions))
             visit(*member, field.getType(), visitor, shouldSerializeField, depth + 1);
     }
 }

@@ -129,6 +129,8 @@ TEST(JSONObjects, FieldsOfOneNameKeepTheirValues) {
     EXPECT_EQ(textOf(json), "{'type':'SteelDoor','SteelDoor::m_width':3,'FireDoor::m_width':2,'m_width':1}");
     const Owner<AObject> copy = JSON::fromJSON(json);
     EXPECT_TRUE(areObjectsSame(&steel, copy.get(), SteelDoor::s_GetARunTimeClass(), ExactComparison));
+    JSON::Document former = parsed("{'type':'SteelDoor','m_width':3,'m_width':2,'m_width':1}");
+    EXPECT_EQ(textOf(JSON::toJSON(JSON::fromJSON(former).get())), textOf(json));
     FireDoor fire;
     fire.m_width = 2;
     EXPECT_EQ(textOf(JSON::toJSON(&fire)), "{'type':'FireDoor','FireDoor::m_width':2,'m_width':0}");
