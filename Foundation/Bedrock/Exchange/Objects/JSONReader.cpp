@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
+#include "Bedrock/Archive/Graph/RemovedEntries.h"
 #include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Core/Text/StringUtil.h"
@@ -76,6 +77,22 @@ const ARuntimeClass* classToCreate(const Reflection::Type& referenced, const Val
     return cls;
 }
 
+// Owns an object as the field did that it was taken from.
+struct ReplacedObject {
+    ReplacedObject(const Reflection::Type& owner, void* object) : object(object), owner(owner) {}
+    ReplacedObject(const ReplacedObject&) = delete;
+    ReplacedObject& operator=(const ReplacedObject&) = delete;
+    ~ReplacedObject() {
+        if (owner.isConstructedOwner()) // would get a new one
+            owner.getReferencedType().getActualType(object).getRuntimeClass()->destroyObject(object);
+        else
+            owner.getPointer(&object) = nullptr;
+    }
+
+    void* object;
+    Reflection::Type owner;
+};
+
 void reportUnresolved() { dbgWarn("Unresolved pointer"); }
 
 class FromJSON {
@@ -86,14 +103,19 @@ public:
 
     void readWhole(void* address, const Reflection::Type& type, Value& json) {
         if (!address) return;
+        m_isReplacing = type.isClass(); // a field has no surroundings with pointers to its objects
+        const auto finish = [&] {
+            restoreOrder();
+            if (type.isClass()) m_replaced.clearPointersIn(address, type.getRuntimeClass(), nullptr);
+        };
         try {
             convert(address, type, json);
             resolveReferences();
         } catch (...) {
-            restoreOrder();
+            finish();
             throw;
         }
-        restoreOrder();
+        finish();
     }
 
 private:
@@ -120,6 +142,33 @@ private:
         dbgWarn(AString().format("Container %s was found to contain duplicate entries!",
                                  AString(named.fieldName ? named.fieldName->c_str() : "")));
         return false;
+    }
+
+    // Takes what the field owns out of it, and keeps that until no pointer leads there any more.
+    void keepOwned(void* address, const Reflection::Type& type) {
+        if (type.isCollection()) {
+            keepElements(type.getCollection(address), type.getContainedType());
+        } else if (type.isClass()) {
+            for (const Reflection::Field field : type)
+                keepOwned(field.getSubObjectAddress(address), field.getType());
+        } else if (type.isPointer() && !type.isReference() && type.asPointer(address)) {
+            const ARuntimeClass* const cls = type.getReferencedType().getRuntimeClass();
+            auto entry = m_ownerEntries.find(cls);
+            if (entry == m_ownerEntries.end()) entry = m_ownerEntries.emplace(cls, makeRootEntry(cls)).first;
+            const auto kept =
+                std::make_shared<ReplacedObject>(type, std::exchange(*static_cast<void**>(address), nullptr));
+            m_replaced.add(entry->second, {kept, &kept->object});
+        }
+    }
+
+    void keepElements(const Reflection::Collection& collection, const Reflection::Type& contained) {
+        if (contained.isBasicType()) return;
+        for (void* const element : collection) keepOwned(element, contained);
+    }
+
+    void replace(Reflection::Pointer& pointer, void* object) {
+        if (m_isReplacing) keepOwned(&pointer.asPointer(), pointer.getPointerType());
+        pointer = object;
     }
 
     void convert(void* address, const Reflection::Type& type, Value& json) {
@@ -160,6 +209,9 @@ private:
     void readCollection(const Reflection::Collection& collection, const Reflection::Type& type,
                         const Value& json) {
         const std::size_t firstObject = m_objects.size(), firstReference = m_pendingReferences.size();
+        if (m_isReplacing && !collection.hasFixedSize()) keepElements(collection, type.getContainedType());
+        const TemporaryValueSetter<bool> elementsAreNew(m_isReplacing,
+                                                        m_isReplacing && collection.hasFixedSize());
         if (!collection.hasFixedSize()) collection.clearAndResize(json.Size());
         const auto orderLater = [&] {
             m_unorderedCollections.push_back({collection, m_fieldName});
@@ -202,10 +254,7 @@ private:
     }
 
     void readPointer(Reflection::Pointer pointer, Value& json) {
-        if (!json.IsObject()) {
-            pointer = nullptr;
-            return;
-        }
+        if (!json.IsObject()) return replace(pointer, nullptr);
         if (isReference(json)) {
             const Value number = *json.findMember(referenceMember);
             if (!number.IsInt()) return reportUnresolved();
@@ -216,10 +265,11 @@ private:
 
         const ARuntimeClass* const cls = classToCreate(pointer.getReferencedType(), json, m_document);
         void* const object = cls->createObject();
-        pointer = object;
+        replace(pointer, object);
         if (!object) return dbgWarn(AString().format("Unable to instantiate '%s'", cls->getName()));
         if (const std::optional<Value> number = json.findMember(numberMember); number && number->IsInt())
             m_objects.push_back({number->GetInt(), object, cls, pointer.isShared()});
+        const TemporaryValueSetter<bool> isNew(m_isReplacing, false);
         readObject(object, Reflection::Type(cls), json);
     }
 
@@ -233,7 +283,7 @@ private:
                 if (unresolved.insert(number).second) reportUnresolved();
                 continue;
             }
-            pointer = found->second->address;
+            replace(pointer, found->second->address);
             if (pointer.isReference() && found->second->mayBeDropped)
                 m_pointersIntoCollections.push_back(pointer);
         }
@@ -252,6 +302,10 @@ private:
         for (Reflection::Pointer& pointer : m_pointersIntoCollections) pointer = nullptr;
         std::ranges::for_each(m_unorderedCollections, fixOrdering);
     }
+
+    std::map<const ARuntimeClass*, ADDEntry> m_ownerEntries; // of what is in m_replaced
+    RemovedEntries m_replaced;
+    bool m_isReplacing = false; // false in what the import itself has made
 
     ADocument* m_document;
     ElementIdReader m_elementIdReader;

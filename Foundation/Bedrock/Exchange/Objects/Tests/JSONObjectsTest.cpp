@@ -27,6 +27,7 @@ struct Tree : Node {
     Tree* m_other = nullptr;
     vmk::Map<int, Owner<Node>> m_children;
     Owner<Node> m_cache;
+    vmk::Set<Node*> m_marked;
     double m_size[2] = {};
     char m_mark = 0;
 };
@@ -64,6 +65,7 @@ BEDROCK_DEFINE_PERSISTENT(Tree) {
     DD_ENTRY(m_other);
     DD_ENTRY(m_children);
     DD_ENTRY(m_cache).nonsaved();
+    DD_ENTRY(m_marked).nonsaved();
     DD_ENTRY(m_size);
     DD_ENTRY(m_mark);
 }
@@ -163,6 +165,26 @@ TEST(JSONObjects, APartialTextChangesOnlyWhatItNames) {
     Element element;
     JSON::fromJSON(&element, json);
     EXPECT_EQ(element.m_self, &element);
+}
+
+TEST(JSONObjects, NoPointerLeadsToAReplacedObject) {
+    const std::pair<const char*, bool> cases[] = {
+        {"{'m_children':[{'first':7,'second':{'type':'Node'}}]}", true},
+        {"{'m_children':[],'m_shared':{'type':'Shrub'}}", true},
+        {"{'m_name':'Ulme','m_shared':null}", false}};
+    for (const auto& [text, isReplaced] : cases) {
+        const Owner<Tree> tree = makeTree();
+        tree->m_marked.insert(tree->m_favourite);
+        tree->m_marked.insert(tree.get());
+        Node* const former = tree->m_favourite;
+        JSON::Document json = parsed(text);
+        try {
+            JSON::fromJSON(tree.get(), json);
+        } catch (const InvalidOperationException&) {
+        }
+        EXPECT_EQ(tree->m_favourite, isReplaced ? nullptr : former) << text;
+        EXPECT_EQ(tree->m_marked.size(), isReplaced ? 1 : 2) << text;
+    }
 }
 
 TEST(JSONObjects, HostileReferencesStayUnresolved) {
