@@ -1,6 +1,5 @@
 // Validation of JSON texts by draft 4 of JSON Schema. The schema and the reasons for a failure are written to
-// the journal. Nothing is thrown for bad texts, and no file or address is opened. One thread at a time
-// (JSONValue.h).
+// the journal. Nothing is thrown for bad texts, and no file or address is opened.
 //
 // A schema cannot be loaded if it refers to another document, if its references lead in a circle without
 // descending into the value, or if a pattern or a "multipleOf" is invalid. A text whose validation would take
