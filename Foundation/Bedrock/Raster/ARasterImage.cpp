@@ -123,8 +123,9 @@ ARasterImage::ARasterImage(HBITMAP bitmap) {
 
 ARasterImage::~ARasterImage() = default;
 
-Owner<ARasterImage> ARasterImage::copyStoredForm() {
-    if (getValid() && !updateStored()) dbgWarn("Cannot store the image.");
+Owner<ARasterImage> ARasterImage::copyStoredForm() const {
+    // The bytes are made when they are needed, as in a model that is stored.
+    if (getValid() && !const_cast<ARasterImage*>(this)->updateStored()) dbgWarn("Cannot store the image.");
     auto copy = makeOwner<ARasterImage>();
     copy->m_compressedImage = m_compressedImage;
     copy->m_dpiX = m_dpiX;

@@ -76,7 +76,7 @@ public:
     Arr<char>& getCompressedRawData();
     // A new object with what a model stores of this one: the bytes, the size and the resolution. Decodes
     // nothing.
-    Owner<ARasterImage> copyStoredForm();
+    Owner<ARasterImage> copyStoredForm() const;
     // Null also after a stop of the imaging library, until the picture is used again.
     Pictor::Image* getImage() const;
     CBitmap* getCBitmap() const { return m_bitmap.get(); }
