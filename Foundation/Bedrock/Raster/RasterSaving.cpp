@@ -5,6 +5,7 @@
 #include "Bedrock/Raster/ImageFiles.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
+#include "Pictor/Session/Session.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/Graphics/CImage.h"
@@ -51,6 +52,22 @@ bool isSameFile(const AString& one, const AString& other) {
     return std::filesystem::equivalent(platform::toNative(one.astr()), platform::toNative(other.astr()),
                                        missing);
 }
+
+// A model may be saved, copied or compared while the imaging library is stopped.
+class RunningLibrary {
+public:
+    RunningLibrary() {
+        if (m_isStarted) ARasterImage::initializePictor();
+    }
+    ~RunningLibrary() {
+        if (m_isStarted) ARasterImage::destroyPictor();
+    }
+    RunningLibrary(const RunningLibrary&) = delete;
+    RunningLibrary& operator=(const RunningLibrary&) = delete;
+
+private:
+    const bool m_isStarted = !Pictor::PICTORSession::live();
+};
 
 void restorePictureOrder(const Surface& bitmap) {
     std::vector<std::uint32_t> upper(std::size_t(bitmap.width)), lower(upper.size());
@@ -152,6 +169,7 @@ void ARasterImage::setStored(Arr<char>& bytes) {
 bool ARasterImage::updateStored() {
     const bool isPainted = isRepainted();
     if (m_compressedImage.size() > 0 && !isPainted) return true;
+    const RunningLibrary library;
     if (isPainted && !isBitmapUnderImage()) {
         setImage(nullptr); // it was made of these bytes
         m_compressedImage.resize(0);

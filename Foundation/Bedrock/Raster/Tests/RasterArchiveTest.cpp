@@ -111,6 +111,19 @@ TEST_F(RasterArchive, APaintedBitmapIsWhatThePictureShowsGivesWritesAndStores) {
     }
 }
 
+TEST_F(RasterArchive, APaintedPictureIsStoredWhileTheLibraryIsStopped) {
+    Sheet alone, pasted;
+    alone.m_image = bitmapImage(sixColors);
+    pasted.m_image = makeOwner<ARasterImage>(newBitmap(sixColors));
+    for (const Sheet* sheet : {&alone, &pasted}) {
+        ARasterImage::destroyPictor();
+        sheet->m_image->clean(wholeOf(*sheet->m_image), /*setAlpha=*/true, RGB(0, 255, 0));
+        const Owner<Sheet> loaded = storedAndLoaded(*sheet);
+        ARasterImage::initializePictor();
+        EXPECT_EQ(rendered(*loaded->m_image), filled(3, 2, green));
+    }
+}
+
 TEST_F(RasterArchive, BytesThatTheCallerProvidesAreStoredUntilTheBitmapIsPainted) {
     Sheet sheet;
     sheet.m_image = bitmapImage(sixColors);
