@@ -9,6 +9,7 @@
 #include <climits>
 #include <cstdlib>
 #include <fcntl.h>
+#include <filesystem>
 #include <linux/magic.h>
 #include <sys/stat.h>
 #include <sys/statfs.h>
@@ -42,20 +43,28 @@ bool lockWhole(int descriptor) {
     return fcntl(descriptor, F_OFD_SETLK, &lock) == 0;
 }
 
-std::string separateFileOf(const std::string& temporary) { return temporary + "~"; }
+// A separate file lies in a folder of its own, into which nobody else can look.
+std::string separateFolderOf(const std::string& temporary) { return temporary + "~"; }
+
+// True if there is none.
+bool removeSeparateFolder(const std::string& temporary) {
+    std::error_code error;
+    std::filesystem::remove_all(separateFolderOf(temporary), error);
+    return !error;
+}
 
 // Removes a temporary file whose writer has been killed.
 bool removeAbandoned(const std::string& temporary) {
     const Descriptor file(open(temporary.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
     if (!file || !lockWhole(file.get()) || !isNamed(file.get(), temporary)) return false;
-    unlink(separateFileOf(temporary).c_str());
-    return unlink(temporary.c_str()) == 0;
+    return removeSeparateFolder(temporary) && unlink(temporary.c_str()) == 0;
 }
 
 // Makes the first temporary file that is free in the folder. Returns its descriptor, or -1 with errno set.
 int makeTemporary(const std::string& folder, mode_t mode, std::string& path) {
+    const auto numbered = [&](int number) { return folder + ".ostin.new" + std::to_string(number); };
     for (int number = 1;;) {
-        path = folder + ".ostin.new" + std::to_string(number);
+        path = numbered(number);
         const int descriptor = open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC | O_RDWR, mode);
         if (descriptor < 0) {
             if (errno != EEXIST) return -1;
@@ -64,7 +73,12 @@ int makeTemporary(const std::string& folder, mode_t mode, std::string& path) {
         }
         // Before it was locked, somebody else may have taken it for abandoned.
         const bool isOurs = lockWhole(descriptor) || errno != EAGAIN;
-        if (isOurs && isNamed(descriptor, path)) return descriptor;
+        if (isOurs && isNamed(descriptor, path)) {
+            // Processes that were killed together have left several.
+            do ++number;
+            while (removeAbandoned(numbered(number)));
+            return descriptor;
+        }
         close(descriptor);
     }
 }
@@ -118,8 +132,9 @@ FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
 FileReplacement::~FileReplacement() { removeTemporary(); }
 
 void FileReplacement::removeTemporary() {
-    for (std::string* const path : {&m_separate, &m_temporary})
-        if (!path->empty()) unlink(std::exchange(*path, {}).c_str());
+    if (!m_separate.empty()) removeSeparateFolder(m_temporary);
+    m_separate.clear();
+    if (!m_temporary.empty()) unlink(std::exchange(m_temporary, {}).c_str());
     // Only now, or the name might already be that of another writer.
     if (m_descriptor >= 0) close(std::exchange(m_descriptor, -1));
 }
@@ -135,7 +150,9 @@ bool FileReplacement::write(std::string_view content) {
 }
 
 const std::string& FileReplacement::separateFile() {
-    if (!m_temporary.empty()) m_separate = separateFileOf(m_temporary);
+    if (!m_temporary.empty() && removeSeparateFolder(m_temporary) &&
+        mkdir(separateFolderOf(m_temporary).c_str(), 0700) == 0)
+        m_separate = separateFolderOf(m_temporary) + "/new";
     return m_separate;
 }
 
@@ -154,11 +171,11 @@ bool FileReplacement::replace(bool mayReplace) {
     // Some file systems tell only when a file is closed that the disk is full. The lock has to stay.
     const int copy = dup(m_descriptor);
     if (copy >= 0 && close(copy) != 0) return false;
-    std::string& written = m_separate.empty() ? m_temporary : m_separate;
+    const std::string& written = m_separate.empty() ? m_temporary : m_separate;
     if (!takeAccessRights(written, m_target)) return false;
     if (m_mode) chmod(written.c_str(), *m_mode);
     if (!renameFile(written, m_target, mayReplace)) return false;
-    written.clear();
+    if (m_separate.empty()) m_temporary.clear();
     removeTemporary();
     return true;
 }

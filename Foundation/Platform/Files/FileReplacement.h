@@ -29,8 +29,8 @@ public:
 
     int descriptor() const { return m_descriptor; }
     bool write(std::string_view content);
-    // For a writer that makes its file itself: returns a path where there is none yet. That file then counts
-    // instead of the descriptor.
+    // For a writer that makes its file itself: returns a path where there is none yet, in a private folder,
+    // or an empty one on failure. That file then counts instead of the descriptor.
     const std::string& separateFile();
     // The new file gets this mode in place of the old one's.
     void setMode(mode_t mode) { m_mode = mode; }

@@ -91,10 +91,15 @@ TEST(FileReplacement, ShutsNobodyOut) {
         for (const uid_t user : {1002, 1000, 1002, 0, 1000})
             EXPECT_TRUE(succeedsInChild([&] { return becomeUser(user) && replaceIn("model", "new"); }))
                 << name << ", user " << user;
-        EXPECT_FALSE(succeedsInChild([] {
+        FileReplacement unfinished("model");
+        const std::filesystem::path draft = unfinished.separateFile();
+        std::ofstream(draft) << "new";
+        const auto isOpenToOthers = [&] {
             return setgroups(0, nullptr) == 0 && setresuid(1003, 1003, 1003) == 0 &&
-                   access("model", R_OK) == 0;
-        })) << name;
+                   (access("model", R_OK) == 0 ||
+                    access((draft.parent_path().filename() / draft.filename()).c_str(), R_OK) == 0);
+        };
+        EXPECT_FALSE(succeedsInChild(isOpenToOthers)) << name;
         std::filesystem::remove("model");
     }
 }
@@ -105,11 +110,11 @@ TEST(FileReplacement, RemovesWhatAKilledProcessLeft) {
     FileReplacement living(path);
     for (int i = 0; i < 3; ++i)
         succeedsInChild([&] {
-            FileReplacement file(path);
-            std::ofstream(file.separateFile()) << "half";
+            FileReplacement files[] = {FileReplacement(path), FileReplacement(path)};
+            std::ofstream(files[1].separateFile()) << "half";
             return std::raise(SIGKILL) == 0;
         });
-    EXPECT_EQ(countFiles(folder), 3);
+    EXPECT_EQ(countFiles(folder), 4);
     EXPECT_TRUE(replaceIn(path, "new"));
     EXPECT_EQ(countFiles(folder), 2);
     EXPECT_TRUE(living.write("newer") && living.commit());
