@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <fcntl.h>
 #include <linux/limits.h>
 #include <linux/posix_acl.h>
 #include <linux/posix_acl_xattr.h>
@@ -53,10 +54,14 @@ bool copyList(const std::string& path, const struct stat& former, const std::str
 
 } // namespace
 
+bool isWritable(const std::string& path, const struct stat& status) {
+    return (status.st_mode & S_IWUSR) && faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) == 0;
+}
+
 bool takeAccessRights(const std::string& path, const std::string& former) {
     struct stat old;
     if (stat(former.c_str(), &old) != 0) return true;
-    if (!(old.st_mode & S_IWUSR)) {
+    if (!isWritable(former, old)) {
         errno = EACCES;
         return false;
     }

@@ -118,7 +118,7 @@ FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
     if (realpath(path.c_str(), real)) m_target = real;
     struct stat old;
     const bool exists = stat(m_target.c_str(), &old) == 0;
-    if (exists && (!S_ISREG(old.st_mode) || !(old.st_mode & S_IWUSR))) {
+    if (exists && (!S_ISREG(old.st_mode) || !isWritable(m_target, old))) {
         errno = EACCES;
         return;
     }
@@ -172,9 +172,7 @@ bool FileReplacement::replace(bool mayReplace) {
     const int copy = dup(m_descriptor);
     if (copy >= 0 && close(copy) != 0) return false;
     const std::string& written = m_separate.empty() ? m_temporary : m_separate;
-    if (!takeAccessRights(written, m_target)) return false;
-    if (m_mode) chmod(written.c_str(), *m_mode);
-    if (!renameFile(written, m_target, mayReplace)) return false;
+    if (!takeAccessRights(written, m_target) || !renameFile(written, m_target, mayReplace)) return false;
     if (m_separate.empty()) m_temporary.clear();
     removeTemporary();
     return true;

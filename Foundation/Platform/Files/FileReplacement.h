@@ -3,10 +3,8 @@
 // kept. What a killed process leaves goes with the next replacement in the folder.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
-#include <sys/types.h>
 
 namespace platform {
 
@@ -32,8 +30,6 @@ public:
     // For a writer that makes its file itself: returns a path where there is none yet, in a private folder,
     // or an empty one on failure. That file then counts instead of the descriptor.
     const std::string& separateFile();
-    // The new file gets this mode in place of the old one's.
-    void setMode(mode_t mode) { m_mode = mode; }
 
     // After a power cut there is either the old or the new content. A file that replaces none does not wait
     // for the disk.
@@ -50,7 +46,6 @@ private:
     std::string m_temporary;
     std::string m_separate;
     int m_descriptor = -1;
-    std::optional<mode_t> m_mode;
 };
 
 } // namespace platform

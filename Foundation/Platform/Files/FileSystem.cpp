@@ -85,8 +85,10 @@ bool copyFile(const std::string& from, const std::string& to, bool mayReplace) {
     if (target.descriptor() < 0 || !copyContent(source.get(), target.descriptor())) return false;
     const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
     futimens(target.descriptor(), times);
-    target.setMode(status.st_mode & 0777);
-    return target.commit(mayReplace);
+    const bool isReadOnly = !(status.st_mode & S_IWUSR);
+    if (access(to.c_str(), F_OK) != 0) fchmod(target.descriptor(), (status.st_mode & 0777) | S_IWUSR);
+    return target.commit(mayReplace) &&
+           (!isReadOnly || SetFileAttributesW(platform::fromNative(to), FILE_ATTRIBUTE_READONLY));
 }
 
 // '*' stands for any text, '?' for one character.

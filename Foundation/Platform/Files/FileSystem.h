@@ -12,7 +12,8 @@ BOOL SetFileAttributesW(const TCHAR* path, DWORD attributes); // only "read-only
 // What replaces a file is on disk before it takes the name, so that a power cut leaves the old or the new
 // content.
 
-// The copy appears whole or not at all, with the time and attributes of the source.
+// The copy appears whole or not at all, with the time and attributes of the source. Where it replaces a file,
+// the same people may read and write it as before.
 BOOL CopyFileW(const TCHAR* from, const TCHAR* to, BOOL failIfExists);
 // Refuses an existing target. A file may move to another volume, a folder not.
 BOOL MoveFileW(const TCHAR* from, const TCHAR* to);

@@ -96,7 +96,7 @@ TEST(FileReplacement, ShutsNobodyOut) {
         std::ofstream(draft) << "new";
         const auto isOpenToOthers = [&] {
             return setgroups(0, nullptr) == 0 && setresuid(1003, 1003, 1003) == 0 &&
-                   (access("model", R_OK) == 0 ||
+                   (access("model", R_OK) == 0 || replaceIn("model", "theirs") ||
                     access((draft.parent_path().filename() / draft.filename()).c_str(), R_OK) == 0);
         };
         EXPECT_FALSE(succeedsInChild(isOpenToOthers)) << name;

@@ -10,6 +10,7 @@
 #include <fcntl.h>
 #include <functional>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -205,6 +206,21 @@ TEST(Files, AFullDiskFailsTheWriteAndKeepsTheOldFile) {
     EXPECT_FALSE(CopyFileW(source, target, false));
     EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
     EXPECT_EQ(contentOf(target), "old");
+}
+
+TEST(FileSystem, CopiesShutNobodyOutOfTheFileThatTheyReplace) {
+    const CString source = inTestFolder(u"source"), target = inTestFolder(u"target");
+    writeContent(source, "new");
+    writeContent(target, "old");
+    platform::makePrivate(source);
+    chmod(platform::toNative(target).c_str(), 0664);
+    EXPECT_TRUE(CopyFileW(source, target, /*failIfExists=*/false));
+    EXPECT_EQ(contentOf(target), "new");
+    struct stat status;
+    EXPECT_TRUE(stat(platform::toNative(target).c_str(), &status) == 0 && (status.st_mode & 0777) == 0664);
+    SetFileAttributesW(source, FILE_ATTRIBUTE_READONLY);
+    EXPECT_TRUE(CopyFileW(source, target, /*failIfExists=*/false));
+    EXPECT_EQ(GetFileAttributesW(target), FILE_ATTRIBUTE_READONLY);
 }
 
 TEST(FileSystem, MovesNeverOverwriteUnlessAskedTo) {
