@@ -7,6 +7,7 @@
 #include "Bedrock/Archive/Fields/FieldType.h"
 #include "Bedrock/Core/Text/AString.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -14,6 +15,9 @@ class ARuntimeClass;
 class ClassUpgradeContext;
 class ContainerManager;
 class FieldSerializer;
+struct COWPtrType;
+
+using COWPtrVisit = std::function<void(void** pointer, const COWPtrType& type)>;
 
 class FieldDescription {
 public:
@@ -67,7 +71,7 @@ public:
     static constexpr int s_maxNameLength = 63; // in bytes of UTF-8
 
     using UpgradeFn = void (*)(void* object, const void* value, int storedSchema, const ADDEntry* entry);
-    using UnshareFn = void (*)(void** pointer);
+    using VisitCOWPtrsFn = void (*)(const void* field, const COWPtrVisit& visit);
 
     ADDEntry();
     // These three raise `Archive::InvalidDD` as `Checkup` does. The class of the elements is given by its
@@ -143,10 +147,11 @@ public:
     void removeContainerManager() { m_manager = nullptr; }
     const FieldSerializer* getFieldSerializer() const { return m_serializer; } // null unless plain
 
-    // Gives a pointer of this field an object of its own if it shares one. Null unless the field is a
-    // `COWPtr`, whose object may not be changed before.
-    UnshareFn getUnshare() const { return m_unshare; }
-    void setUnshare(UnshareFn unshare) { m_unshare = unshare; }
+    // The `COWPtr`s in the field of an object. Only the entries that DD_ENTRY makes know them, and not those
+    // of pairs or sub-entries.
+    bool holdsCOWPtrs() const { return m_visitCOWPtrs; }
+    void visitCOWPtrs(const void* field, const COWPtrVisit& visit) const { m_visitCOWPtrs(field, visit); }
+    void setCOWPtrs(VisitCOWPtrsFn visit) { m_visitCOWPtrs = visit; }
 
     // In memory, in bytes. The elements of a typedef have a size only if they are fixed arrays: a fatal
     // diagnostic otherwise.
@@ -197,7 +202,7 @@ private:
     std::string m_nameStd;
     std::string m_refClassName;
     UpgradeFn m_upgrade = nullptr;
-    UnshareFn m_unshare = nullptr;
+    VisitCOWPtrsFn m_visitCOWPtrs = nullptr;
     ClonedHandler m_onDetachedField;
 };
 

@@ -57,6 +57,7 @@ FieldOptions& FieldOptions::asOwner() {
         m_entry.getFieldDetailsForWrite().setPointerType(APointerType::Owner);
     else
         dbgAssertionFailed();
+    m_entry.setCOWPtrs(nullptr);
     return *this;
 }
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ClassUpgrade.h"
-#include "Bedrock/Archive/Dictionary/FieldTraits.h"
+#include "Bedrock/Archive/Dictionary/COWPtrFields.h"
 #include "Bedrock/Core/Life/AObject.h"
 
 #include <bit>
@@ -102,7 +102,7 @@ public:
                       "this member belongs to the persistent base class, which lists it");
         // A pointer to a data member is represented by the member's offset.
         return addField(name, std::bit_cast<std::ptrdiff_t>(static_cast<Field T::*>(member)),
-                        makeFieldEntry<Field>);
+                        DDImpl::makeMemberEntry<Field>);
     }
 
     // A field that older files hold and the class no longer has. After the whole graph is loaded, `upgrade`

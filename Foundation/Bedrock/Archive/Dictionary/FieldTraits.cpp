@@ -54,10 +54,12 @@ ADDEntry makeContainerEntry(const AString& name, int offset, const ContainerMana
     if (element.IsCollType())
         return {name, offset, FieldType(ADataType::Typedef, APointerType::None, collection), manager,
                 std::make_shared<const ADDEntry>(std::move(element))};
-    ADDEntry entry(name, offset, FieldType(element.getDataType(), element.getPointerType(), collection),
-                   manager, element.getFieldSerializer(), element.getRefClassRaw());
-    entry.setUnshare(element.getUnshare());
-    return entry;
+    return {name,
+            offset,
+            FieldType(element.getDataType(), element.getPointerType(), collection),
+            manager,
+            element.getFieldSerializer(),
+            element.getRefClassRaw()};
 }
 
 } // namespace DDImpl

@@ -177,14 +177,7 @@ template <class T> struct FieldTraits<Owner<T>> : DDImpl::PointerTraits<T, APoin
 template <class T> struct FieldTraits<RefPtr<T>> : DDImpl::PointerTraits<T, APointerType::RefCounted> {
     static std::string name() { return "RefPtr< " + DDImpl::PointeeTraits<T>::name() + " >"; }
 };
-template <class T> struct FieldTraits<COWPtr<T>> : FieldTraits<RefPtr<T>> {
-    static ADDEntry entry(const AString& name, int offset) {
-        ADDEntry entry = FieldTraits<RefPtr<T>>::entry(name, offset);
-        if constexpr (std::copy_constructible<T> || requires(const T& object) { RefPtr<T>(object.clone()); })
-            entry.setUnshare([](void** pointer) { reinterpret_cast<COWPtr<T>*>(pointer)->unshare(); });
-        return entry;
-    }
-};
+template <class T> struct FieldTraits<COWPtr<T>> : FieldTraits<RefPtr<T>> {};
 
 template <class K, class V> struct FieldTraits<std::pair<K, V>> {
     static ADDEntry entry(const AString& name, int offset) {

@@ -18,6 +18,10 @@ public:
         identifier = renumbered;
         return true;
     }
+    bool wouldChange(void* object) override {
+        const Identifier& identifier = *static_cast<const Identifier*>(object);
+        return m_newIdentifierOf(identifier) != identifier;
+    }
 
 private:
     const Renumbering& m_newIdentifierOf;

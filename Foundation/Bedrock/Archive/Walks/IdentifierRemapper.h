@@ -6,8 +6,9 @@
 #include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Values/ElementId.h"
 
-// Both throw InternalException if two keys of a set or map become equal; what has been rewritten by then
-// stays so. Identifiers that the map lacks are left alone.
+// Both throw InternalException if two keys of a set or map become equal, or if an object would have to be
+// copied that cannot be (UnsharedObjects.h); what has been rewritten by then stays so. Identifiers that the
+// map lacks are left alone. The function may be called several times for one identifier.
 void remapIdentifiers(void* object, const ARuntimeClass* cls,
                       const vmk::Map<Identifier, Identifier>& newIdentifiers);
 void remapIdentifiers(void* object, const ARuntimeClass* cls,

@@ -1,9 +1,10 @@
 #include "Bedrock/Archive/Walks/SpecificFieldTypeVisitor.h"
 
 #include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
-#include "Bedrock/Archive/Dictionary/ADDEntry.h"
+#include "Bedrock/Archive/Dictionary/COWPtrFields.h"
 #include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Archive/Walks/KeyedElements.h"
+#include "Bedrock/Archive/Walks/UnsharedObjects.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
@@ -69,6 +70,7 @@ bool SpecificFieldTypeVisitor::pushBaseClass(const ARuntimeClass* cls, const ADe
 }
 
 bool SpecificFieldTypeVisitor::pushContainer(const ADDEntry* entry, bool, void* const* field, std::size_t) {
+    if (entry->holdsCOWPtrs() && m_access == Access::Change && !m_hasUnshared) unshare(*entry, *field);
     m_levels.push_back({entry, *field, m_ownersQueued});
     return false;
 }
@@ -89,23 +91,29 @@ bool SpecificFieldTypeVisitor::pushObject(const ADDEntry* entry, void* const* ob
 bool SpecificFieldTypeVisitor::visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass*,
                                             AddressField* pointer) {
     if (!followed && entry->IsOwner() && *pointer->field) ++m_ownersQueued;
-    if (m_access == Access::Change && *pointer->field && entry->IsOwner()) unshare(*entry, pointer->field);
+    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
+    if (m_access == Access::Change && schemas.unshareBlock && *pointer->field && entry->IsOwner() &&
+        schemas.isBlobClass(entry->GetRefClass()))
+        schemas.unshareBlock(pointer->field);
     return true;
 }
 
-void SpecificFieldTypeVisitor::unshare(const ADDEntry& entry, void** pointer) {
-    const ARuntimeClass* const cls = entry.GetRefClass();
-    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
-    if (schemas.unshareBlock && schemas.isBlobClass(cls))
-        schemas.unshareBlock(pointer);
-    else if (entry.getUnshare() && m_filter.mayHoldTarget(reconcileObjectClass(*pointer, cls)))
-        entry.getUnshare()(pointer);
+// Once for the walk, when the first object with several holders is met.
+void SpecificFieldTypeVisitor::unshare(const ADDEntry& entry, const void* field) {
+    entry.visitCOWPtrs(field, [this](void** pointer, const COWPtrType& type) {
+        m_hasUnshared |= *pointer && type.countReferences(*pointer) > 1;
+    });
+    if (!m_hasUnshared) return;
+    m_hasChanged |= unshareObjects(m_root, m_rootClass, [this](void* object, const ARuntimeClass* cls) {
+        return cls == m_filter.target() && wouldChange(object);
+    });
 }
 
 void SpecificFieldTypeVisitor::endWalk() {
     const std::vector<Level> waiting = std::exchange(m_waitingForRepair, {});
     for (const Level& level : waiting | std::views::reverse) removeDuplicates(*level.entry, level.container);
     const ARuntimeClass* const rootClass = std::exchange(m_rootClass, nullptr);
+    m_hasUnshared = false;
     if (std::exchange(m_hasChanged, false)) restoreOrderByTargets(rootClass);
 }
 

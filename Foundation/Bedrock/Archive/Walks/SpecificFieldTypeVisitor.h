@@ -8,8 +8,8 @@
 
 class SpecificFieldTypeVisitor : public StructureVisitor {
 public:
-    // A visitor that may change objects first gives each entity that it enters a block of its own, and each
-    // COWPtr an object of its own, so that the change does not reach their copies.
+    // A visitor that may change objects leaves copies of the model alone: it first gives each entity that it
+    // enters a block of its own, and the model copies of objects that others hold (UnsharedObjects.h).
     enum class Access { Change, Read };
 
     // The target must be registered: see Accessibility.h. Runs the dictionary analysis.
@@ -31,6 +31,8 @@ public:
 
     // Returns whether it has changed the object.
     virtual bool visitInstance(void* object) = 0;
+    // Whether visitInstance will change the object. Asked only about parts of what others hold as well.
+    virtual bool wouldChange(void* /*object*/) { return true; }
 
 private:
     struct Level { // a heap object, or a container
@@ -45,7 +47,7 @@ private:
     virtual bool shouldRebuildCorruptedContainers(const void* /*container*/, const AString& /*fieldName*/) {
         return false;
     }
-    void unshare(const ADDEntry& entry, void** pointer);
+    void unshare(const ADDEntry& entry, const void* field);
     bool changes(void* object); // calls visitInstance
     void restoreOrder(const Level& level);
     void restoreOrderByTargets(const ARuntimeClass* rootClass);
@@ -55,6 +57,7 @@ private:
     void* m_root = nullptr;
     const ARuntimeClass* m_rootClass = nullptr;
     bool m_hasChanged = false; // anything in this walk
+    bool m_hasUnshared = false;
     std::vector<Level> m_levels;
     std::size_t m_ownersQueued = 0;
     // Repaired from the back, so that each container comes before those that own it.

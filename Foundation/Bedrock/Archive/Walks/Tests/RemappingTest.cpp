@@ -22,8 +22,20 @@ struct ById {
 
 struct Style : Shared {
     BEDROCK_PERSISTENT(Style, Shared)
+    COWPtr<Style> m_parent;
 };
-BEDROCK_DEFINE_PERSISTENT(Style) {}
+BEDROCK_DEFINE_PERSISTENT(Style) { DD_ENTRY(m_parent); }
+
+struct BoldStyle : Style {
+    BEDROCK_PERSISTENT(BoldStyle, Style)
+};
+BEDROCK_DEFINE_PERSISTENT(BoldStyle) {}
+
+struct Sealed : Shared {
+    BEDROCK_PERSISTENT(Sealed, Shared)
+    Owner<Leaf> m_leaf;
+};
+BEDROCK_DEFINE_PERSISTENT(Sealed) { DD_ENTRY(m_leaf); }
 
 // Holds no id itself.
 struct Selection : AObject {
@@ -36,12 +48,22 @@ struct Drawing : AObject {
     BEDROCK_PERSISTENT(Drawing, AObject)
     vmk::Set<RefPtr<Shared>, ById> m_shared;
     Selection m_selection;
+    vmk::Map<int, RefPtr<Style>> m_live; // its pairs are of the class of the next ones
+    vmk::Map<int, COWPtr<Style>> m_named;
+    Arr<std::pair<int, COWPtr<Style>>> m_ranked;
     Arr<COWPtr<Style>> m_styles;
+    Arr<const Style*> m_chosen;
+    COWPtr<Sealed> m_sealed;
 };
 BEDROCK_DEFINE_PERSISTENT(Drawing) {
     DD_ENTRY(m_shared);
     DD_ENTRY(m_selection);
+    DD_ENTRY(m_live);
+    DD_ENTRY(m_named);
+    DD_ENTRY(m_ranked);
     DD_ENTRY(m_styles);
+    DD_ENTRY(m_chosen);
+    DD_ENTRY(m_sealed);
 }
 
 vmk::Set<ElementId> ids(std::initializer_list<int> numbers) {
@@ -98,14 +120,56 @@ TEST(IdentifierRemapper, OrdersContainersByTheNewIdsOfTheirTargets) {
     }
 }
 
-TEST(IdentifierRemapper, LeavesOtherModelsTheObjectsThatAreCopiedOnWriting) {
+template <class T = Style> T* withId(int id) {
+    T* const object = new T;
+    object->m_id = ElementId(id);
+    return object;
+}
+
+TEST(IdentifierRemapper, CopiesOnceWhatOthersHoldAndOnlyIfItChanges) {
+    enum { Changing, Heir, Constant, Private };
+    Style* const heir = withId(6);
+    heir->m_parent = withId(5);
     Drawing drawing;
-    drawing.m_styles = {new Style};
-    drawing.m_styles[0].unshare()->m_id = ElementId(5);
-    const COWPtr<Style> other = drawing.m_styles[0];
+    drawing.m_styles = {withId(5), heir, withId(6), withId(5)};
+    const Arr<COWPtr<Style>> before = {drawing.m_styles[Changing], heir, drawing.m_styles[Constant]};
+    const Style* const ownStyle = drawing.m_styles[Private].get();
+    const RefPtr<Style> live = withId(5);
+    drawing.m_live[0] = live;
+    for (int i = 0; i < 4; ++i) {
+        drawing.m_named[i] = drawing.m_styles[i];
+        drawing.m_ranked.appendOne({i, drawing.m_styles[i]});
+        drawing.m_chosen.appendOne(drawing.m_styles[i].get());
+    }
     remap(drawing, {{5, 7}});
-    EXPECT_EQ(drawing.m_styles[0]->m_id, ElementId(7));
-    EXPECT_EQ(other->m_id, ElementId(5));
+
+    EXPECT_EQ(drawing.m_styles[Changing]->m_id, ElementId(7));
+    EXPECT_EQ(before[Changing]->m_id, ElementId(5));
+    EXPECT_EQ(drawing.m_styles[Heir]->m_parent->m_id, ElementId(7));
+    EXPECT_EQ(before[Heir]->m_parent->m_id, ElementId(5));
+    EXPECT_EQ(drawing.m_styles[Constant], before[Constant]);
+    EXPECT_EQ(drawing.m_styles[Private].get(), ownStyle);
+    EXPECT_EQ(ownStyle->m_id, ElementId(7));
+    EXPECT_EQ(drawing.m_live[0], live);
+    EXPECT_EQ(live->m_id, ElementId(7));
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(drawing.m_named[i], drawing.m_styles[i]);
+        EXPECT_EQ(drawing.m_ranked[i].second, drawing.m_styles[i]);
+        EXPECT_EQ(drawing.m_chosen[i], drawing.m_styles[i].get());
+    }
+}
+
+TEST(IdentifierRemapper, RefusesToChangeWhatOthersHoldAndCannotBeCopied) {
+    Drawing drawings[2];
+    drawings[0].m_sealed = withId<Sealed>(5);
+    drawings[1].m_styles = {withId<BoldStyle>(5)}; // a copy would be a Style
+    for (Drawing& drawing : drawings) {
+        const COWPtr<Sealed> sealed = drawing.m_sealed;
+        const Arr<COWPtr<Style>> styles = drawing.m_styles;
+        EXPECT_THROW(remap(drawing, {{5, 7}}), InternalException);
+        EXPECT_EQ(sealed ? sealed->m_id : styles[0]->m_id, ElementId(5));
+        EXPECT_NO_THROW(remap(drawing, {{6, 7}}));
+    }
 }
 
 TEST(IdentifierRemapper, WorksDuringAFilePreview) {
