@@ -189,7 +189,9 @@ private:
                 if (!field.detached) continue;
                 if (std::ranges::find(tables, field.detached) == tables.end())
                     tables.push_back(field.detached);
-                cls.detachesPointers |= fieldContainsPointers(field);
+                if (!fieldContainsPointers(field)) continue;
+                cls.detachesPointers = true;
+                cls.detachesObjects |= field.innermost().kind != Kind::PlainPointer;
             }
         }
     }

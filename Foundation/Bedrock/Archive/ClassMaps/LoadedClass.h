@@ -92,6 +92,7 @@ public:
     std::vector<Step> steps;                            // for this class's own fields
     std::vector<const ADetached*> detachedTables;       // that the fields of all levels use
     bool detachesPointers = false;                      // one of those fields holds some
+    bool detachesObjects = false;                       // and not only plain ones
     std::vector<const ADDEntry*> structuredEntries;     // own running fields that hold more than plain values
     bool isCompleteLate = false;                        // see StoredField
     UInt64 minSize = 0;                                 // of a whole record; see StoredField::minElementSize

@@ -102,19 +102,18 @@ void GraphLoader::completeValues(const UpgradableObject::Load& load) {
     for (PendingUpgrade& value : m_values) value.object.runUpgrades(load);
 }
 
-// Embedded values first. What a detached field holds is complete when it is handed over, since nobody knows
-// what becomes of it.
+// Fields with pointers last, so that their upgrades can use what these lead to. Objects in a detached field
+// are complete when it is handed over, since nobody knows what becomes of them.
 void GraphLoader::handOverFields(const UpgradableObject::Load& load) {
     std::vector<PendingUpgrade*> detached;
-    for (const bool isEmbedded : {true, false}) {
+    for (const Turn turn : {Turn::EmbeddedValue, Turn::Object, Turn::WithPointers, Turn::WithObjects}) {
         for (PendingUpgrade& pending : m_upgrades | std::views::reverse) {
-            // Objects in the fields of an embedded value have to come before it.
-            const bool detachesPointers = pending.object.loadedClass().detachesPointers;
-            if ((pending.isEmbedded && !detachesPointers) != isEmbedded) continue;
-            if (detachesPointers)
+            if (pending.turn != turn) continue;
+            const bool detachesObjects = pending.object.loadedClass().detachesObjects;
+            if (detachesObjects)
                 for (PendingUpgrade* content : std::exchange(detached, {})) content->object.runUpgrades(load);
             std::vector<UpgradableObject::DetachedBlock> rest = pending.object.handOverFields(load);
-            if (detachesPointers) dropFields(std::move(rest));
+            if (detachesObjects) dropFields(std::move(rest));
             if (pending.position.isDetached) detached.push_back(&pending);
         }
     }

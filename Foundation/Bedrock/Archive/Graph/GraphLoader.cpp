@@ -101,14 +101,29 @@ void GraphLoader::LoadObject(void* object, const LoadedClass& cls, const Token& 
     if (m_loadOptions.m_upgradedOut) *m_loadOptions.m_upgradedOut = true;
     UpgradableObject upgradable(object, cls);
     if (m_depth == 0 || cls.containsPointers) {
-        m_upgrades.push_back({std::move(upgradable), m_position, m_depth > 0});
-        return LoadFields(object, cls, m_upgrades.back().object.detachedBlocks(), token);
+        queueUpgrade(std::move(upgradable));
+        const std::uint32_t outer = std::exchange(m_position.holder, std::uint32_t(m_upgrades.size()));
+        LoadFields(object, cls, m_upgrades.back().object.detachedBlocks(), token);
+        m_position.holder = outer;
+        return;
     }
     LoadFields(object, cls, upgradable.detachedBlocks(), token);
     if (cls.isOutdated)
         m_values.push_back({std::move(upgradable), m_position});
     else
         upgradable.runUpgrades({}); // they see nothing but the value
+}
+
+// Whatever contains or owns the object gets its detached fields later.
+void GraphLoader::queueUpgrade(UpgradableObject&& upgradable) {
+    const LoadedClass& cls = upgradable.loadedClass();
+    Turn turn = m_depth > 0 ? Turn::EmbeddedValue : Turn::Object;
+    if (cls.detachesPointers) turn = cls.detachesObjects ? Turn::WithObjects : Turn::WithPointers;
+    m_upgrades.push_back({std::move(upgradable), m_position, m_depth > 0, turn});
+    if (!cls.detachesPointers) return;
+    for (std::uint32_t i = m_position.holder; i > 0 && m_upgrades[i - 1].turn < turn;
+         i = m_upgrades[i - 1].position.holder)
+        m_upgrades[i - 1].turn = turn;
 }
 
 void GraphLoader::loadOwner(const StoredField& field, void** pointer, const Token& token) {
@@ -192,7 +207,8 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
     const ARuntimeClass* cls = stored.runtimeClass;
     const bool isOfSchema = cls && cls->getESSchema();
     Position position = {m_position.group, m_position.depth + m_depth + 1,
-                         m_position.schemaDepth + isOfSchema, m_position.isDetached};
+                         std::int16_t(m_position.schemaDepth + isOfSchema), m_position.isDetached,
+                         m_position.holder};
     if (position.schemaDepth > Archive::SchemaClasses::s_maxDepth)
         m_archive.fail(Archive::CorruptData, "entities are nested too deeply");
     void* object = nullptr;

@@ -35,9 +35,10 @@ private:
     // Where an object hangs in the graph.
     struct Position {
         std::uint32_t group = ObjectLinker::s_rootGroup;
-        int depth = 0;           // owners and embeddings since the last cut, see m_cuts
-        int schemaDepth = 0;     // objects of schemas, from the root to here
-        bool isDetached = false; // it lies in a detached field, or one owns it
+        int depth = 0;                // owners and embeddings since the last cut, see m_cuts
+        std::int16_t schemaDepth = 0; // objects of schemas, from the root to here
+        bool isDetached = false;      // it lies in a detached field, or one owns it
+        std::uint32_t holder = 0;     // with upgrades, innermost: its index in m_upgrades + 1, or 0
 
         friend bool operator==(Position, Position) = default;
     };
@@ -69,10 +70,13 @@ private:
         void* field;
         std::uint32_t group;
     };
+    // When the detached fields of an object are handed over.
+    enum class Turn { EmbeddedValue, Object, WithPointers, WithObjects };
     struct PendingUpgrade {
         UpgradableObject object;
         Position position;
         bool isEmbedded = false;
+        Turn turn = Turn::EmbeddedValue;
     };
 
     // GraphLoader.cpp: objects and their owners
@@ -81,6 +85,7 @@ private:
     void chooseUpgradeKey();
     void loadQueued(QueuedObject queued);
     void LoadObject(void* object, const LoadedClass& cls, const Token& ownerToken);
+    void queueUpgrade(UpgradableObject && upgradable);
     void loadOwner(const StoredField& field, void** pointer, const Token& token);
     void loadOwnedObject(const Owning& owning, const Token& token);
     void loadInPlace(const Owning& owning, const LoadedClass& cls, const Token& token);

@@ -35,7 +35,8 @@ void UpgradableObject::handOver(const Load& load, std::span<const DetachedBlock>
     if (blocks.empty()) return;
     for (const auto& [level, isKept] : m_class->levels) {
         if (!isKept) continue;
-        const ClassUpgradeContext context(load.topObject, load.topClass, level, load.key);
+        const ClassUpgradeContext context(load.topObject, load.topClass, level, load.key,
+                                          load.prepareTop ? &load.prepareTop : nullptr);
         for (const StoredField& field : level->storedFields) {
             const bool isWanted = field.isCompleteLate ? lateFields : plainFields;
             if (!field.detached || !isWanted) continue;

@@ -96,7 +96,7 @@ TEST_F(Upgrade, KeepsContainersInTheOrderOfARenamedField) {
     }
 }
 
-// The plan has renamed most of its fields. Sums of rooms and units of layers are new.
+// The plan and its floors have renamed most of their fields. Sums of rooms and units of layers are new.
 struct LayerOld {
     BEDROCK_PERSISTENT_VALUE(LayerOld)
     double m_thickness = 0;
@@ -112,17 +112,26 @@ struct RoomOld : AObject {
     Arr<WallOld*> m_walls;
 };
 BEDROCK_DEFINE_PERSISTENT(RoomOld) { DD_ENTRY(m_walls); }
+struct FloorOld : AObject {
+    BEDROCK_PERSISTENT(FloorOld, AObject)
+    Arr<Owner<RoomOld>> m_rooms;
+    int m_height = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(FloorOld) {
+    DD_ENTRY(m_rooms);
+    DD_ENTRY(m_height);
+}
 struct PlanOld : AObject {
     BEDROCK_PERSISTENT(PlanOld, AObject)
     Arr<LayerOld> m_layers;
     Arr<Owner<WallOld>> m_walls;
-    Arr<Owner<RoomOld>> m_rooms;
+    Arr<Owner<FloorOld>> m_floors;
     int m_unit = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(PlanOld) {
     DD_ENTRY(m_layers);
     DD_ENTRY(m_walls);
-    DD_ENTRY(m_rooms);
+    DD_ENTRY(m_floors);
     DD_ENTRY(m_unit);
 }
 
@@ -149,36 +158,57 @@ struct WallNew : ElementNew {
 BEDROCK_DEFINE_PERSISTENT(WallNew) {}
 struct RoomNew : AObject {
     BEDROCK_PERSISTENT(RoomNew, AObject)
-    Arr<WallNew*> m_walls;
+    struct ByLength {
+        bool operator()(const WallNew* a, const WallNew* b) const { return a->m_length < b->m_length; }
+    };
+    vmk::Set<WallNew*, ByLength> m_byLength;
     int m_sum = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(RoomNew) {
-    DD_ENTRY(m_walls);
+    DD_ENTRY(m_byLength);
     DD_ENTRY(m_sum);
+    dd.detached<Arr<WallNew*>>("m_walls", [](RoomNew& room, Arr<WallNew*>& walls, Context) {
+        room.m_byLength.insert(walls.begin(), walls.end());
+    });
 }
+struct FloorNew : AObject {
+    BEDROCK_PERSISTENT(FloorNew, AObject)
+    Arr<Owner<RoomNew>> m_spaces;
+    int m_clearance = 0;
+};
 struct PlanNew : AObject {
     BEDROCK_PERSISTENT(PlanNew, AObject)
     Arr<LayerNew> m_coats;
     Arr<Owner<WallNew>> m_walls;
-    Arr<Owner<RoomNew>> m_spaces;
+    Arr<Owner<FloorNew>> m_storeys;
     int m_factor = 0;
 };
+BEDROCK_DEFINE_PERSISTENT(FloorNew) {
+    DD_ENTRY(m_spaces);
+    DD_ENTRY(m_clearance);
+    dd.detached<Arr<Owner<RoomNew>>>("m_rooms", [](FloorNew& floor, Arr<Owner<RoomNew>>& rooms, Context) {
+        floor.m_spaces = std::move(rooms);
+    });
+    dd.detached<int>("m_height", [](FloorNew& floor, int& height, Context context) {
+        floor.m_clearance = height * static_cast<PlanNew*>(context.getTopLevelAObject())->m_factor;
+    });
+}
 BEDROCK_DEFINE_PERSISTENT(PlanNew) {
     DD_ENTRY(m_coats);
     DD_ENTRY(m_walls);
-    DD_ENTRY(m_spaces);
+    DD_ENTRY(m_storeys);
     DD_ENTRY(m_factor);
     dd.detached<Arr<LayerNew>>(
         "m_layers", [](PlanNew& plan, Arr<LayerNew>& layers, Context) { plan.m_coats.concat(layers); });
-    dd.detached<Arr<Owner<RoomNew>>>("m_rooms", [](PlanNew& plan, Arr<Owner<RoomNew>>& rooms, Context) {
-        plan.m_spaces = std::move(rooms);
+    dd.detached<Arr<Owner<FloorNew>>>("m_floors", [](PlanNew& plan, Arr<Owner<FloorNew>>& floors, Context) {
+        plan.m_storeys = std::move(floors);
     });
     dd.detached<int>("m_unit", [](PlanNew& plan, int& unit, Context) { plan.m_factor = unit; });
 }
 
 const DDInit upgrades([](DD& dd) {
     dd.addUpgrade<RoomNew>("cf1a7a64-9c0c-4a3e-8f0e-6b0c8b6f1c01", [](RoomNew& room, Context) {
-        for (const WallNew* wall : room.m_walls) room.m_sum += wall->m_length;
+        for (const WallNew* wall : room.m_byLength) room.m_sum += wall->m_length;
     });
     dd.addUpgrade<LayerNew>("cf1a7a64-9c0c-4a3e-8f0e-6b0c8b6f1c02", [](LayerNew& layer, Context context) {
         layer.m_thickness *= static_cast<PlanNew*>(context.getTopLevelAObject())->m_factor;
@@ -190,17 +220,20 @@ TEST_F(Upgrade, FindsDetachedFieldsHandedOverInAllObjects) {
     old.m_unit = 25;
     old.m_layers.resize(1);
     old.m_layers[0].m_thickness = 10;
-    old.m_rooms.appendOne(makeOwner<RoomOld>());
+    old.m_floors.appendOne(makeOwner<FloorOld>());
+    old.m_floors[0]->m_height = 3;
+    old.m_floors[0]->m_rooms.appendOne(makeOwner<RoomOld>());
     for (const int inches : {10, 20}) {
         old.m_walls.appendOne(makeOwner<WallOld>());
         old.m_walls.last()->m_inches = inches;
-        old.m_rooms[0]->m_walls.appendOne(old.m_walls.last().get());
+        old.m_floors[0]->m_rooms[0]->m_walls.appendOne(old.m_walls.last().get());
     }
     const Owner<PlanNew> plan = updated<PlanNew>(old);
     EXPECT_EQ(plan->m_coats[0].m_thickness, 250);
     EXPECT_EQ(plan->m_walls[0]->m_length, 1000) << "by the upgrades of a new base class";
     EXPECT_EQ(plan->m_walls[0]->m_finished, 1);
-    EXPECT_EQ(plan->m_spaces[0]->m_sum, 30);
+    EXPECT_EQ(plan->m_storeys[0]->m_clearance, 75);
+    EXPECT_EQ(plan->m_storeys[0]->m_spaces[0]->m_sum, 30);
 }
 
 // Each note changes what is still to be upgraded: the note before it, and the tags of the board.
