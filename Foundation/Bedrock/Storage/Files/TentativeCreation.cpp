@@ -3,6 +3,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Storage/Files/GenerateNameForNewTempFile.h"
 #include "Platform/Files/AccessRights.h"
+#include "Platform/Files/FileLock.h"
 #include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
@@ -132,6 +133,8 @@ void TentativeFileCreation::commitContents() {
     if (!m_ok || m_areContentsCommitted) return;
     m_ok = false;
     m_file.Close(); // a layer above it, such as a CompressFile, may have done so already
+    if (m_draftPath == m_path)
+        platform::lockFile(platform::descriptorOf(m_formerFile.m_hFile), LOCK_SH | LOCK_NB);
     if (!platform::flushToDisk(platform::toNative(m_draftPath))) throwErrno(m_path);
     m_ok = m_areContentsCommitted = true;
 }

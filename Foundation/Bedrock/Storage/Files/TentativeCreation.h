@@ -53,7 +53,8 @@ public:
     bool ok() const { return m_ok; }
     CFile* getFile() { return &m_file; }
 
-    // Closes the file. Both throw CFileException* when that fails; the creation can then only be undone.
+    // Closes the file; a new one can then be read. Both throw CFileException* when that fails; the creation
+    // can then only be undone.
     void commitContents();
     void commitCreation();
 

@@ -108,6 +108,7 @@ TEST(TentativeFileCreation, ANewFileIsNotGivenToAnotherCreationBeforeItIsCommitt
             file.getFile()->Write("new", 3);
             file.commitContents();
             EXPECT_FALSE(TentativeFileCreation(path).ok());
+            EXPECT_TRUE(CopyFileW(path, inTestFolder(u"copy"), /*failIfExists=*/false));
             if (commits) file.commitCreation();
         }
         EXPECT_EQ(contentOf(path), commits ? "new" : "(none)");
