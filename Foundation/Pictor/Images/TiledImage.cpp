@@ -320,6 +320,7 @@ void TiledImage::storeTile(TilePosition position, const void* data) {
 }
 
 void TiledImage::notifyOfStoredTiles() {
+    const std::lock_guard untilAllAreNotified(m_reactors); // also by another thread that has taken the list
     std::vector<TilePosition> stored;
     {
         const std::lock_guard lock(m_storedMutex);
