@@ -43,13 +43,13 @@ bool lockWhole(int descriptor) {
     return fcntl(descriptor, F_OFD_SETLK, &lock) == 0;
 }
 
-// A separate file lies in a folder of its own, into which nobody else can look.
-std::string separateFolderOf(const std::string& temporary) { return temporary + "~"; }
+// A separate file, or the folder that hides it.
+std::string separateNameOf(const std::string& temporary) { return temporary + "~"; }
 
 // True if there is none.
-bool removeSeparateFolder(const std::string& temporary) {
+bool removeSeparate(const std::string& temporary) {
     std::error_code error;
-    std::filesystem::remove_all(separateFolderOf(temporary), error);
+    std::filesystem::remove_all(separateNameOf(temporary), error);
     return !error;
 }
 
@@ -57,7 +57,7 @@ bool removeSeparateFolder(const std::string& temporary) {
 bool removeAbandoned(const std::string& temporary) {
     const Descriptor file(open(temporary.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
     if (!file || !lockWhole(file.get()) || !isNamed(file.get(), temporary)) return false;
-    return removeSeparateFolder(temporary) && unlink(temporary.c_str()) == 0;
+    return removeSeparate(temporary) && unlink(temporary.c_str()) == 0;
 }
 
 // Makes the first temporary file that is free in the folder. Returns its descriptor, or -1 with errno set.
@@ -132,7 +132,7 @@ FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
 FileReplacement::~FileReplacement() { removeTemporary(); }
 
 void FileReplacement::removeTemporary() {
-    if (!m_separate.empty()) removeSeparateFolder(m_temporary);
+    if (!m_separate.empty()) removeSeparate(m_temporary);
     m_separate.clear();
     if (!m_temporary.empty()) unlink(std::exchange(m_temporary, {}).c_str());
     // Only now, or the name might already be that of another writer.
@@ -150,9 +150,14 @@ bool FileReplacement::write(std::string_view content) {
 }
 
 const std::string& FileReplacement::separateFile() {
-    if (!m_temporary.empty() && removeSeparateFolder(m_temporary) &&
-        mkdir(separateFolderOf(m_temporary).c_str(), 0700) == 0)
-        m_separate = separateFolderOf(m_temporary) + "/new";
+    if (!m_separate.empty() || m_temporary.empty() || !removeSeparate(m_temporary)) return m_separate;
+    const std::string name = separateNameOf(m_temporary);
+    struct stat old;
+    const bool isPrivate = stat(m_target.c_str(), &old) == 0 && !(old.st_mode & S_IROTH);
+    if (!isPrivate)
+        m_separate = name;
+    else if (mkdir(name.c_str(), 0700) == 0) // takes some milliseconds on a large volume
+        m_separate = name + "/new";
     return m_separate;
 }
 

@@ -27,8 +27,8 @@ public:
 
     int descriptor() const { return m_descriptor; }
     bool write(std::string_view content);
-    // For a writer that makes its file itself: returns a path where there is none yet, in a private folder,
-    // or an empty one on failure. That file then counts instead of the descriptor.
+    // For a writer that makes its file itself: returns a path where there is none yet, or an empty one on
+    // failure. That file then counts instead of the descriptor.
     const std::string& separateFile();
 
     // After a power cut there is either the old or the new content. A file that replaces none does not wait
