@@ -27,7 +27,7 @@ enum class ArchiveStream;
 
 // What the running dictionary has in the place where a file refers to a class.
 struct ClassPlace {
-    enum Use { Owned, Embedded, Base, Root };
+    enum Use { Owned, Embedded, Base, Root, Reference };
 
     const ARuntimeClass* cls = nullptr; // null: unknown
     Use use = Owned;
@@ -167,6 +167,7 @@ private:
     bool m_isGenerating = false; // definitions are read in the order of m_storedClasses
     bool m_isGenerated = false;
     bool m_hasStoredAll = false;
+    bool m_isStoringReferred = false;
     bool m_mayLackDefinitions = false;
     bool m_isDoubtful = false;
     bool m_oldLoadFormat = false;

@@ -2,6 +2,7 @@
 
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/ClassMaps/FieldMatcher.h"
+#include "Bedrock/Archive/Dictionary/PairSerialization.h"
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
@@ -38,6 +39,11 @@ public:
         return isExact ? Exact : taken;
     }
 
+    // What the file also defines under its present name is no other class of that file.
+    bool isPossible(const ARuntimeClass& cls, bool isOwner) const {
+        return isOwner || !m_maps.definesName(cls.getClassPersistentName());
+    }
+
 private:
     static bool isFromFuture(const ClassDefinition& stored, const ADDTable& table) {
         const std::vector<DDImpl::ClassUpgrade>& upgrades = table.getClassUpgrades();
@@ -63,8 +69,10 @@ private:
 
     int fitOf(const ARuntimeClass& cls, const ClassReference& stored) const {
         if (stored.definition) {
-            const auto named = dictionaryAnalysis().findStoredName(stored.definition->name).classes;
-            return std::ranges::find(named, &cls) == named.end() ? Refused : fitOf(cls, *stored.definition);
+            const auto [named, ownerCount] = dictionaryAnalysis().findStoredName(stored.definition->name);
+            const auto found = std::size_t(std::ranges::find(named, &cls) - named.begin());
+            const bool isMeant = found < named.size() && isPossible(cls, found < ownerCount);
+            return isMeant ? fitOf(cls, *stored.definition) : Refused;
         }
         const PersistentClass* const known = m_maps.lookupTag(stored.tag);
         const bool isBeingDefined = !known && stored.tag != 0;
@@ -89,19 +97,25 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
                                         ArchiveClassMaps& maps, const AArchiveImpl& archive) {
     const auto [classes, ownerCount] = dictionaryAnalysis().findStoredName(definition.name);
     if (classes.empty()) return nullptr;
-    if (classes.size() == 1 && ownerCount == 1) return classes[0]; // nearly always
+    const Comparison comparison(maps, archive.getVersion());
+    if (classes.size() == 1 && ownerCount == 1) { // nearly always
+        // But what a pair or a class without objects embeds may have been taken for another class.
+        const bool mayBeOther =
+            PairSerialization::isPairName(definition.name) || place.use == ClassPlace::Reference;
+        const bool isOther =
+            mayBeOther && !place.declares(classes[0]) && comparison.fitOf(*classes[0], definition) == Refused;
+        return isOther ? nullptr : classes[0];
+    }
     if (place.cls && std::ranges::none_of(classes, [&](auto* cls) { return place.admits(cls); }))
         return chooseRunningClass(definition, {}, maps, archive); // other places may follow
 
-    const Comparison comparison(maps, archive.getVersion());
     const ARuntimeClass* best = nullptr;
     int bestFit = 0;
     AString others;
     for (std::size_t i = 0; i < classes.size(); ++i) {
         const ARuntimeClass* const cls = classes[i];
         const bool isOwner = i < ownerCount;
-        // What the file also defines under its present name is no other class of that file.
-        if (!place.admits(cls) || (!isOwner && maps.definesName(cls->getClassPersistentName()))) continue;
+        if (!place.admits(cls) || !comparison.isPossible(*cls, isOwner)) continue;
         const int fit = comparison.fitOf(*cls, definition);
         // Without its root the model could not be opened.
         const bool isEnough = isOwner || place.use == ClassPlace::Root ? fit != Refused : fit == Exact;

@@ -116,7 +116,8 @@ LoadedClass& ArchiveClassMaps::matchDefinition(const ClassDefinition& definition
     matchBaseClass(definition, record, archive);
     matchTable(definition, record, archive);
     if (m_warnOnClassMismatch) warnOfFieldsMovedFromBases(record);
-    for (const ClassReference& referred : definition.referredClasses) matchReference(referred, {}, archive);
+    for (const ClassReference& referred : definition.referredClasses)
+        matchReference(referred, {nullptr, ClassPlace::Reference}, archive);
     return record;
 }
 

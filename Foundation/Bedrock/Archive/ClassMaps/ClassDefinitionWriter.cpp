@@ -10,6 +10,7 @@
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
+#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <algorithm>
@@ -117,7 +118,8 @@ const PersistentClass& ArchiveClassMaps::storeClassOf(const void* object, const 
 
 const PersistentClass& ArchiveClassMaps::storeClass(const ARuntimeClass* cls, ArchiveStream stream,
                                                     AArchiveImpl& archive) {
-    if (const PersistentClass* const known = lookupClass(cls)) {
+    const PersistentClass* const known = lookupClass(cls);
+    if (known && (!known->isOnlyReferredTo || m_isStoringReferred)) {
         archive.getStream(stream) << known->tag;
         return *known;
     }
@@ -216,7 +218,12 @@ void ArchiveClassMaps::writeADDTable(const ADDTable* table, AArchiveImpl& archiv
 
     format << table->getSchemaNumber() << std::uint32_t(record.getFields().size() + referred.size());
     for (const PersistentClass::FieldInfo& field : record.getFields()) writeADDEntry(*field.entry, archive);
+    const TemporaryValueSetter storingReferred(m_isStoringReferred, m_isStoringReferred || !referred.empty());
+    const std::size_t first = m_storedClasses.size();
     for (const ARuntimeClass* cls : referred) writeReferredClass(*cls, archive);
+    if (!referred.empty())
+        for (std::size_t i = first; i < m_storedClasses.size(); ++i)
+            m_storedClasses[i]->isOnlyReferredTo = true;
 
     format << std::uint32_t(table->getClassUpgrades().size());
     for (const DDImpl::ClassUpgrade& upgrade : table->getClassUpgrades())

@@ -73,7 +73,10 @@ public:
     std::vector<BlobRun> blobRuns; // by first field
     bool isWholeBlob = false;      // an object is read as one block
     bool containsPointers = false;
-    bool holdsClassRefs = false; // only set for storing
+    // Only set for storing. A class that is only referred to is defined again for its objects: which class
+    // of that name is meant, a load can tell by their place, but not by a reference.
+    bool holdsClassRefs = false;
+    bool isOnlyReferredTo = false;
     bool isForgettable = true;
     bool isStrictlyForgettable = true;
     bool is3PartyClass = false; // its direct base is `A3PartyObject`

@@ -14,11 +14,13 @@ namespace {
 struct Roof : AObject {
     BEDROCK_PERSISTENT(Roof, AObject)
     Owner<AObject> m_frame;
+    ARuntimeClassRef m_covering = nullptr;
     ElementId m_id;
     int m_pitch = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(Roof) {
     DD_ENTRY(m_frame);
+    DD_ENTRY(m_covering);
     DD_ENTRY(m_id);
     DD_ENTRY(m_pitch);
 }
@@ -135,6 +137,14 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseExactlyItsFiel
     const std::string labels = define({.name = "std::pair< int, Label >",
                                        .tag = 14,
                                        .fields = {field("first", Int), field("second", Object) + label}});
+    const std::string ownLabel =
+        define({.name = "Label", .tag = 14, .fields = {field("m_number", Int)}}); // second::Label
+    const std::string spares =
+        define({.name = "std::pair< bool, Label >",
+                .tag = 15,
+                .fields = {field("first", Bool), field("second", Object) + u16(14)}}); // of first::Label
+    const std::string sleeper = define({.name = "Sleeper", .tag = 14, .fields = {old}});
+    const std::string firstSleeper = define({.name = "FirstSleeper", .tag = 15, .fields = {old}});
     const struct {
         NewClass stored;
         const char* loadedAs; // null: the object is dropped
@@ -159,6 +169,12 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseExactlyItsFiel
          nullptr,
          "first::Bolt or second::Bolt"},
         {{.name = "Cabinet", .fields = {field("m_labels", Object | Collection) + labels}}, "second::Cabinet"},
+        {{.name = "Gone",
+          .fields = {field("m_label", Object) + ownLabel, field("m_spares", Object | Collection) + spares}},
+         nullptr},
+        {{.name = "Track",
+          .fields = {field("m_last", Object) + sleeper, field("m_first", Object) + firstSleeper}},
+         "second::Track"},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.stored.name + " as " + (test.loadedAs ? test.loadedAs : "nothing"));
@@ -237,6 +253,16 @@ TEST_F(Module, AModelLoadsAfterItsClassesWereGivenNamesOfTheirOwn) {
     EXPECT_EQ(stored(*reader.load<Roof>()), bytes);
     EXPECT_TRUE(reader.maps->oldLoadFormat());
     EXPECT_FALSE(mentions(reports.warnings, "may be objects of "));
+}
+
+// Only the cabinet tells which label is meant.
+TEST_F(Module, AReferenceToAClassDoesNotDecideOfWhichClassObjectsAre) {
+    loadModule(NAMESAKE_MODULE);
+    Roof roof;
+    roof.m_covering = findClass("first::Label");
+    roof.m_frame = static_cast<AObject*>(findClass("first::Drawer")->createObject());
+    const Owner<Roof> loaded = TestReader(withStoredName(stored(roof), "Drawer", "Cabinet")).load<Roof>();
+    EXPECT_EQ(loaded->m_frame->getRuntimeClass_(), findClass("second::Cabinet"));
 }
 
 } // namespace

@@ -53,8 +53,12 @@ BEDROCK_DEFINE_PERSISTENT(Label) { DD_ENTRY(m_text); }
 struct Drawer : AObject {
     BEDROCK_PERSISTENT(Drawer, AObject)
     vmk::Map<int, Label> m_labels = {{3, Label()}};
+    vmk::Map<bool, Label> m_spares;
 };
-BEDROCK_DEFINE_PERSISTENT(Drawer) { DD_ENTRY(m_labels); }
+BEDROCK_DEFINE_PERSISTENT(Drawer) {
+    DD_ENTRY(m_labels);
+    DD_ENTRY(m_spares);
+}
 
 } // namespace first
 
@@ -66,6 +70,12 @@ struct Sleeper {
     int m_age = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(Sleeper) { DD_ENTRY(m_age); }
+
+struct Track : AObject {
+    BEDROCK_PERSISTENT(Track, AObject)
+    int m_length = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(Track) { DD_ENTRY(m_length); }
 
 struct Settings : AObject {
     BEDROCK_PERSISTENT(Settings, AObject)
