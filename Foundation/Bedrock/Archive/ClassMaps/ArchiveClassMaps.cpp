@@ -6,6 +6,7 @@
 #include "Bedrock/Archive/Graph/AArchive.h"
 #include "Bedrock/Archive/Graph/AArchiveHeader.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Storage/MemoryFiles/MemFile.h"
@@ -37,7 +38,7 @@ void ArchiveClassMaps::reinitialize() {
     m_isGenerated = false;
     m_hasStoredAll = false;
     m_mayLackDefinitions = false;
-    m_isDoubtful = false;
+    m_doubtfulClasses.clear();
     m_oldLoadFormat = false;
     m_discardedFields = false;
     for (unsigned tag = 0; tag < DDImpl::s_firstClassTag; ++tag) {
@@ -96,6 +97,15 @@ const PersistentClass* ArchiveClassMaps::lookupLoadedClass(const char* runtimeNa
 
 bool ArchiveClassMaps::definesName(const char* persistentName) const {
     return std::ranges::find(m_definedNames, persistentName) != m_definedNames.end();
+}
+
+void ArchiveClassMaps::noteDoubt(const ARuntimeClass& cls) {
+    m_doubtfulClasses.insert(&cls);
+    const auto noteTarget = [&](const ADDEntry& entry) {
+        if (entry.IsPtrType()) m_doubtfulClasses.insert(entry.GetRefClass());
+        return false;
+    };
+    Archive::hasFieldThat(noteTarget, &cls);
 }
 
 const LoadedClass* ArchiveClassMaps::findLoadedClass(const ARuntimeClass* cls) const {

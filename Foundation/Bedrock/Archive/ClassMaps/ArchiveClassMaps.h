@@ -13,6 +13,7 @@
 #include <mutex>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 class AArchive;
@@ -106,10 +107,10 @@ public:
     // type, of which there are no objects.
     const LoadedClass* loadClass(AArchiveImpl& archive, const ClassPlace& place = {});
     const LoadedClass* findLoadedClass(const ARuntimeClass* cls) const;
-    // Whether some class may have been taken for another of its name. Objects that do not fit their places
-    // are then dropped instead of refused.
-    bool isDoubtful() const { return m_isDoubtful; }
-    void noteDoubt() { m_isDoubtful = true; }
+    // Whether the class, or one with a pointer to it, may have been taken for another of its name. Objects
+    // that do not fit their places for that are dropped instead of refused.
+    bool isDoubtful(const ARuntimeClass* cls) const { return m_doubtfulClasses.contains(cls); }
+    void noteDoubt(const ARuntimeClass& cls);
     // Bytes that may hold definitions were not read. Classes are numbered as they come, so from now on a
     // definition that does not carry the next tag is refused: it would take the place of a missed class.
     void noteUnreadBytes(const AArchiveImpl& archive);
@@ -164,12 +165,12 @@ private:
     Latch<ClassMap> m_stableLoadMap;
     mutable std::mutex m_embeddedClassMutex;
     std::unordered_map<const ADDEntry*, const PersistentClass*> m_embeddedClasses;
+    std::unordered_set<const ARuntimeClass*> m_doubtfulClasses;
     bool m_isGenerating = false; // definitions are read in the order of m_storedClasses
     bool m_isGenerated = false;
     bool m_hasStoredAll = false;
     bool m_isStoringReferred = false;
     bool m_mayLackDefinitions = false;
-    bool m_isDoubtful = false;
     bool m_oldLoadFormat = false;
     bool m_discardedFields = false;
     bool m_warnOnClassMismatch = true;

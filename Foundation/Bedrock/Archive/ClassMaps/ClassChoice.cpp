@@ -132,7 +132,7 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
         }
     }
     if (place.declares(best)) return best;
-    maps.noteDoubt();
+    if (best) maps.noteDoubt(*best);
     if (others.isEmpty() || !maps.warnsOnClassMismatch()) return best;
     const AString name(definition.name.c_str());
     // Under a place of its own, since each place warns only once.

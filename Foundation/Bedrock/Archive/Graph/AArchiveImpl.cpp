@@ -1,7 +1,9 @@
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
 
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/Dictionary/ADDEntry.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
+#include "Bedrock/Core/Classes/ARuntimeClass.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Storage/MemoryFiles/MemFileHandle.h"
@@ -95,7 +97,10 @@ void AArchiveImpl::fail(Archive::Cause cause, const AString& detail, SourcePlace
     Archive::throwException(cause, detail, getFileName(), place);
 }
 
-void AArchiveImpl::refuseMisplaced(const AString& problem) const {
-    if (!m_classMaps->isDoubtful()) fail(Archive::CorruptData, problem);
+void AArchiveImpl::refuseMisplaced(const ADDEntry& pointer, const ARuntimeClass& cls) const {
+    const AString problem = AString().format("%s cannot %s an object of class %s", pointer.getName(),
+                                             pointer.IsOwner() ? "own" : "point to", cls.getQualifiedName());
+    if (!m_classMaps->isDoubtful(&cls) && !m_classMaps->isDoubtful(pointer.GetRefClass()))
+        fail(Archive::CorruptData, problem);
     dbgWarn(/*line=*/0, getFileName(), problem + ", and it is dropped"); // once for each file
 }

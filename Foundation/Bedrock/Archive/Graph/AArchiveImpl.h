@@ -7,6 +7,8 @@
 #include "Bedrock/Archive/Graph/AArchiveHeader.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 
+class ADDEntry;
+class ARuntimeClass;
 class CFile;
 class MemFileHandle;
 
@@ -80,9 +82,9 @@ public:
     // Throws an Archive::Exception that names this archive's file.
     [[noreturn]] void fail(Archive::Cause cause, const AString& detail = {},
                            SourcePlace place = SourcePlace::current()) const;
-    // The same for an object that its place cannot hold. Only warns, and then the caller drops the object, if
-    // a class may have been taken for another of its name.
-    void refuseMisplaced(const AString& problem) const;
+    // The same for an object of a class to which the pointer must not lead. Only warns, and then the caller
+    // drops the object, if either class may have been taken for another of its name.
+    void refuseMisplaced(const ADDEntry& pointer, const ARuntimeClass& cls) const;
 
 private:
     class SectionReader;

@@ -216,8 +216,7 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
     if (pointer) {
         const ARuntimeClass* const declared = entry.GetRefClass();
         if (cls && cls != declared && !cls->isDerivedFrom(declared)) {
-            m_archive.refuseMisplaced(AString().format("%s cannot own an object of class %s", entry.getName(),
-                                                       cls->getQualifiedName()));
+            m_archive.refuseMisplaced(entry, *cls);
             cls = nullptr;
         }
         if (isShared(entry) && !Archive::isReferenceCounted(declared))
@@ -263,7 +262,7 @@ void* GraphLoader::allocateObject(const LoadedClass& stored, bool isWanted) {
     if (stored.isOutsideKind) return Load3PObject(cls);
     if (!cls) return nullptr;
     void* const object = cls->createObject();
-    if (!object && !m_archive.getClassMaps()->isDoubtful()) {
+    if (!object && !m_archive.getClassMaps()->isDoubtful(cls)) {
         m_archive.fail(Archive::CorruptData,
                        AString().format("AArchiveImpl::allocateObject: can't create object of class %s.",
                                         cls->getName()));

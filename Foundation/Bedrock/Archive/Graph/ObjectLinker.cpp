@@ -47,8 +47,7 @@ bool ObjectLinker::check(const Link& link) const {
     if (!target.object) return true;
     const ARuntimeClass* const declared = link.entry->GetRefClass();
     if (target.cls && target.cls != declared && !target.cls->isDerivedFrom(declared)) {
-        m_archive.refuseMisplaced(AString().format("%s cannot point to an object of class %s",
-                                                   link.entry->getName(), target.cls->getQualifiedName()));
+        m_archive.refuseMisplaced(*link.entry, *target.cls);
         return false;
     }
     if (link.entry->IsOwner() && (target.role == Role::Sole || !Archive::isReferenceCounted(declared)))

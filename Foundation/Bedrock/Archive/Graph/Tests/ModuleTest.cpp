@@ -235,6 +235,23 @@ TEST_F(Module, AModelOpensIfAClassIsTakenForAnother) {
     EXPECT_TRUE(mentions(reports.warnings, "m_rails cannot own an object of class Part, and it is dropped"));
 }
 
+TEST_F(Module, AClassThatMayBeAnotherDoesNotExcuseDamageElsewhere) {
+    loadModule(NAMESAKE_MODULE);
+    const std::string start =
+        define({.name = "Roof", .fields = {field("m_frame", Object | Owned)}}) + u32(untagged) +
+        define({.name = "Assembly", .tag = 13, .fields = {field("m_parts", Object | Owned | Collection)}});
+    const std::string bolt =
+        define({.name = "Bolt",
+                .tag = 14,
+                .fields = {field("m_name", String), field("m_color", Int), field("m_gauge", Int)}});
+    const std::string note = define({.name = "Note", .tag = 15});
+    const Owner<Roof> roof = TestReader(start + u32(1) + u32(2) + bolt + std::string(12, '\0')).load<Roof>();
+    EXPECT_FALSE(static_cast<Assembly&>(*roof->m_frame).m_parts[0]);
+    EXPECT_EQ(
+        TestReader(start + u32(2) + u32(2) + bolt + u32(3) + note + std::string(12, '\0')).loadFailure(),
+        Archive::CorruptData);
+}
+
 std::string withStoredName(std::string bytes, const std::string& name, const std::string& newName) {
     const std::string stored = u16(std::uint16_t(name.size())) + name;
     return bytes.replace(bytes.find(stored), stored.size(), u16(std::uint16_t(newName.size())) + newName);
