@@ -159,17 +159,17 @@ template <class Policy> EventDispatcher<Policy>::~EventDispatcher() {
     for (EventDispatcher* const child : m_children) child->m_parent = nullptr;
 }
 
-template <class Policy> bool EventDispatcher<Policy>::isForCaller(Event& event) {
-    if (!EventDispatcherManager::isAlive()) return false;
+template <class Policy> bool EventDispatcher<Policy>::isDispatching() {
     noteThread();
-    if (!m_isShared.load(std::memory_order_relaxed)) return true;
-    callTracked(event);
-    return false;
+    return EventDispatcherManager::isAlive();
 }
 
-template <class Policy> [[gnu::noinline]] void EventDispatcher<Policy>::callTracked(Event& event) const {
+template <class Policy>
+void EventDispatcher<Policy>::callTracked(Event& event, const Places* block, std::size_t i) const {
     const Calling calling;
-    callObservers(event, [&calling](const Place& place) { return calling.begin(place); });
+    for (; block; block = block->next, i = 0)
+        for (; i < block->used; ++i)
+            if (Observer* const observer = calling.begin(block->places[i])) observer->handleEvent(event);
 }
 
 template <class Policy> void EventDispatcher<Policy>::noteThread() {

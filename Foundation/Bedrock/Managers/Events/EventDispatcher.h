@@ -85,8 +85,13 @@ public:
     // Observers are called in order of registration, except that a new one takes the first freed place. They
     // may register and unregister observers during the call.
     void raiseEvent(Event& event, FriendOf<typename Policy::Root>) {
-        if (m_firstPlaces && isForCaller(event))
-            callObservers(event, [](const Place& place) { return place.load(std::memory_order_acquire); });
+        if (!m_firstPlaces || !isDispatching()) return;
+        for (const Places* block = m_firstPlaces; block; block = block->next)
+            for (std::size_t i = 0; i < block->used; ++i)
+                if (Observer* const observer = block->places[i].load(std::memory_order_acquire)) {
+                    if (m_isShared.load(std::memory_order_relaxed)) return callTracked(event, block, i);
+                    observer->handleEvent(event);
+                }
     }
 
     const char* getUniqueName() const { return m_uniqueName; }
@@ -110,14 +115,8 @@ private:
     };
 
     void noteThread(); // the calling one, for m_isShared
-    // Returns whether the caller is to call the observers. If calls are tracked, it has called them already.
-    bool isForCaller(Event& event);
-    void callTracked(Event& event) const;
-    template <class Find> void callObservers(Event& event, Find find) const {
-        for (const Places* block = m_firstPlaces; block; block = block->next)
-            for (std::size_t i = 0; i < block->used; ++i)
-                if (Observer* const observer = find(block->places[i])) observer->handleEvent(event);
-    }
+    bool isDispatching();
+    void callTracked(Event& event, const Places* block, std::size_t i) const; // from this place on
     Place* appendPlace();
     Place* findFreePlace();
     void registerObserverInternal(ObserverId id, Observer* observer, bool isDirect);

@@ -11,6 +11,7 @@
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <future>
 #include <thread>
 
 namespace {
@@ -135,6 +136,17 @@ TEST_F(EventsTest, NeverReachAnObserverThatHasLeftOnAnotherThread) {
     other.join();
     isOver = true;
     worker.join();
+}
+
+TEST_F(EventsTest, HoldAnObserverThatAnotherThreadRegisteredMeanwhile) {
+    std::future<void> leaving;
+    a.onEvent = [&](MutableEvent&) { std::thread([&] { root.registerObserver(other, &b); }).join(); };
+    b.onEvent = [&](MutableEvent&) {
+        leaving = std::async(std::launch::async, [&] { root.unregisterObserver(other, &b); });
+        EXPECT_EQ(leaving.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+    };
+    root.registerObserver(id, &a);
+    EXPECT_THAT(raise<Derived>(), ElementsAre("a", "b"));
 }
 
 TEST_F(EventsTest, AskEveryObserverAndOneVetoDecides) {
