@@ -27,8 +27,9 @@ const TCHAR* const s_file = u"EventDispatcher";
 struct Call {
     std::atomic<const void*> observer = nullptr;
     std::atomic<pthread_t> thread = 0;
-    Call* next = nullptr;     // of all records
-    Call* nextFree = nullptr; // of the thread's that are not in use
+    std::atomic<bool> isLeaving = false; // the observer unregisters itself, and waits for its other calls
+    Call* next = nullptr;                // of all records
+    Call* nextFree = nullptr;            // of the thread's that are not in use
 };
 
 constinit std::atomic<Call*> g_calls = nullptr; // never freed
@@ -83,15 +84,30 @@ private:
     Call* const m_call;
 };
 
-// Waits until no other thread calls the observer, which is in no place any more.
+// Marks the calling thread's calls of the observer. Returns false if there are none.
+bool markLeaving(const void* observer, bool isLeaving) {
+    bool isCalled = false;
+    for (Call* call = g_calls; call; call = call->next) {
+        if (call->observer != observer || call->thread != pthread_self()) continue;
+        call->isLeaving = isLeaving;
+        isCalled = true;
+    }
+    return isCalled;
+}
+
+// Waits until no other thread calls the observer, which is in no place any more. Calls in which it waits here
+// itself do not wait for each other.
 void awaitCalls(const void* observer) {
     if (!g_calls) return;
     static const bool isRegistered =
         syscall(SYS_membarrier, MEMBARRIER_CMD_REGISTER_PRIVATE_EXPEDITED, 0, 0) == 0;
     if (!isRegistered || syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0))
         usleep(1000); // by then the other processors' writes have arrived as well
+    const bool isCalled = markLeaving(observer, true);
     for (const Call* call = g_calls; call; call = call->next)
-        while (call->observer == observer && call->thread != pthread_self()) usleep(100);
+        while (call->observer == observer && call->thread != pthread_self() && !(isCalled && call->isLeaving))
+            usleep(100);
+    markLeaving(observer, false);
 }
 
 // A forked child has no other thread that could end a call.
@@ -235,7 +251,10 @@ void EventDispatcher<Policy>::registerObserverInternal(ObserverId id, Observer* 
 template <class Policy> void EventDispatcher<Policy>::unregisterObserver(ObserverId id, Observer* pObserver) {
     std::unique_lock lock(g_treeLock);
     const auto found = m_observers.find(id);
-    if (found == m_observers.end()) return;
+    if (found == m_observers.end()) {
+        lock.unlock();
+        return awaitCalls(pObserver); // it may have unregistered itself in a call that goes on
+    }
     if (!found->second.isDirect || found->second.observer != pObserver) {
         lock.unlock();
         throw ArgumentException(

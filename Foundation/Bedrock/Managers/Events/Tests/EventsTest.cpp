@@ -10,6 +10,7 @@
 
 #include <gmock/gmock.h>
 
+#include <barrier>
 #include <functional>
 #include <future>
 #include <thread>
@@ -147,6 +148,28 @@ TEST_F(EventsTest, HoldAnObserverThatAnotherThreadRegisteredMeanwhile) {
     };
     root.registerObserver(id, &a);
     EXPECT_THAT(raise<Derived>(), ElementsAre("a", "b"));
+}
+
+TEST_F(EventsTest, HoldAnObserverThatLeavesInItsOwnCallsOnTwoThreads) {
+    struct Leaving final : EventObserver<MutableEventPolicy> {
+        AString getObserverName() const override { return "Leaving"; }
+        void handleEvent(MutableEvent&) override {
+            calls.arrive_and_wait();
+            dispatcher.unregisterObserver(own, this);
+            auto owner = std::async(std::launch::async, [this] { dispatcher.unregisterObserver(own, this); });
+            EXPECT_EQ(owner.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+            owners[next++] = std::move(owner);
+        }
+        MutableEvent::Dispatcher& dispatcher = MutableEvent::getDispatcherStatic();
+        const ObserverId own = ObserverId::generateGenericObserverId();
+        std::barrier<> calls{2};
+        std::atomic<int> next = 0;
+        std::future<void> owners[2]; // they end after the calls
+    } observer;
+    root.registerObserver(observer.own, &observer);
+    std::thread first([] { Derived().raise(); }), second([] { Derived().raise(); });
+    first.join();
+    second.join();
 }
 
 TEST_F(EventsTest, AskEveryObserverAndOneVetoDecides) {
