@@ -207,10 +207,10 @@ template <class Policy> auto EventDispatcher<Policy>::appendPlace() -> Place* {
     return &last.places[last.used++];
 }
 
-template <class Policy> auto EventDispatcher<Policy>::findFreePlace() -> Place* {
+template <class Policy> auto EventDispatcher<Policy>::findFreePlace(const Place* former) -> Place* {
     for (Places& block : m_dispatchList)
         for (std::size_t i = 0; i < block.used; ++i)
-            if (!block.places[i]) return &block.places[i];
+            if (Place& place = block.places[i]; !place || &place == former) return &place;
     return appendPlace();
 }
 
@@ -237,13 +237,12 @@ template <class Policy> void EventDispatcher<Policy>::registerObserver(ObserverI
 template <class Policy>
 void EventDispatcher<Policy>::registerObserverInternal(ObserverId id, Observer* observer, bool isDirect) {
     const auto found = m_observers.find(id);
-    if (found != m_observers.end()) {
-        if (found->second.isDirect) return; // holds for the dispatchers below as well
-        *found->second.place = nullptr;
-    }
+    if (found != m_observers.end() && found->second.isDirect) return; // holds for the dispatchers below too
+    Place* const former = found != m_observers.end() ? found->second.place : nullptr;
     noteThread();
-    Place* const place = findFreePlace();
+    Place* const place = findFreePlace(former);
     *place = observer;
+    if (former && former != place) *former = nullptr; // an event raised meanwhile has reached one of the two
     m_observers[id] = {observer, isDirect, place};
     for (EventDispatcher* const child : m_children) child->registerObserverInternal(id, observer, false);
 }
@@ -261,11 +260,11 @@ template <class Policy> void EventDispatcher<Policy>::unregisterObserver(Observe
             FunctionId(s_file, __LINE__, "EventDispatcher::unregisterObserver"), "pObserver",
             "unregisterObserver() was called in a different way from registerObserverDynamic()");
     }
-    unregisterObserverInternal(id, pObserver, true);
-    if (m_parent) {
-        const auto inherited = m_parent->m_observers.find(id);
-        if (inherited != m_parent->m_observers.end())
-            registerObserverInternal(id, inherited->second.observer, false);
+    if (m_parent && m_parent->m_observers.contains(id)) {
+        found->second.isDirect = false;
+        registerObserverInternal(id, m_parent->m_observers.find(id)->second.observer, false);
+    } else {
+        unregisterObserverInternal(id, pObserver, true);
     }
     lock.unlock();
     awaitCalls(pObserver);

@@ -118,7 +118,7 @@ private:
     bool isDispatching();
     void callTracked(Event& event, const Places* block, std::size_t i) const; // from this place on
     Place* appendPlace();
-    Place* findFreePlace();
+    Place* findFreePlace(const Place* former); // which counts as free
     void registerObserverInternal(ObserverId id, Observer* observer, bool isDirect);
     void unregisterObserverInternal(ObserverId id, Observer* observer, bool isDirect);
     void forgetAllPointersToPossiblyStaticObjects();
