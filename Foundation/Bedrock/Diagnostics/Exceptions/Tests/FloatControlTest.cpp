@@ -52,15 +52,11 @@ TEST(FPExceptionMasker, LeavesRoundingAndDenormalNumbersAlone) {
 
 TEST(StructuredException, IsThrownForAMemberOfANullObject) {
     SKIP_UNDER_TSAN();
-    struct Room {
-        int area;
-        AString name;
-    };
-    Room* volatile none = nullptr;
+    AString* volatile member = reinterpret_cast<AString*>(8); // of a null object
     const AString hall = u"Hall";
     const StructuredExceptionTranslator translator;
-    EXPECT_EQ(caught([&] { AString name = none->name; }), "EXCEPTION_ACCESS_VIOLATION");
-    EXPECT_EQ(caught([&] { none->name = hall; }), "EXCEPTION_ACCESS_VIOLATION");
+    EXPECT_EQ(caught([&] { AString name = *member; }), "EXCEPTION_ACCESS_VIOLATION");
+    EXPECT_EQ(caught([&] { *member = hall; }), "EXCEPTION_ACCESS_VIOLATION");
 }
 
 TEST(StructuredException, KeepsACodeThatHasNoName) {
