@@ -89,8 +89,8 @@ TEST(ThreadTags, AreListedForAllThreads) {
 }
 
 TEST(Threads, StartInAForkedChildWhateverOthersWereDoing) {
-#ifdef __SANITIZE_THREAD__
-    GTEST_SKIP() << "the sanitizer lets no child start threads";
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "the sanitizers have locks of their own, which can stay locked in the child";
 #endif
     std::atomic<bool> isOver = false;
     std::thread others([&] {
