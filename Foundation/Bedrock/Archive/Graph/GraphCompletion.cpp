@@ -105,6 +105,9 @@ void GraphLoader::completeValues(const UpgradableObject::Load& load) {
 // Fields with pointers last, so that their upgrades can use what these lead to. Objects in a detached field
 // are complete when it is handed over, since nobody knows what becomes of them.
 void GraphLoader::handOverFields(const UpgradableObject::Load& load) {
+    for (const bool isEmbedded : {true, false})
+        for (PendingUpgrade& pending : m_upgrades | std::views::reverse)
+            if (pending.isEmbedded == isEmbedded) pending.object.handOverPlainFields(load);
     std::vector<PendingUpgrade*> detached;
     for (const Turn turn : {Turn::EmbeddedValue, Turn::Object, Turn::WithPointers, Turn::WithObjects}) {
         for (PendingUpgrade& pending : m_upgrades | std::views::reverse) {

@@ -26,8 +26,12 @@ template <class Key> struct Named {
 struct StyleOld : AObject {
     BEDROCK_PERSISTENT(StyleOld, AObject)
     AString m_name;
+    Arr<StyleOld*> m_similar;
 };
-BEDROCK_DEFINE_PERSISTENT(StyleOld) { DD_ENTRY_AS(m_name, "m_title"); }
+BEDROCK_DEFINE_PERSISTENT(StyleOld) {
+    DD_ENTRY_AS(m_name, "m_title");
+    DD_ENTRY(m_similar);
+}
 struct KeyOld : Named<KeyOld> {
     BEDROCK_PERSISTENT_VALUE(KeyOld)
     AString m_name;
@@ -48,10 +52,15 @@ BEDROCK_DEFINE_PERSISTENT(CatalogOld) {
 struct StyleNew : AObject {
     BEDROCK_PERSISTENT(StyleNew, AObject)
     AString m_name;
+    vmk::Set<StyleNew*, ByName> m_relatives;
 };
 BEDROCK_DEFINE_PERSISTENT(StyleNew) {
     DD_ENTRY(m_name);
+    DD_ENTRY(m_relatives);
     dd.detached<AString>("m_title", [](StyleNew& style, AString& title, Context) { style.m_name = title; });
+    dd.detached<Arr<StyleNew*>>("m_similar", [](StyleNew& style, Arr<StyleNew*>& similar, Context) {
+        for (StyleNew* const each : similar) style.m_relatives.insert(each);
+    });
 }
 struct KeyNew : Named<KeyNew> {
     BEDROCK_PERSISTENT_VALUE(KeyNew)
@@ -87,9 +96,12 @@ TEST_F(Upgrade, KeepsContainersInTheOrderOfARenamedField) {
         key.m_name = name;
         old.m_keys.insert(key);
     }
+    for (const Owner<StyleOld>& style : old.m_styles)
+        for (const Owner<StyleOld>& other : old.m_styles) style->m_similar.appendOne(other.get());
     const Owner<CatalogNew> catalog = updated<CatalogNew>(old);
     for (const Owner<StyleNew>& style : catalog->m_styles) {
         EXPECT_TRUE(catalog->m_index.contains(style.get()));
+        EXPECT_EQ(style->m_relatives.size(), 3);
         KeyNew key;
         key.m_name = style->m_name;
         EXPECT_TRUE(catalog->m_keys.contains(key));
