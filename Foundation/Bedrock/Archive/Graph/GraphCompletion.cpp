@@ -15,6 +15,8 @@
 #include <ranges>
 #include <unordered_set>
 
+using EarlyFields = UpgradableObject::EarlyFields;
+
 GenericOwner GraphLoader::finish() {
     if (!m_root) return {};
     if (m_linker.hasUnresolved()) {
@@ -77,7 +79,7 @@ void GraphLoader::runUpgrades() {
     UpgradableObject::Load load = {m_root.get(), m_root.getClass(), m_upgradeKey};
     UpgradableObject* const first = m_upgrades.empty() ? nullptr : &m_upgrades.front().object;
     if (first && first->address() == m_root.get())
-        load.prepareTop = [&load, first] { first->handOverPlainFields(load); };
+        load.prepareTop = [&load, first] { first->handOverEarly(load, EarlyFields::AllPlain); };
     completeValues(load);
     sortContainers();
     const bool isOutdated = std::ranges::any_of(
@@ -107,7 +109,8 @@ void GraphLoader::completeValues(const UpgradableObject::Load& load) {
 void GraphLoader::handOverFields(const UpgradableObject::Load& load) {
     for (const bool isEmbedded : {true, false})
         for (PendingUpgrade& pending : m_upgrades | std::views::reverse)
-            if (pending.isEmbedded == isEmbedded) pending.object.handOverPlainFields(load);
+            if (pending.isEmbedded == isEmbedded && pending.object.address() != m_root.get())
+                pending.object.handOverEarly(load, EarlyFields::Leading);
     std::vector<PendingUpgrade*> detached;
     for (const Turn turn : {Turn::EmbeddedValue, Turn::Object, Turn::WithPointers, Turn::WithObjects}) {
         for (PendingUpgrade& pending : m_upgrades | std::views::reverse) {

@@ -20,26 +20,28 @@ void* UpgradableObject::placeIn(std::span<const DetachedBlock> blocks, const Sto
 
 std::vector<UpgradableObject::DetachedBlock> UpgradableObject::handOverFields(const Load& load) {
     std::vector<DetachedBlock> blocks = std::exchange(m_blocks, {});
-    const bool hasPlainFields = std::exchange(m_hasPlainFields, false);
-    handOver(load, blocks, hasPlainFields, /*lateFields=*/true);
+    handOver(load, blocks, m_earlyFields, /*late=*/true);
     return blocks;
 }
 
-void UpgradableObject::handOverPlainFields(const Load& load) {
-    const bool hasPlainFields = std::exchange(m_hasPlainFields, false);
-    handOver(load, m_blocks, hasPlainFields, /*lateFields=*/false);
+void UpgradableObject::handOverEarly(const Load& load, EarlyFields fields) {
+    if (m_earlyFields != EarlyFields::None) return;
+    m_earlyFields = fields;
+    handOver(load, m_blocks, fields, /*late=*/false);
 }
 
-void UpgradableObject::handOver(const Load& load, std::span<const DetachedBlock> blocks, bool plainFields,
-                                bool lateFields) const {
+void UpgradableObject::handOver(const Load& load, std::span<const DetachedBlock> blocks, EarlyFields early,
+                                bool late) const {
     if (blocks.empty()) return;
+    bool isLate = early == EarlyFields::None;
     for (const auto& [level, isKept] : m_class->levels) {
         if (!isKept) continue;
         const ClassUpgradeContext context(load.topObject, load.topClass, level, load.key,
                                           load.prepareTop ? &load.prepareTop : nullptr);
         for (const StoredField& field : level->storedFields) {
-            const bool isWanted = field.isCompleteLate ? lateFields : plainFields;
-            if (!field.detached || !isWanted) continue;
+            if (!field.detached) continue;
+            isLate = field.isCompleteLate || (isLate && early != EarlyFields::AllPlain);
+            if (isLate != late) continue;
             if (!m_object) return;
             const ADDEntry& entry = *field.entry;
             void* const value = placeIn(blocks, field);

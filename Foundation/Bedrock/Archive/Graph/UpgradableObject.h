@@ -40,19 +40,25 @@ public:
     // Hands the detached fields to the object, those of base classes first. Returns the blocks with what the
     // object has left in them.
     std::vector<DetachedBlock> handOverFields(const Load& load);
-    // Hands over only those that were complete as soon as they were read.
-    void handOverPlainFields(const Load& load);
+    // Fields that need not wait for their turn, since they were complete as soon as they were read.
+    enum class EarlyFields {
+        None,
+        Leading,  // those before all others, whose upgrades theirs may rely on
+        AllPlain, // in case that somebody else relies on them now
+    };
+    // Does nothing the second time.
+    void handOverEarly(const Load& load, EarlyFields fields);
     // For each level of the class, base first: version upgraders, class upgrades. Does nothing the second
     // time.
     void runUpgrades(const Load& load);
 
 private:
-    void handOver(const Load& load, std::span<const DetachedBlock> blocks, bool plainFields,
-                  bool lateFields) const;
+    void handOver(const Load& load, std::span<const DetachedBlock> blocks, EarlyFields early,
+                  bool late) const;
     void runUpgraders(const LoadedClass& level, const ClassUpgradeContext& context) const;
 
     void* m_object; // null when it is complete, or an upgrade has destroyed it
     const LoadedClass* m_class;
     std::vector<DetachedBlock> m_blocks;
-    bool m_hasPlainFields = true; // that are still to be handed over
+    EarlyFields m_earlyFields = EarlyFields::None; // that have been handed over
 };

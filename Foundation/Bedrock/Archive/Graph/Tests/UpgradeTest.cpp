@@ -108,7 +108,8 @@ TEST_F(Upgrade, KeepsContainersInTheOrderOfARenamedField) {
     }
 }
 
-// The plan and its floors have renamed most of their fields. Sums of rooms and units of layers are new.
+// The plan and its floors have renamed most of their fields, and ceilings have moved from floors to rooms.
+// Sums of rooms and units of layers are new.
 struct LayerOld {
     BEDROCK_PERSISTENT_VALUE(LayerOld)
     double m_thickness = 0;
@@ -128,10 +129,12 @@ struct FloorOld : AObject {
     BEDROCK_PERSISTENT(FloorOld, AObject)
     Arr<Owner<RoomOld>> m_rooms;
     int m_height = 0;
+    int m_ceiling = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(FloorOld) {
     DD_ENTRY(m_rooms);
     DD_ENTRY(m_height);
+    DD_ENTRY(m_ceiling);
 }
 struct PlanOld : AObject {
     BEDROCK_PERSISTENT(PlanOld, AObject)
@@ -175,10 +178,12 @@ struct RoomNew : AObject {
     };
     vmk::Set<WallNew*, ByLength> m_byLength;
     int m_sum = 0;
+    int m_ceiling = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(RoomNew) {
     DD_ENTRY(m_byLength);
     DD_ENTRY(m_sum);
+    DD_ENTRY(m_ceiling);
     dd.detached<Arr<WallNew*>>("m_walls", [](RoomNew& room, Arr<WallNew*>& walls, Context) {
         room.m_byLength.insert(walls.begin(), walls.end());
     });
@@ -203,6 +208,9 @@ BEDROCK_DEFINE_PERSISTENT(FloorNew) {
     });
     dd.detached<int>("m_height", [](FloorNew& floor, int& height, Context context) {
         floor.m_clearance = height * static_cast<PlanNew*>(context.getTopLevelAObject())->m_factor;
+    });
+    dd.detached<int>("m_ceiling", [](FloorNew& floor, int& ceiling, Context) {
+        for (const Owner<RoomNew>& room : floor.m_spaces) room->m_ceiling = ceiling;
     });
 }
 BEDROCK_DEFINE_PERSISTENT(PlanNew) {
@@ -234,6 +242,7 @@ TEST_F(Upgrade, FindsDetachedFieldsHandedOverInAllObjects) {
     old.m_layers[0].m_thickness = 10;
     old.m_floors.appendOne(makeOwner<FloorOld>());
     old.m_floors[0]->m_height = 3;
+    old.m_floors[0]->m_ceiling = 240;
     old.m_floors[0]->m_rooms.appendOne(makeOwner<RoomOld>());
     for (const int inches : {10, 20}) {
         old.m_walls.appendOne(makeOwner<WallOld>());
@@ -245,6 +254,7 @@ TEST_F(Upgrade, FindsDetachedFieldsHandedOverInAllObjects) {
     EXPECT_EQ(plan->m_walls[0]->m_length, 1000) << "by the upgrades of a new base class";
     EXPECT_EQ(plan->m_walls[0]->m_finished, 1);
     EXPECT_EQ(plan->m_storeys[0]->m_clearance, 75);
+    EXPECT_EQ(plan->m_storeys[0]->m_spaces[0]->m_ceiling, 240) << "after the field before";
     EXPECT_EQ(plan->m_storeys[0]->m_spaces[0]->m_sum, 30);
 }
 
