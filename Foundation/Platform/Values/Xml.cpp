@@ -208,6 +208,14 @@ void startElement(void* context, const xmlChar* name, const xmlChar* prefix, con
                           defaultedCount, attributes);
 }
 
+// The parser hands a long text over in pieces, and refuses to join more than 10 MB of them otherwise.
+void appendText(void* context, const xmlChar* text, int length) {
+    auto* const parser = static_cast<xmlParserCtxt*>(context);
+    parser->options |= XML_PARSE_HUGE;
+    xmlSAX2Characters(context, text, length);
+    parser->options &= ~XML_PARSE_HUGE;
+}
+
 Int64 countNames(const xmlElementContent* content) {
     Int64 names = 0;
     for (; content; content = content->c2) // the parser bounds the depth of the other branch
@@ -402,7 +410,7 @@ bool XmlDocument::take(const std::string& text, const char* encoding, Blanks bla
     parser->sax->startElementNs = startElement;
     // Whatever xmlKeepBlanksDefault says: `blanks` decides.
     parser->keepBlanks = 1;
-    parser->sax->ignorableWhitespace = parser->sax->characters;
+    parser->sax->ignorableWhitespace = parser->sax->characters = appendText;
     const int options = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
                         XML_PARSE_NODICT; // nodes may change documents
     std::string_view unread = text;

@@ -103,10 +103,8 @@ TEST(Xml, RefusesSmallFilesThatWouldTakeMinutes) {
         {"many attributes", "<a" + repeated(5000, " b", "=''") + "/>", true},
         {"many defaults", withDefaults(20, 10'000), true},
         {"mixed content", "<!DOCTYPE a [<!ELEMENT a (#PCDATA" + repeated(3000, "|b", "") + ")*>]><a/>", true},
-        {"a long tag behind 10 MB",
-         "<a>" + repeated(11, ("<b/>" + std::string(1'000'000, 'x')).c_str(), "") + "<b c='" +
-             std::string(600, 'x') + "'/></a>",
-         true},
+        {"a long tag behind a text of 11 MB",
+         "<a>" + std::string(11'000'000, 'x') + "<b c='" + std::string(600, 'x') + "'/></a>", true},
     };
     for (const auto& test : cases) {
         const CString path = inTestFolder(u"costly.xml");
