@@ -227,28 +227,30 @@ Size2i ImageViewTransform::offsetOf(const Layout& layout) const {
 // more of the image is read.
 void ImageViewTransform::coverTurnedTarget(Layout& layout, bool roundedShears) const {
     constexpr int mostMargins = 4;
+    constexpr double edge = 3; // in target pixels; rounding moves the borders of a turned image
     const Rectangle2i whole({0, 0}, orientedSize(m_imageSize, layout.orientation));
     // One target pixel on each side, and at least one of the image.
     const int across = std::clamp(ceilToInt(1 / layout.scale.x), 1, whole.size().width),
               down = std::clamp(ceilToInt(1 / layout.scale.y), 1, whole.size().height);
-    const auto enlarged = [&](Rectangle2i region, int margins) {
-        const Rectangle2i larger(region.minX - margins * across, region.minY - margins * down,
-                                 region.maxX + margins * across, region.maxY + margins * down);
-        whole.intersect(larger, region);
-        return region;
+    const auto liesOnImage = [&layout](int x, int y) {
+        if (layout.isCovered) return true;
+        Vector2d toPixel(x, y);
+        toPixel.rotate(-layout.angle);
+        const auto [left, top] = layout.corner + toPixel;
+        return std::min({left, top, layout.extent.x - left, layout.extent.y - top}) >= edge;
     };
-    const auto inputOf = [this](Layout part, const Rectangle2i& region) {
-        part.region = region;
-        const Vector2d size = part.scaledSize();
-        return Rotate::BoxInput{{ceilToInt(size.x), ceilToInt(size.y)}, offsetOf(part)};
-    };
-    const Rectangle2i largest = enlarged(layout.region, mostMargins);
-    const Rotate::BoxInput most = inputOf(layout, largest);
-    if (std::max(most.size.width, most.size.height) == INT_MAX) return;
-    while (layout.region != largest &&
-           !Rotate::fills(m_targetSize, inputOf(layout, layout.region), layout.isCovered ? nullptr : &most,
-                          layout.angle, *m_image->rep()->dataModel(), roundedShears, m_keepAlpha))
-        layout.region = enlarged(layout.region, 1);
+    for (int margin = 0; margin < mostMargins && layout.region != whole; ++margin) {
+        const Vector2d size = layout.scaledSize();
+        if (std::max(size.x, size.y) > INT_MAX ||
+            Rotate::fills(m_targetSize, offsetOf(layout), {ceilToInt(size.x), ceilToInt(size.y)},
+                          layout.angle, *m_image->rep()->dataModel(), roundedShears, m_keepAlpha,
+                          liesOnImage))
+            return;
+        const Rectangle2i& region = layout.region;
+        const Rectangle2i larger(region.minX - across, region.minY - down, region.maxX + across,
+                                 region.maxY + down);
+        whole.intersect(Rectangle2i(larger), layout.region);
+    }
 }
 
 ImagePixel ImageViewTransform::background() const {

@@ -133,22 +133,14 @@ private:
 
 } // namespace
 
-bool Rotate::fills(const Size2i& boxSize, const BoxInput& part, const BoxInput* whole, double angle,
-                   const DataModel& model, bool rounded, bool keepAlpha) {
+bool Rotate::fills(const Size2i& boxSize, const Size2i& corner, const Size2i& inputSize, double angle,
+                   const DataModel& model, bool rounded, bool keepAlpha,
+                   const std::function<bool(int x, int y)>& counts) {
     const std::optional<ShearMethod> method = shearMethodFor(model, rounded, keepAlpha);
     if (!method) return true;
-    const auto insideTest = [&](const BoxInput& input) {
-        const ShearTrace trace(input.size, angle, model, *method);
-        const Size2i start = trace.outputPositionOf(input.corner);
-        return [=](int x, int y) { return trace.isInside(start.width + x, start.height + y); };
-    };
-    const auto isInPart = insideTest(part), isInWhole = insideTest(whole ? *whole : part);
-    // The two round differently, so the edge of the whole input does not count.
-    const auto isMissing = [&](int x, int y) {
-        constexpr int edge = 2;
-        return !isInPart(x, y) && (!whole || (isInWhole(x - edge, y) && isInWhole(x + edge, y) &&
-                                              isInWhole(x, y - edge) && isInWhole(x, y + edge)));
-    };
+    const ShearTrace trace(inputSize, angle, model, *method);
+    const auto [left, top] = trace.outputPositionOf(corner);
+    const auto isMissing = [&](int x, int y) { return !trace.isInside(left + x, top + y) && counts(x, y); };
     // The input is convex, so the border of the box tells.
     for (int x = 0; x < boxSize.width; ++x)
         if (isMissing(x, 0) || isMissing(x, boxSize.height - 1)) return false;

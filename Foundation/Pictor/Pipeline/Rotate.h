@@ -7,6 +7,8 @@
 #include "Pictor/Pipeline/ShearInterface.h"
 #include "Pictor/Pixels/DataBuffer.h"
 
+#include <functional>
+
 namespace Pictor {
 
 class Rotate final : public ImageFilter {
@@ -29,15 +31,11 @@ public:
     // Replaces a position in the input, which may lie outside of it, by the position in the output.
     void mapPoint(Size2i& point) const;
 
-    // An input, and the first pixel of a box in the output as a position in it.
-    struct BoxInput {
-        Size2i size;
-        Size2i corner;
-    };
-    // Whether a part of an input makes up every pixel of a box in the output that the whole input makes up,
-    // or every pixel if `whole` is null.
-    static bool fills(const Size2i& boxSize, const BoxInput& part, const BoxInput* whole, double angle,
-                      const DataModel& model, bool rounded, bool keepAlpha);
+    // Whether such an input alone makes up every pixel of a box in the output that `counts`. `corner` is the
+    // box's first pixel as a position in the input.
+    static bool fills(const Size2i& boxSize, const Size2i& corner, const Size2i& inputSize, double angle,
+                      const DataModel& model, bool rounded, bool keepAlpha,
+                      const std::function<bool(int x, int y)>& counts);
 
     // Move a point as an X shear, or a `YShear` by -shear, moves the pixels of an image of that size.
     static void adjustEdge(const Size2i& size, double shear, Point2d& point);

@@ -144,11 +144,13 @@ TEST_F(ViewTest, EveryTargetPixelOnTheImageShowsIt) {
         }
 }
 
+// All bytes are 100.
+Rows plainRows(const DataModel& model, const Size2i& size) {
+    return Rows(size.height, Bytes(size.width * model.bitsPerPixel() / 8, 100));
+}
+
 TEST_F(ViewTest, ATurnedViewInsideTheImageHasNoBackground) {
     const Size2i target{40, 30};
-    const auto plainRows = [](const DataModel& model, const Size2i& size) {
-        return Rows(size.height, Bytes(size.width * model.bitsPerPixel() / 8, 100));
-    };
     const RgbGrayModel gray;
     const RgbModel16i wideColor;
     const DataModel numbers(SampleFormat::Signed, PixelSize::Bits32, 32);
@@ -166,25 +168,32 @@ TEST_F(ViewTest, ATurnedViewInsideTheImageHasNoBackground) {
 TEST_F(ViewTest, ATurnedViewDrawnInTilesHasNoSeams) {
     constexpr int side = 40, all = 6 * side;
     constexpr double edge = 4; // of the image, where it fades into the background
-    const Image plain(grays(Rows(100, Bytes(100, 200))));
-    for (const double zoom : {0.6, 1.0, 2.3})
-        for (double angle = 0.004; angle < 6.3; angle += 0.37) {
-            const View whole = centered({100, 100}, {all, all}, zoom, angle);
-            const double extent = 100 * zoom;
-            const Matrix3x3 toImage = Matrix3x3::fromFrames(whole, {{0, 0}, {extent, 0}, {0, extent}});
-            for (int tile = 0; tile < 36; ++tile) {
-                const int left = tile % 6 * side, top = tile / 6 * side;
-                View part = whole;
-                part.origin = Point2d(whole.origin.x - left, whole.origin.y - top);
-                const Rows rows = drawn(plain, {side, side}, part, Nearest);
-                for (int at = 0; at < side * side; ++at) {
-                    Point2d place(left + at % side, top + at / side);
-                    place.transform(toImage);
-                    if (std::min({place.x, place.y, extent - place.x, extent - place.y}) < edge) continue;
-                    ASSERT_EQ(rows[at / side][at % side], 200) << zoom << " " << angle << " " << tile;
+    const RgbGrayModel gray;
+    const DataModel numbers(SampleFormat::Signed, PixelSize::Bits32, 32);
+    for (const DataModel* const model : std::initializer_list<const DataModel*>{&gray, &numbers}) {
+        const Image plain(providerOf(*model, plainRows(*model, {100, 100})));
+        const int pixelBytes = model->bitsPerPixel() / 8;
+        for (const double zoom : {0.6, 1.0, 2.3})
+            for (double angle = 0.004; angle < 6.3; angle += 0.37) {
+                const View whole = centered({100, 100}, {all, all}, zoom, angle);
+                const double extent = 100 * zoom;
+                const Matrix3x3 toImage = Matrix3x3::fromFrames(whole, {{0, 0}, {extent, 0}, {0, extent}});
+                for (int tile = 0; tile < 36; ++tile) {
+                    const int left = tile % 6 * side, top = tile / 6 * side;
+                    View part = whole;
+                    part.origin = Point2d(whole.origin.x - left, whole.origin.y - top);
+                    const Rows rows = drawn(plain, {side, side}, part, Nearest);
+                    for (int at = 0; at < side * side; ++at) {
+                        Point2d place(left + at % side, top + at / side);
+                        place.transform(toImage);
+                        if (std::min({place.x, place.y, extent - place.x, extent - place.y}) < edge) continue;
+                        const int highestByte = (at % side + 1) * pixelBytes - 1;
+                        ASSERT_EQ(rows[at / side][highestByte], 100)
+                            << describe(*model) << " " << zoom << " " << angle << " " << tile;
+                    }
                 }
             }
-        }
+    }
 }
 
 TEST_F(ViewTest, NothingIsBuiltForAViewThatShowsNothing) {
