@@ -21,12 +21,16 @@ PICTOR_VECTORISED bool toPixelWords(std::byte* row, int width, std::uint32_t lea
 
 } // namespace
 
-DisplayPipe::DisplayPipe(RowProviderPtr rows, ModelKind mode, bool* sawTransparent)
-    : m_sawTransparent(sawTransparent) {
+DisplayPipe::DisplayPipe(RowProviderPtr rows, ModelKind mode, bool* sawTransparent) {
     if (sawTransparent) *sawTransparent = false;
-    connectInput(mode == ModelKind::Bitonal ? withModel(std::move(rows), BitonalModel())
-                                            : withModel(Raster::withRedFirst(std::move(rows)), RgbModel()));
-    init(input().size());
+    if (mode == ModelKind::Bitonal) {
+        connectInput(withModel(std::move(rows), BitonalModel()));
+        init(input().size());
+    } else {
+        connectInput(withModel(Raster::withRedFirst(std::move(rows)), RgbModel()));
+        init(input().size(), RgbModel());
+        if (input().dataModel()->bitsUsed() == 32) m_sawTransparent = sawTransparent;
+    }
 }
 
 void DisplayPipe::nextRow(DataBuffer& row) {

@@ -15,5 +15,5 @@ public:
     int rowsLeft() const override { return input().rowsLeft(); }
 
 private:
-    bool* const m_sawTransparent;
+    bool* m_sawTransparent = nullptr; // also null for rows without an alpha
 };
