@@ -99,9 +99,7 @@ bool markLeaving(const void* observer, bool isLeaving) {
 // itself do not wait for each other.
 void awaitCalls(const void* observer) {
     if (!g_calls) return;
-    static const bool isRegistered =
-        syscall(SYS_membarrier, MEMBARRIER_CMD_REGISTER_PRIVATE_EXPEDITED, 0, 0) == 0;
-    if (!isRegistered || syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0))
+    if (syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0))
         usleep(1000); // by then the other processors' writes have arrived as well
     const bool isCalled = markLeaving(observer, true);
     for (const Call* call = g_calls; call; call = call->next)
@@ -116,7 +114,8 @@ void forgetCallsOfOthers() {
         if (call->thread != pthread_self()) call->observer = nullptr;
 }
 
-[[gnu::constructor]] void prepareForForks() {
+[[gnu::constructor]] void prepare() {
+    syscall(SYS_membarrier, MEMBARRIER_CMD_REGISTER_PRIVATE_EXPEDITED, 0, 0); // for awaitCalls
     platform::releaseInForkedChildren<g_treeLock>();
     pthread_atfork(nullptr, nullptr, forgetCallsOfOthers);
 }
