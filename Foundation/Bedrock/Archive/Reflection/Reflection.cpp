@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/Dictionary/DictionaryLookup.h"
 #include "Bedrock/Archive/Dictionary/PersistentClass.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
+#include "Bedrock/Archive/Graph/RemovedEntries.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Interface/PublicFrame.h"
 
@@ -86,8 +87,7 @@ void upgradeLevel(const ARuntimeClass* level, void* object, const ARuntimeClass*
 } // namespace
 
 Type::Type(const ADDEntry* entry)
-    : m_class(entry->GetRefClass()), m_type(entry->getFieldDetails()), m_subEntry(entry->getSubEntry()),
-      m_manager(entry->getContainerManager()) {}
+    : m_class(entry->GetRefClass()), m_type(entry->getFieldDetails()), m_entry(entry) {}
 
 bool Type::isCollection() const {
     return m_type.getCollType() == ACollType::FixedArray || m_type.getCollType() == ACollType::Collection;
@@ -170,16 +170,15 @@ const void* Type::asPointer(const void* slot) const {
 
 Type Type::getContainedType() const {
     require(Operation::getContainedType, isCollection(), notACollection);
-    if (m_subEntry) return Type(m_subEntry);
+    if (const ADDEntry* const element = m_entry->getSubEntry()) return Type(element);
     Type contained = *this;
     contained.m_type.setCollType(ACollType::None);
-    contained.m_manager = nullptr;
     return contained;
 }
 
 Collection Type::getCollection(const void* container) const {
     require(Operation::getCollection, isCollection(), notACollection);
-    return Collection(container, m_manager);
+    return Collection(container, m_entry);
 }
 
 bool Field::nameDuplicatesSomeBaseClassFieldName() const {
@@ -245,14 +244,14 @@ CollectionIterator& CollectionIterator::operator++() {
     return *this;
 }
 
-std::size_t Collection::size() const { return m_manager->size(m_container); }
+std::size_t Collection::size() const { return manager().size(m_container); }
 
 CollectionIterator Collection::begin() const {
     const SimpleFieldLocation<0> container(m_container);
     container.address(); // raises for a null container
     Polymorphic<FieldLocation> first;
     const std::size_t count = size();
-    if (count != 0) m_manager->begin_(container, 0, /*lazy=*/false, &first);
+    if (count != 0) manager().begin_(container, 0, /*lazy=*/false, &first);
     return CollectionIterator(first, 0, count);
 }
 
@@ -260,17 +259,16 @@ CollectionIterator Collection::end() const {
     return CollectionIterator(Polymorphic<FieldLocation>(), size(), size());
 }
 
-void Collection::clearAndResize(std::size_t count) const { m_manager->clearAndResize(m_container, count); }
+void Collection::clearAndResize(std::size_t count) const { manager().clearAndResize(m_container, count); }
 
-bool Collection::hasFixedSize() const { return m_manager->getCollType() == ACollType::FixedArray; }
+bool Collection::hasFixedSize() const { return manager().getCollType() == ACollType::FixedArray; }
 
-bool Collection::sortKeepingAll() const {
-    return m_manager->checkOrdering(m_container) || m_manager->fixOrdering(m_container);
-}
-
-bool Collection::fixOrdering() const {
-    if (sortKeepingAll()) return true;
-    m_manager->fixOrderingHard(m_container);
+bool Collection::fixOrdering(RemovedEntries* dropped) const {
+    if (manager().checkOrdering(m_container) || manager().fixOrdering(m_container)) return true;
+    if (dropped)
+        dropped->takeDuplicates({m_entry, m_container});
+    else
+        manager().fixOrderingHard(m_container);
     return false;
 }
 

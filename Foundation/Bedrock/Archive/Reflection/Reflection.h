@@ -14,6 +14,7 @@
 #include "Bedrock/Archive/Fields/FieldLocation.h"
 
 class FullADDEntryLookup;
+class RemovedEntries;
 
 namespace Reflection {
 
@@ -66,8 +67,7 @@ private:
 
     const ARuntimeClass* m_class;
     FieldType m_type;
-    const ADDEntry* m_subEntry = nullptr;
-    const ContainerManager* m_manager = nullptr;
+    const ADDEntry* m_entry = nullptr; // of a collection
 };
 
 class Field {
@@ -158,8 +158,8 @@ private:
 
 class Collection {
 public:
-    Collection(const void* container, const ContainerManager* manager)
-        : m_container(const_cast<void*>(container)), m_manager(manager) {}
+    Collection(const void* container, const ADDEntry* entry)
+        : m_container(const_cast<void*>(container)), m_entry(entry) {}
 
     std::size_t size() const;
     bool hasFixedSize() const;
@@ -168,14 +168,15 @@ public:
 
     // A fixed array keeps its size and its elements, and raises `Archive::InvalidDD` if it is too short.
     void clearAndResize(std::size_t count) const;
-    // Sorts a set or map whose elements were overwritten. Returns false if repeated keys had to be dropped.
-    bool fixOrdering() const;
-    // The same, but repeated keys stay until `fixOrdering` is called.
-    bool sortKeepingAll() const;
+    // Sorts a set or map whose elements were overwritten. Returns false if entries with repeated keys had to
+    // be dropped; `dropped`, if given, receives them.
+    bool fixOrdering(RemovedEntries* dropped = nullptr) const;
 
 private:
+    const ContainerManager& manager() const { return *m_entry->getContainerManager(); }
+
     void* m_container;
-    const ContainerManager* m_manager;
+    const ADDEntry* m_entry;
 };
 
 } // namespace Reflection

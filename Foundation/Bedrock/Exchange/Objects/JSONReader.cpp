@@ -105,8 +105,9 @@ public:
         if (!address) return;
         m_isReplacing = type.isClass(); // a field has no surroundings with pointers to its objects
         const auto finish = [&] {
-            restoreOrder();
-            if (type.isClass()) m_replaced.clearPointersIn(address, type.getRuntimeClass(), nullptr);
+            for (; !m_unorderedCollections.empty(); m_unorderedCollections.pop_back())
+                fixOrdering(m_unorderedCollections.back());
+            clearPointersToRemoved(address, type);
         };
         try {
             convert(address, type, json);
@@ -124,7 +125,6 @@ private:
         void* address;
         const ARuntimeClass* cls;
         bool isShared;
-        bool mayBeDropped = false; // it lies in one of m_unorderedCollections
     };
     struct PendingReference {
         int number;
@@ -136,12 +136,22 @@ private:
         const std::string* fieldName;
     };
 
-    // Returns false if repeated keys had to be dropped.
-    static bool fixOrdering(const NamedCollection& named) {
-        if (named.collection.fixOrdering()) return true;
+    void fixOrdering(const NamedCollection& named) {
+        if (named.collection.fixOrdering(&m_removed)) return;
         dbgWarn(AString().format("Container %s was found to contain duplicate entries!",
                                  AString(named.fieldName ? named.fieldName->c_str() : "")));
-        return false;
+    }
+
+    void clearPointersToRemoved(void* address, const Reflection::Type& type) {
+        if (type.isClass()) {
+            m_removed.clearPointersIn(address, type.getRuntimeClass(), /*externals=*/nullptr);
+        } else if (type.isCollection()) {
+            for (void* const element : type.getCollection(address))
+                clearPointersToRemoved(element, type.getContainedType());
+        } else if (type.isPointer() && !type.isReference()) {
+            if (void* const object = *static_cast<void**>(address))
+                clearPointersToRemoved(object, type.getReferencedType().getActualType(object));
+        }
     }
 
     // Takes what the field owns out of it, and keeps that until no pointer leads there any more.
@@ -157,7 +167,7 @@ private:
             if (entry == m_ownerEntries.end()) entry = m_ownerEntries.emplace(cls, makeRootEntry(cls)).first;
             const auto kept =
                 std::make_shared<ReplacedObject>(type, std::exchange(*static_cast<void**>(address), nullptr));
-            m_replaced.add(entry->second, {kept, &kept->object});
+            m_removed.add(entry->second, {kept, &kept->object});
         }
     }
 
@@ -189,7 +199,6 @@ private:
         if (isElementClass(cls)) {
             m_currentElement = object;
             m_elementClass = cls;
-            m_elementDepth = m_depth;
         }
         if (m_elementIdReader && cls == ElementId::s_GetARunTimeClass())
             return m_elementIdReader(*static_cast<ElementId*>(object), json);
@@ -208,37 +217,21 @@ private:
 
     void readCollection(const Reflection::Collection& collection, const Reflection::Type& type,
                         const Value& json) {
-        const std::size_t firstObject = m_objects.size(), firstReference = m_pendingReferences.size();
+        const std::size_t firstReference = m_pendingReferences.size();
         if (m_isReplacing && !collection.hasFixedSize()) keepElements(collection, type.getContainedType());
         const TemporaryValueSetter<bool> elementsAreNew(m_isReplacing,
                                                         m_isReplacing && collection.hasFixedSize());
         if (!collection.hasFixedSize()) collection.clearAndResize(json.Size());
-        const auto orderLater = [&] {
-            m_unorderedCollections.push_back({collection, m_fieldName});
-            for (std::size_t i = firstObject; i < m_objects.size(); ++i) m_objects[i].mayBeDropped = true;
-        };
-        try {
-            const Reflection::Type contained = type.getContainedType();
-            for (auto element = collection.begin();
-                 element.getIndex() < std::min<std::size_t>(element.getSize(), json.Size()); ++element) {
-                Value item = json[unsigned(element.getIndex())];
-                convert(*element, contained, item);
-            }
-        } catch (...) {
-            orderLater();
-            throw;
+        m_unorderedCollections.push_back({collection, m_fieldName});
+        const Reflection::Type contained = type.getContainedType();
+        for (auto element = collection.begin();
+             element.getIndex() < std::min<std::size_t>(element.getSize(), json.Size()); ++element) {
+            Value item = json[unsigned(element.getIndex())];
+            convert(*element, contained, item);
         }
-        // Its keys may be among the pointers that still wait, and dropping an element would free their
-        // places.
-        if (m_pendingReferences.size() != firstReference) return orderLater();
-        if (fixOrdering({collection, m_fieldName})) return;
-        m_objects.erase(m_objects.begin() + std::ptrdiff_t(firstObject), m_objects.end());
-        forgetDroppedElement();
-    }
-
-    // An element that was entered inside a dropped entry must not be pointed to.
-    void forgetDroppedElement() {
-        if (m_elementDepth > m_depth) m_currentElement = nullptr;
+        if (m_pendingReferences.size() != firstReference) return; // its keys may be among them
+        fixOrdering(m_unorderedCollections.back());
+        m_unorderedCollections.pop_back();
     }
 
     bool setToContext(void* slot, const Reflection::Type& type) const {
@@ -284,8 +277,6 @@ private:
                 continue;
             }
             replace(pointer, found->second->address);
-            if (pointer.isReference() && found->second->mayBeDropped)
-                m_pointersIntoCollections.push_back(pointer);
         }
     }
 
@@ -294,17 +285,8 @@ private:
                object.cls->isDerivedFrom(pointer.getReferencedType().getRuntimeClass());
     }
 
-    // Inner collections come first, so none is touched after its holder has been dropped.
-    void restoreOrder() {
-        const auto sorts = [](const NamedCollection& named) { return named.collection.sortKeepingAll(); };
-        if (std::ranges::all_of(m_unorderedCollections, sorts)) return;
-        if (!m_pointersIntoCollections.empty()) reportUnresolved();
-        for (Reflection::Pointer& pointer : m_pointersIntoCollections) pointer = nullptr;
-        std::ranges::for_each(m_unorderedCollections, fixOrdering);
-    }
-
-    std::map<const ARuntimeClass*, ADDEntry> m_ownerEntries; // of what is in m_replaced
-    RemovedEntries m_replaced;
+    std::map<const ARuntimeClass*, ADDEntry> m_ownerEntries; // of what is in m_removed
+    RemovedEntries m_removed;
     bool m_isReplacing = false; // false in what the import itself has made
 
     ADocument* m_document;
@@ -314,12 +296,9 @@ private:
     const std::string* m_fieldName = nullptr; // of the innermost object that is being read
     void* m_currentElement = nullptr;
     const ARuntimeClass* m_elementClass = nullptr;
-    int m_elementDepth = 0;
     std::vector<NumberedObject> m_objects;
-    // Assigning a Pointer writes through it, so these lists may only grow.
-    std::vector<PendingReference> m_pendingReferences;
-    std::vector<Reflection::Pointer> m_pointersIntoCollections;
-    std::vector<NamedCollection> m_unorderedCollections;
+    std::vector<PendingReference> m_pendingReferences;   // only grows: assigning a Pointer writes through it
+    std::vector<NamedCollection> m_unorderedCollections; // inner ones last
 };
 
 } // namespace

@@ -217,11 +217,13 @@ TEST(JSONObjects, HostileReferencesStayUnresolved) {
 TEST(JSONObjects, ARepeatedKeyIsDroppedWithAWarning) {
     const ReportRecorder reports;
     Tree tree;
-    JSON::Document json = parsed("{'m_children':[{'first':7,'second':{'type':'Node','m_id':1}},"
-                                 "{'first':7,'second':{'type':'Node','m_id':2}}]}");
+    JSON::Document json =
+        parsed("{'m_favourite':{'*':3},'m_children':[{'first':7,'second':{'type':'Node','m_id':1}},"
+               "{'first':7,'second':{'type':'Node','m_id':2}},{'first':8,'second':{'type':'Node','&':3}}]}");
     JSON::fromJSON(&tree, json);
-    ASSERT_EQ(tree.m_children.size(), 1u);
+    ASSERT_EQ(tree.m_children.size(), 2u);
     EXPECT_EQ(tree.m_children[7]->m_id, ElementId(1));
+    EXPECT_EQ(tree.m_favourite, tree.m_children[8].get());
     EXPECT_EQ(reports.warnings,
               std::vector<AString>{u"Container m_children was found to contain duplicate entries!"});
 }
