@@ -88,7 +88,7 @@ public:
         Element* m_upgradeKeyElement = nullptr;
         bool m_rootIsUpgradeKey = false;
         // Refuses a file in which a thousand objects own each other in a row. Their destructors need stack
-        // for each: the main thread has enough for a million, other threads for some 40,000.
+        // for each: the main thread has enough for a million, other threads for 20,000.
         bool m_refusesLongChains = false;
     };
 

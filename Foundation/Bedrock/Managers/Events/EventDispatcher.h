@@ -132,7 +132,7 @@ private:
     std::list<Places> m_formerDispatchList; // of before the end of the managers
     std::atomic<Places*> m_firstPlaces = nullptr;
     // Set once another thread than the main one raises the event or observes it. Only then are calls tracked
-    // for unregisterObserver, which makes events a third slower.
+    // for unregisterObserver, which takes up to twice the time.
     std::atomic<bool> m_isShared = false;
     bool m_isCopy = false;
 };
