@@ -122,6 +122,7 @@ private:
             if (level.cls->hasDetachedClasses()) cls.setHasDetachedClasses();
             if (level.cls->requiresUpgrade()) cls.setRequiresUpgrade();
             cls.isOutdated |= level.cls->isOutdated;
+            cls.hasUpgrades |= level.cls->hasUpgrades;
         }
     }
 
@@ -190,7 +191,7 @@ private:
                 if (std::ranges::find(tables, field.detached) == tables.end())
                     tables.push_back(field.detached);
                 if (!fieldContainsPointers(field)) continue;
-                cls.detachesPointers = true;
+                cls.detachesPointers |= field.innermost().kind != Kind::OwnerPointer;
                 cls.detachesObjects |= field.innermost().kind != Kind::PlainPointer;
             }
         }
@@ -376,11 +377,13 @@ void LoadedClass::findUpgrades() {
     const ADDTable* const table = runtimeClass ? runtimeClass->getDDTable() : nullptr;
     if (!table) return;
     const ADDUpgraders& upgraders = table->getUpgraders();
-    isOutdated = hasDetachedClasses() || !getClassUpgradesToRun().empty() ||
-                 std::ranges::any_of(upgraders.upgraders, [&](const ADDUpgrader& upgrader) {
-                     return upgrader.appliesTo(getVersion());
-                 });
-    if (isOutdated || upgraders.wholeClass) setRequiresUpgrade();
+    const bool isOld = !getClassUpgradesToRun().empty() ||
+                       std::ranges::any_of(upgraders.upgraders, [&](const ADDUpgrader& upgrader) {
+                           return upgrader.appliesTo(getVersion());
+                       });
+    isOutdated = isOld || hasDetachedClasses();
+    hasUpgrades = isOld || upgraders.wholeClass;
+    if (isOutdated || hasUpgrades) setRequiresUpgrade();
 }
 
 void planLoads(std::span<LoadedClass* const> classes, const AArchiveImpl& archive) {

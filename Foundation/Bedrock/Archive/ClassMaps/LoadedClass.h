@@ -77,6 +77,7 @@ public:
     std::vector<std::string> definedFields; // their names, also while they are still being matched
     std::vector<StoredField> storedFields;  // parallel to getFields()
     bool isOutdated = false;                // upgrades have to run, besides those that run for every object
+    bool hasUpgrades = false;               // and not only those of detached fields
 
     // The elements of a map whose types have changed: as the file knows them, and matched against the present
     // pair class.
@@ -91,8 +92,8 @@ public:
     std::vector<std::unique_ptr<LoadedClass>> newBases; // levels that the file does not have
     std::vector<Step> steps;                            // for this class's own fields
     std::vector<const ADetached*> detachedTables;       // that the fields of all levels use
-    bool detachesPointers = false;                      // one of those fields holds some
-    bool detachesObjects = false;                       // and not only plain ones
+    bool detachesPointers = false;                      // one of those fields holds plain ones
+    bool detachesObjects = false;                       // one of those fields may own some
     std::vector<const ADDEntry*> structuredEntries;     // own running fields that hold more than plain values
     bool isCompleteLate = false;                        // see StoredField
     UInt64 minSize = 0;                                 // of a whole record; see StoredField::minElementSize

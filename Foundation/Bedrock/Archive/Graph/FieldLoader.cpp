@@ -50,9 +50,11 @@ void GraphLoader::LoadFields(void* object, const LoadedClass& cls,
 }
 
 void GraphLoader::loadDetachedField(const StoredField& field, void* address, const Token& token) {
-    const bool wasDetached = std::exchange(m_position.isDetached, true);
+    const Position outer = m_position;
+    m_position.isDetached = true;
+    m_position.detacher = m_position.holder;
     LoadField(field, address, token);
-    m_position.isDetached = wasDetached;
+    m_position = outer;
 }
 
 inline void GraphLoader::LoadField(const StoredField& field, void* address, const Token& token) {

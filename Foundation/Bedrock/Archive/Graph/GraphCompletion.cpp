@@ -104,19 +104,18 @@ void GraphLoader::completeValues(const UpgradableObject::Load& load) {
     for (PendingUpgrade& value : m_values) value.object.runUpgrades(load);
 }
 
-// Fields with pointers last, so that their upgrades can use what these lead to. Objects in a detached field
-// are complete when it is handed over, since nobody knows what becomes of them.
+// Objects in a detached field are complete when it is handed over, since nobody knows what becomes of them.
 void GraphLoader::handOverFields(const UpgradableObject::Load& load) {
     for (const bool isEmbedded : {true, false})
         for (PendingUpgrade& pending : m_upgrades | std::views::reverse)
             if (pending.isEmbedded == isEmbedded && pending.object.address() != m_root.get())
                 pending.object.handOverEarly(load, EarlyFields::Leading);
     std::vector<PendingUpgrade*> detached;
-    for (const Turn turn : {Turn::EmbeddedValue, Turn::Object, Turn::WithPointers, Turn::WithObjects}) {
+    for (const Turn turn : {Turn::EmbeddedValue, Turn::Object, Turn::WithPointers, Turn::WithUpgrades}) {
         for (PendingUpgrade& pending : m_upgrades | std::views::reverse) {
             if (pending.turn != turn) continue;
             const bool detachesObjects = pending.object.loadedClass().detachesObjects;
-            if (detachesObjects)
+            if (detachesObjects && turn == Turn::WithUpgrades)
                 for (PendingUpgrade* content : std::exchange(detached, {})) content->object.runUpgrades(load);
             std::vector<UpgradableObject::DetachedBlock> rest = pending.object.handOverFields(load);
             if (detachesObjects) dropFields(std::move(rest));

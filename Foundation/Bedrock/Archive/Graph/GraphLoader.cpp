@@ -114,16 +114,20 @@ void GraphLoader::LoadObject(void* object, const LoadedClass& cls, const Token& 
         upgradable.runUpgrades({}); // they see nothing but the value
 }
 
-// Whatever contains or owns the object gets its detached fields later.
 void GraphLoader::queueUpgrade(UpgradableObject&& upgradable) {
     const LoadedClass& cls = upgradable.loadedClass();
-    Turn turn = m_depth > 0 ? Turn::EmbeddedValue : Turn::Object;
-    if (cls.detachesPointers) turn = cls.detachesObjects ? Turn::WithObjects : Turn::WithPointers;
+    const Turn turn = cls.detachesPointers ? Turn::WithPointers
+                      : m_depth > 0        ? Turn::EmbeddedValue
+                                           : Turn::Object;
     m_upgrades.push_back({std::move(upgradable), m_position, m_depth > 0, turn});
-    if (!cls.detachesPointers) return;
-    for (std::uint32_t i = m_position.holder; i > 0 && m_upgrades[i - 1].turn < turn;
-         i = m_upgrades[i - 1].position.holder)
-        m_upgrades[i - 1].turn = turn;
+    postpone(m_position.holder, turn);
+    if (m_position.isDetached && cls.hasUpgrades) postpone(m_position.detacher, Turn::WithUpgrades);
+}
+
+// Whatever contains or owns the object gets its detached fields later as well.
+void GraphLoader::postpone(std::uint32_t holder, Turn turn) {
+    for (; holder > 0 && m_upgrades[holder - 1].turn < turn; holder = m_upgrades[holder - 1].position.holder)
+        m_upgrades[holder - 1].turn = turn;
 }
 
 void GraphLoader::loadOwner(const StoredField& field, void** pointer, const Token& token) {
@@ -206,9 +210,12 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
     const ADDEntry& entry = *owning.field->entry;
     const ARuntimeClass* cls = stored.runtimeClass;
     const bool isOfSchema = cls && cls->getESSchema();
-    Position position = {m_position.group, m_position.depth + m_depth + 1,
-                         std::int16_t(m_position.schemaDepth + isOfSchema), m_position.isDetached,
-                         m_position.holder};
+    Position position = {m_position.group,
+                         m_position.depth + m_depth + 1,
+                         std::int16_t(m_position.schemaDepth + isOfSchema),
+                         m_position.isDetached,
+                         m_position.holder,
+                         m_position.detacher};
     if (position.schemaDepth > Archive::SchemaClasses::s_maxDepth)
         m_archive.fail(Archive::CorruptData, "entities are nested too deeply");
     void* object = nullptr;

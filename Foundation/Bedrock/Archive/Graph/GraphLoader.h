@@ -38,7 +38,9 @@ private:
         int depth = 0;                // owners and embeddings since the last cut, see m_cuts
         std::int16_t schemaDepth = 0; // objects of schemas, from the root to here
         bool isDetached = false;      // it lies in a detached field, or one owns it
-        std::uint32_t holder = 0;     // with upgrades, innermost: its index in m_upgrades + 1, or 0
+        // Innermost ones with upgrades: the index in m_upgrades + 1, or 0.
+        std::uint32_t holder = 0;
+        std::uint32_t detacher = 0; // the holder of that field
 
         friend bool operator==(Position, Position) = default;
     };
@@ -71,7 +73,12 @@ private:
         std::uint32_t group;
     };
     // When the detached fields of an object are handed over.
-    enum class Turn { EmbeddedValue, Object, WithPointers, WithObjects };
+    enum class Turn {
+        EmbeddedValue,
+        Object,
+        WithPointers, // can use what these lead to
+        WithUpgrades, // of objects in these fields, which are complete before
+    };
     struct PendingUpgrade {
         UpgradableObject object;
         Position position;
@@ -86,6 +93,7 @@ private:
     void loadQueued(QueuedObject queued);
     void LoadObject(void* object, const LoadedClass& cls, const Token& ownerToken);
     void queueUpgrade(UpgradableObject && upgradable);
+    void postpone(std::uint32_t holder, Turn turn);
     void loadOwner(const StoredField& field, void** pointer, const Token& token);
     void loadOwnedObject(const Owning& owning, const Token& token);
     void loadInPlace(const Owning& owning, const LoadedClass& cls, const Token& token);

@@ -117,9 +117,13 @@ struct LayerOld {
 BEDROCK_DEFINE_PERSISTENT(LayerOld) { DD_ENTRY(m_thickness); }
 struct WallOld : AObject {
     BEDROCK_PERSISTENT(WallOld, AObject)
+    Owner<Note> m_note;
     int m_inches = 0;
 };
-BEDROCK_DEFINE_PERSISTENT(WallOld) { DD_ENTRY(m_inches); }
+BEDROCK_DEFINE_PERSISTENT(WallOld) {
+    DD_ENTRY(m_note);
+    DD_ENTRY(m_inches);
+}
 struct RoomOld : AObject {
     BEDROCK_PERSISTENT(RoomOld, AObject)
     Arr<WallOld*> m_walls;
@@ -169,8 +173,13 @@ BEDROCK_DEFINE_PERSISTENT(ElementNew, .schema = 2) {
 }
 struct WallNew : ElementNew {
     BEDROCK_PERSISTENT(WallNew, ElementNew)
+    Owner<Note> m_remark;
 };
-BEDROCK_DEFINE_PERSISTENT(WallNew) {}
+BEDROCK_DEFINE_PERSISTENT(WallNew) {
+    DD_ENTRY(m_remark);
+    dd.detached<Owner<Note>>(
+        "m_note", [](WallNew& wall, Owner<Note>& note, Context) { wall.m_remark = std::move(note); });
+}
 struct RoomNew : AObject {
     BEDROCK_PERSISTENT(RoomNew, AObject)
     struct ByLength {
