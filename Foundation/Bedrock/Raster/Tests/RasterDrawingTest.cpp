@@ -1,5 +1,6 @@
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Raster/Tests/RasterTest.h"
+#include "Pictor/Images/Image.h"
 
 namespace {
 
@@ -50,6 +51,22 @@ TEST_F(RasterDrawing, EveryModelOfAFileShowsItsColors) {
     EXPECT_EQ(shown(RgbGrayModel(), endingIn(Bytes(32), {0x40})), std::pair(black, 0xFF404040));
     EXPECT_EQ(shown(RgbModel(0, ChannelOrder::BlueFirst), endingIn(Bytes(128, 255), {255, 0, 0, 255})),
               std::pair(white, blue));
+}
+
+TEST_F(RasterDrawing, TheUnusedFourthSampleOfAModelWithoutAlphaIsNoHole) {
+    Pictor::Image halves(
+        std::make_unique<Pictor::RowsInMemory>(Pictor::RgbModel16f(48), 1, Pictor::Rows{Pictor::Bytes(8)}));
+    const auto image = bitmapImage({{black}});
+    HBITMAP handle = nullptr;
+    Owner<Pictor::Image> dib;
+    Owner<BITMAPINFO> info;
+    int stride = 0;
+    void* bits = nullptr;
+    image->setupDib(nullptr, {0, 0, 1, 1}, handle, dib, stride, &bits, info);
+    const CBitmap bitmap(handle);
+    image->updateDib(&halves, {0, 0, 1, 1}, {0, 0, 1, 1}, /*transparency=*/true, dib.get(), stride, bits);
+    EXPECT_EQ(pixelsOf(handle), (Pixels{{black}}));
+    EXPECT_FALSE(image->getTransparent());
 }
 
 TEST_F(RasterDrawing, ABitmapOfAnySizeIsFilledToItsLastRowAndColumn) {
