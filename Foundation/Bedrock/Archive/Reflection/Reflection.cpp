@@ -4,7 +4,6 @@
 #include "Bedrock/Archive/Dictionary/DictionaryLookup.h"
 #include "Bedrock/Archive/Dictionary/PersistentClass.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
-#include "Bedrock/Archive/Graph/RemovedEntries.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Interface/PublicFrame.h"
 
@@ -263,12 +262,9 @@ void Collection::clearAndResize(std::size_t count) const { manager().clearAndRes
 
 bool Collection::hasFixedSize() const { return manager().getCollType() == ACollType::FixedArray; }
 
-bool Collection::fixOrdering(RemovedEntries* dropped) const {
+bool Collection::fixOrdering() const {
     if (manager().checkOrdering(m_container) || manager().fixOrdering(m_container)) return true;
-    if (dropped)
-        dropped->takeDuplicates({m_entry, m_container});
-    else
-        manager().fixOrderingHard(m_container);
+    manager().fixOrderingHard(m_container);
     return false;
 }
 

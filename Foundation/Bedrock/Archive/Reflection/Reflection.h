@@ -14,7 +14,6 @@
 #include "Bedrock/Archive/Fields/FieldLocation.h"
 
 class FullADDEntryLookup;
-class RemovedEntries;
 
 namespace Reflection {
 
@@ -168,9 +167,11 @@ public:
 
     // A fixed array keeps its size and its elements, and raises `Archive::InvalidDD` if it is too short.
     void clearAndResize(std::size_t count) const;
-    // Sorts a set or map whose elements were overwritten. Returns false if entries with repeated keys had to
-    // be dropped; `dropped`, if given, receives them.
-    bool fixOrdering(RemovedEntries* dropped = nullptr) const;
+    // Sorts a set or map whose elements were overwritten. Returns false if repeated keys had to be dropped.
+    bool fixOrdering() const;
+
+    const ADDEntry* getEntry() const { return m_entry; }
+    void* getAddress() const { return m_container; }
 
 private:
     const ContainerManager& manager() const { return *m_entry->getContainerManager(); }

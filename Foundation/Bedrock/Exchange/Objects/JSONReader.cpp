@@ -4,7 +4,9 @@
 #include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
+#include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Archive/Graph/RemovedEntries.h"
+#include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Core/Text/StringUtil.h"
@@ -104,7 +106,8 @@ public:
     void readWhole(void* address, const Reflection::Type& type, Value& json) {
         if (!address) return;
         m_isReplacing = type.isClass(); // a field has no surroundings with pointers to its objects
-        const auto finish = [&] {
+        const auto finish = [&](bool isRefused) {
+            dropKeysWithoutTarget(isRefused);
             for (; !m_unorderedCollections.empty(); m_unorderedCollections.pop_back())
                 fixOrdering(m_unorderedCollections.back());
             clearPointersToRemoved(address, type);
@@ -113,10 +116,10 @@ public:
             convert(address, type, json);
             resolveReferences();
         } catch (...) {
-            finish();
+            finish(/*isRefused=*/true);
             throw;
         }
-        finish();
+        finish(/*isRefused=*/false);
     }
 
 private:
@@ -132,12 +135,33 @@ private:
     };
 
     struct NamedCollection {
-        Reflection::Collection collection;
+        RemovedEntries::Container container;
         const std::string* fieldName;
     };
 
+    // A set may be ordered by what its pointers lead to, so those that could not be read must not stay in it.
+    void dropKeysWithoutTarget(bool isRefused) {
+        std::vector<const void*> places;
+        const auto add = [&](void* const* pointer) {
+            if (!*pointer) places.push_back(pointer);
+        };
+        for (PendingReference& reference : m_pendingReferences) add(&reference.pointer.asPointer());
+        std::vector<RemovedEntries::Container> containers;
+        for (const auto& [container, fieldName] : m_unorderedCollections) {
+            const auto& [entry, field] = containers.emplace_back(container);
+            if (!isRefused || !Archive::isKeyedByPointers(*entry, field)) continue;
+            for (void* const element : Reflection::Collection(field, entry))
+                Archive::visitPointersInKey(*entry, field, element, add);
+        }
+        std::ranges::sort(places, std::less<>());
+        if (!places.empty()) m_removed.take(containers, places);
+    }
+
     void fixOrdering(const NamedCollection& named) {
-        if (named.collection.fixOrdering(&m_removed)) return;
+        const auto& [entry, field] = named.container;
+        const ContainerManager& manager = *entry->getContainerManager();
+        if (manager.checkOrdering(field) || manager.fixOrdering(field)) return;
+        m_removed.takeDuplicates(named.container);
         dbgWarn(AString().format("Container %s was found to contain duplicate entries!",
                                  AString(named.fieldName ? named.fieldName->c_str() : "")));
     }
@@ -222,7 +246,7 @@ private:
         const TemporaryValueSetter<bool> elementsAreNew(m_isReplacing,
                                                         m_isReplacing && collection.hasFixedSize());
         if (!collection.hasFixedSize()) collection.clearAndResize(json.Size());
-        m_unorderedCollections.push_back({collection, m_fieldName});
+        m_unorderedCollections.push_back({{collection.getEntry(), collection.getAddress()}, m_fieldName});
         const Reflection::Type contained = type.getContainedType();
         for (auto element = collection.begin();
              element.getIndex() < std::min<std::size_t>(element.getSize(), json.Size()); ++element) {

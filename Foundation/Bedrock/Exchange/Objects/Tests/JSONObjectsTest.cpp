@@ -19,6 +19,10 @@ struct Node : AObject {
     mutable ThreadSafeReferenceCount m_refCount;
 };
 
+struct ById {
+    bool operator()(const Node* a, const Node* b) const { return a->m_id < b->m_id; }
+};
+
 struct Tree : Node {
     BEDROCK_PERSISTENT(Tree, Node)
 
@@ -27,7 +31,7 @@ struct Tree : Node {
     Tree* m_other = nullptr;
     vmk::Map<int, Owner<Node>> m_children;
     Owner<Node> m_cache;
-    vmk::Set<Node*> m_marked;
+    vmk::Set<Node*, ById> m_marked;
     double m_size[2] = {};
     char m_mark = 0;
 };
@@ -184,6 +188,23 @@ TEST(JSONObjects, NoPointerLeadsToAReplacedObject) {
         }
         EXPECT_EQ(tree->m_favourite, isReplaced ? nullptr : former) << text;
         EXPECT_EQ(tree->m_marked.size(), isReplaced ? 1 : 2) << text;
+    }
+}
+
+TEST(JSONObjects, ASetOrderedByItsTargetsHoldsNoneThatIsMissing) {
+    const ReportRecorder reports;
+    for (const bool isRefused : {false, true}) {
+        Tree tree;
+        JSON::Document json =
+            parsed("{'m_children':[{'first':1,'second':{'type':'Node','&':1}}],'m_marked':[{'*':1},{'*':9}"
+                   "],'m_shared':" +
+                   std::string(isRefused ? "{'type':'Shrub'}}" : "null}"));
+        try {
+            JSON::fromJSON(&tree, json, nullptr, JSON::defaultElementIdReader,
+                           [](const Reflection::Field&) { return true; });
+        } catch (const InvalidOperationException&) {
+        }
+        EXPECT_EQ(tree.m_marked.size(), isRefused ? 0u : 1u);
     }
 }
 
