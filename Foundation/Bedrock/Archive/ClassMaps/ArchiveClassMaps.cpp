@@ -32,6 +32,7 @@ void ArchiveClassMaps::reinitialize() {
     m_storedClasses.clear();
     m_classLoadArray.clear();
     m_loadedClasses.clear();
+    m_matchedAgain.clear();
     m_definedNames.clear();
     m_stableLoadMap = {};
     m_embeddedClasses.clear();

@@ -150,7 +150,8 @@ private:
     void matchUpgrades(const ClassDefinition& definition, LoadedClass& record, const ADDTable* table,
                        const AArchiveImpl& archive);
     void detectChange(const LoadedClass& record, const ADDTable& table);
-    void settleClassesFrom(std::size_t first, const AArchiveImpl& archive);
+    const LoadedClass& matchAgain(const LoadedClass& stored, const ARuntimeClass* cls);
+    void settleClassesFrom(std::size_t first, std::size_t firstAgain, const AArchiveImpl& archive);
     void reportAddedClasses();
     void reportChangedClass(const char* name);
     void report(const AString& change);
@@ -160,6 +161,13 @@ private:
     ClassMap m_classStoreMap;
 
     std::vector<std::unique_ptr<LoadedClass>> m_loadedClasses;
+    // Stored classes whose embedded objects are of another class in some places: pairs whose types have
+    // changed, and classes that were taken for others of their names.
+    struct MatchedAgain {
+        const LoadedClass* stored;
+        std::unique_ptr<LoadedClass> present; // without fields until the definition is complete
+    };
+    std::vector<MatchedAgain> m_matchedAgain;
     std::vector<std::string> m_definedNames; // in the file; also of classes that are still to be matched
     ClassLoadArray m_classLoadArray;
     Latch<ClassMap> m_stableLoadMap;

@@ -120,9 +120,7 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
         // Without its root the model could not be opened.
         const bool isEnough = isOwner || place.use == ClassPlace::Root ? fit != Refused : fit == Exact;
         const bool isMeant = isEnough || place.declares(cls);
-        // A value is of the class that its field declares, whoever has the name today.
-        const bool isPreferred =
-            !best || (fit > bestFit && (isOwner || !best->isDerivedFrom(AObject::s_GetARunTimeClass())));
+        const bool isPreferred = !best || (isOwner && fit > bestFit);
         if (isMeant && isPreferred) {
             best = cls;
             bestFit = fit;

@@ -90,13 +90,15 @@ void ArchiveClassMaps::noteUnreadBytes(const AArchiveImpl& archive) {
 const LoadedClass& ArchiveClassMaps::addDefinition(const ClassDefinition& definition, const ClassPlace& place,
                                                    const AArchiveImpl& archive) {
     const std::size_t first = m_loadedClasses.size();
+    const std::size_t firstAgain = m_matchedAgain.size();
     try {
         const LoadedClass& record = matchDefinition(definition, place, archive);
-        settleClassesFrom(first, archive);
+        settleClassesFrom(first, firstAgain, archive);
         return record;
     } catch (...) {
         m_classLoadArray.resize(DDImpl::s_firstClassTag + first);
         m_loadedClasses.resize(first);
+        m_matchedAgain.resize(firstAgain);
         m_definedNames.resize(first);
         throw;
     }
@@ -206,14 +208,23 @@ void ArchiveClassMaps::detectChange(const LoadedClass& record, const ADDTable& t
         reportChangedClass(record.getClassStoredName());
 }
 
-void ArchiveClassMaps::settleClassesFrom(std::size_t first, const AArchiveImpl& archive) {
+const LoadedClass& ArchiveClassMaps::matchAgain(const LoadedClass& stored, const ARuntimeClass* cls) {
+    for (const MatchedAgain& known : m_matchedAgain)
+        if (known.stored == &stored && known.present->runtimeClass == cls) return *known.present;
+    auto present = std::make_unique<LoadedClass>(cls, stored.definedName.c_str());
+    return *m_matchedAgain.emplace_back(MatchedAgain{&stored, std::move(present)}).present;
+}
+
+void ArchiveClassMaps::settleClassesFrom(std::size_t first, std::size_t firstAgain,
+                                         const AArchiveImpl& archive) {
     std::vector<LoadedClass*> classes;
     for (std::size_t i = first; i < m_loadedClasses.size(); ++i) classes.push_back(m_loadedClasses[i].get());
-    for (std::size_t i = 0; i < classes.size(); ++i) {
-        for (const auto& [stored, present] : classes[i]->changedPairs) {
-            FieldMatcher(*this, archive, *present).addMembersOf(*stored);
-            classes.push_back(present.get());
-        }
+    for (std::size_t i = firstAgain; i < m_matchedAgain.size(); ++i) {
+        const LoadedClass& stored = *m_matchedAgain[i].stored;
+        LoadedClass& present = *m_matchedAgain[i].present;
+        present.base = stored.base;
+        matchTable(definitionOf(stored), present, archive);
+        classes.push_back(&present);
     }
     planLoads(classes, archive);
 

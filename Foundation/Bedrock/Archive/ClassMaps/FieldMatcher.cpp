@@ -56,7 +56,7 @@ bool hasCompatibleLength(const DefinedField& element, const ADDEntry& running, i
            element.fixedCount == 0 || element.fixedCount == running.getContainerManager()->size(nullptr);
 }
 
-DefinedField definitionOf(const StoredField& stored, const char* name) {
+DefinedField definitionOf(const StoredField& stored, const std::string& name) {
     DefinedField defined;
     defined.name = name;
     defined.type = stored.type;
@@ -87,6 +87,16 @@ bool canTake(const ADDEntry& running, const DefinedField& stored, int version) {
     return hasCompatibleType(stored, running, version) &&
            (!element || (hasCompatibleLength(*stored.element, *element, version) &&
                          canTake(*element, *stored.element, version)));
+}
+
+ClassDefinition definitionOf(const LoadedClass& cls) {
+    ClassDefinition definition;
+    definition.name = cls.definedName;
+    definition.schemaNumber = cls.getVersion();
+    for (std::size_t i = 0; i < cls.storedFields.size(); ++i)
+        definition.fields.push_back(definitionOf(cls.storedFields[i], cls.definedFields[i]));
+    definition.upgrades = cls.getFileGuids();
+    return definition;
 }
 
 ArchiveClassMaps::FieldMatcher::FieldMatcher(ArchiveClassMaps& maps, const AArchiveImpl& archive,
@@ -127,12 +137,6 @@ bool ArchiveClassMaps::FieldMatcher::isInStoredBase(const std::string& name) con
             return true;
     }
     return false;
-}
-
-void ArchiveClassMaps::FieldMatcher::addMembersOf(const LoadedClass& pair) {
-    if (pair.storedFields.size() != 2) m_archive.fail(Archive::InvalidDD, "a pair without two fields");
-    addField(definitionOf(pair.storedFields[0], "first"));
-    addField(definitionOf(pair.storedFields[1], "second"));
 }
 
 StoredField ArchiveClassMaps::FieldMatcher::match(const DefinedField& defined, const FieldMatch& running,
@@ -207,10 +211,10 @@ void ArchiveClassMaps::FieldMatcher::matchEmbeddedClass(const ClassReference& re
     if (stored.kind == Kind::EmbeddedNowOwned && embedded->runtimeClass &&
         embedded->runtimeClass->isDerivedFrom(running))
         return;
-    if (PairSerialization::isPairName(embedded->getClassStoredName()) &&
-        PairSerialization::isPairName(running->getClassPersistentName())) {
-        m_record.changedPairs.push_back({embedded, std::make_unique<LoadedClass>(running, nullptr)});
-        stored.embeddedClass = m_record.changedPairs.back().present.get();
+    const bool arePairs = PairSerialization::isPairName(embedded->getClassStoredName()) &&
+                          PairSerialization::isPairName(running->getClassPersistentName());
+    if (arePairs || embedded->mayBe(running)) {
+        stored.embeddedClass = &m_maps.matchAgain(*embedded, running);
         return;
     }
     if (m_maps.m_warnOnClassMismatch) {

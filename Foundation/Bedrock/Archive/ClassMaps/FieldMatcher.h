@@ -18,6 +18,8 @@ FieldMatch findRunningField(const ARuntimeClass* cls, const std::string& name,
 // Whether the running field can take the values of the stored one. Does not compare the classes of embedded
 // objects.
 bool canTake(const ADDEntry& running, const DefinedField& stored, int version);
+// The definition, without its base class, of a class that is matched already.
+ClassDefinition definitionOf(const LoadedClass& cls);
 
 class ArchiveClassMaps::FieldMatcher {
 public:
@@ -25,8 +27,6 @@ public:
 
     // Appends the field to the record. Throws Archive::InvalidDD if the running field cannot take it.
     void addField(const DefinedField& defined);
-    // The same for the fields of a pair that is matched already.
-    void addMembersOf(const LoadedClass& pair);
 
 private:
     enum class Level { Field, Element };

@@ -1,5 +1,6 @@
 #include "Bedrock/Archive/ClassMaps/LoadedClass.h"
 
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
@@ -371,7 +372,13 @@ StoredField::StoredField(FieldType storedType, std::uint32_t storedFixedCount, c
 }
 
 LoadedClass::LoadedClass(const ARuntimeClass* cls, const char* storedName)
-    : PersistentClass(cls, storedName), isOutsideKind(cls == A3PartyObject::s_GetARunTimeClass()) {}
+    : PersistentClass(cls, storedName), definedName(storedName ? storedName : ""),
+      isOutsideKind(cls == A3PartyObject::s_GetARunTimeClass()) {}
+
+bool LoadedClass::mayBe(const ARuntimeClass* cls) const {
+    const std::vector<const ARuntimeClass*> named = dictionaryAnalysis().findStoredName(definedName).classes;
+    return std::ranges::find(named, cls) != named.end();
+}
 
 void LoadedClass::findUpgrades() {
     const ADDTable* const table = runtimeClass ? runtimeClass->getDDTable() : nullptr;

@@ -71,21 +71,16 @@ public:
 
     const LoadedClass* getBase() const { return static_cast<const LoadedClass*>(base); }
 
+    // Whether the file may mean that class by its name for this one.
+    bool mayBe(const ARuntimeClass* cls) const;
     // Finds out which upgrades have to run for this class itself, once its fields are matched.
     void findUpgrades();
 
+    const std::string definedName;          // in the file
     std::vector<std::string> definedFields; // their names, also while they are still being matched
     std::vector<StoredField> storedFields;  // parallel to getFields()
     bool isOutdated = false;                // upgrades have to run, besides those that run for every object
     bool hasUpgrades = false;               // and not only those of detached fields
-
-    // The elements of a map whose types have changed: as the file knows them, and matched against the present
-    // pair class.
-    struct ChangedPair {
-        const LoadedClass* stored;
-        std::unique_ptr<LoadedClass> present; // without fields until the definition is complete
-    };
-    std::vector<ChangedPair> changedPairs;
 
     // Set by the plan.
     std::vector<Level> levels; // base-most first, this class last; without those that have nothing to do

@@ -62,7 +62,8 @@ public:
     const std::vector<DDImpl::ClassUpgrade>& getClassUpgradesToRun() const { return m_classUpgradesToRun; }
     void addClassUpgradeToRun(const DDImpl::ClassUpgrade& upgrade);
 
-    // The upgrades that the stored objects reflect already; `guids` must be sorted.
+    // The upgrades that the stored objects reflect already, sorted.
+    const Arr<GUIDvalue>& getFileGuids() const { return m_fileGuids; }
     void swapFileGuids(Arr<GUIDvalue>& guids, FriendOf<ArchiveClassMaps>) { m_fileGuids.swap(guids); }
     // Throws `InternalException` for the null GUID.
     bool upgradeRanBeforeDocumentWasLastSaved(const GUIDvalue& upgrade) const;

@@ -144,6 +144,8 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseExactlyItsFiel
                 .tag = 15,
                 .fields = {field("first", Bool), field("second", Object) + u16(14)}}); // of first::Label
     const std::string sleeper = define({.name = "Sleeper", .tag = 14, .fields = {old}});
+    const std::string woodenSleeper =
+        define({.name = "Sleeper", .tag = 14, .fields = {field("m_wood", String)}});
     const std::string firstSleeper = define({.name = "FirstSleeper", .tag = 15, .fields = {old}});
     const struct {
         NewClass stored;
@@ -175,6 +177,14 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseExactlyItsFiel
         {{.name = "Track",
           .fields = {field("m_last", Object) + sleeper, field("m_first", Object) + firstSleeper}},
          "second::Track"},
+        {{.name = "Track",
+          .fields = {field("m_gone", Object) + woodenSleeper, field("m_spare", Object) + u16(14)}},
+         "second::Track",
+         "first::Sleeper"},
+        {{.name = "Track",
+          .fields = {field("m_gone", Object) + woodenSleeper, field("m_last", Object) + u16(14)}},
+         "first::Track",
+         "first::Sleeper"},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.stored.name + " as " + (test.loadedAs ? test.loadedAs : "nothing"));

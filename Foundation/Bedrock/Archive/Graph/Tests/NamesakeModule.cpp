@@ -73,9 +73,13 @@ BEDROCK_DEFINE_PERSISTENT(Sleeper) { DD_ENTRY(m_age); }
 
 struct Track : AObject {
     BEDROCK_PERSISTENT(Track, AObject)
+    Sleeper m_spare;
     int m_length = 0;
 };
-BEDROCK_DEFINE_PERSISTENT(Track) { DD_ENTRY(m_length); }
+BEDROCK_DEFINE_PERSISTENT(Track) {
+    DD_ENTRY(m_spare);
+    DD_ENTRY(m_length);
+}
 
 struct Settings : AObject {
     BEDROCK_PERSISTENT(Settings, AObject)
