@@ -7,7 +7,6 @@
 // What a walk can do with a COWPtr without knowing its type.
 struct COWPtrType {
     int (*countReferences)(void* object);
-    void (*assign)(void** pointer, void* object);
     void (*unshare)(void** pointer); // null if the objects cannot be copied
 };
 
@@ -23,8 +22,6 @@ template <class T> constexpr auto unshareFunction() -> void (*)(void**) {
 template <class T>
 constexpr COWPtrType cowPtrType = {
     .countReferences = [](void* object) -> int { return static_cast<T*>(object)->getRefCt().get(); },
-    .assign = [](void** pointer,
-                 void* object) { *reinterpret_cast<COWPtr<T>*>(pointer) = static_cast<T*>(object); },
     .unshare = unshareFunction<T>()};
 
 // Visits the COWPtrs in a value, which may be a container or a pair.

@@ -2,13 +2,15 @@
 
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Dictionary/COWPtrFields.h"
+#include "Bedrock/Archive/Graph/DynamicObject.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
+#include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
 #include "Bedrock/Core/Containers/AddressMap.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 
-#include <algorithm>
 #include <deque>
+#include <optional>
 
 namespace {
 
@@ -25,6 +27,10 @@ public:
     }
 };
 
+bool mayBeReferredTo(const ARuntimeClass* cls) {
+    return !dictionaryAnalysis().isComplete() || cls->hasFlag(ClassFlag::Referenceable);
+}
+
 [[noreturn]] void refuse(const ARuntimeClass& cls) {
     throw InternalException(
         FunctionId("UnsharedObjects", __LINE__, __PRETTY_FUNCTION__),
@@ -33,10 +39,16 @@ public:
             cls.getName()));
 }
 
+void share(void** pointer, const ADDEntry& entry, void* object) {
+    Archive::referenceCountOf(object, entry.GetRefClass())->addReference();
+    Archive::releaseOwned(pointer, entry);
+    *pointer = object;
+}
+
 // The pointers of a model that share one object.
 struct Holders {
     const COWPtrType* type = nullptr; // null unless there are COWPtrs
-    const ARuntimeClass* cls = nullptr;
+    const ADDEntry* entry = nullptr;  // of one of them
     int cowPtrs = 0;
     int all = 0;
     bool isHeldByOthers = false;
@@ -51,7 +63,7 @@ public:
     bool visitPointer(bool, const ADDEntry* entry, const ARuntimeClass*, AddressField* pointer) override {
         if (!Archive::isShared(*entry) || !*pointer->field) return true;
         Holders& holders = byObject.insert(*pointer->field).first;
-        holders.cls = entry->GetRefClass();
+        holders.entry = entry;
         ++holders.all;
         return true;
     }
@@ -67,11 +79,85 @@ private:
     };
 };
 
-struct Copy {
-    void* object = nullptr;
-    const COWPtrType* type = nullptr; // of its holders
+// Where pointers to an object have to lead instead.
+using Redirections = AddressMap<void*>;
+
+// Steps through an object and its copy. Pointers to parts of the object are to lead to those of the copy. A
+// class may have copied the objects that it shares, too: pointers to these copies are to lead back.
+class PartFinder {
+public:
+    PartFinder(void* object, void* copy, const ARuntimeClass* cls, Redirections& redirections)
+        : m_root{object, copy, cls}, m_redirections(redirections) {
+        add(m_root);
+        for (std::size_t i = 0; i < m_found.size(); ++i) {
+            const Objects objects = m_found[i];
+            m_isShared = objects.isShared;
+            visitObjects(objects.original, objects.copy, objects.cls);
+        }
+    }
+
+private:
+    struct Objects {
+        void* original;
+        void* copy;
+        const ARuntimeClass* cls;
+        bool isShared = false; // or part of a shared one
+    };
+
+    bool redirect(void* original, void* copy, bool isShared) {
+        return isShared ? m_redirections.insert(copy, original).second
+                        : m_redirections.insert(original, copy).second;
+    }
+    void add(const Objects& objects) {
+        if (redirect(objects.original, objects.copy, objects.isShared)) m_found.push_back(objects);
+    }
+
+    void visitObjects(void* original, void* copy, const ARuntimeClass* cls) {
+        for (; cls; cls = Archive::walkedBaseOf(cls))
+            for (const ADDEntry& entry : Archive::ownFieldsOf(cls))
+                visitFields(entry, Archive::fieldOf(original, entry), Archive::fieldOf(copy, entry));
+    }
+
+    void visitFields(const ADDEntry& entry, void* original, void* copy) {
+        if (!entry.innermostEntry().IsOwner() && !entry.IsEmbeddedObject()) return;
+        const std::size_t count = Archive::countOf(entry, original);
+        if (count == 0 || count != Archive::countOf(entry, copy)) return;
+        if (count > 1 && Archive::isKeyedByPointers(entry, original)) { // the order may be another
+            if (!m_pairs) m_pairs = Archive::pairKeyedContainers(m_root.original, m_root.copy, m_root.cls);
+            for (const auto& [element, copied] : (*m_pairs)[original].elements)
+                visitElements(entry, element, copied);
+            return;
+        }
+        Archive::ElementCursor element(entry, original), copied(entry, copy);
+        for (std::size_t i = 0; i < count; ++i) {
+            if (i > 0) {
+                ++element;
+                ++copied;
+            }
+            visitElements(entry, element.address(), copied.address());
+        }
+    }
+
+    void visitElements(const ADDEntry& entry, void* original, void* copy) {
+        if (entry.IsRecursive()) return visitFields(*entry.getSubEntry(), original, copy);
+        if (entry.IsEmbeddedObject()) {
+            if (mayBeReferredTo(entry.GetRefClass())) redirect(original, copy, m_isShared);
+            return visitObjects(original, copy, entry.GetRefClass());
+        }
+        void* const target = Archive::pointerAt(original);
+        void* const copied = Archive::pointerAt(copy);
+        if (!target || !copied || target == copied) return;
+        const ARuntimeClass* const cls = reconcileObjectClass(target, entry.GetRefClass());
+        if (cls == reconcileObjectClass(copied, entry.GetRefClass()))
+            add({target, copied, cls, m_isShared || Archive::isShared(entry)});
+    }
+
+    const Objects m_root;
+    Redirections& m_redirections;
+    std::vector<Objects> m_found;
+    std::optional<Archive::PairedContainersByLeftField> m_pairs;
+    bool m_isShared = false;
 };
-using Copies = AddressMap<Copy>; // by the original, which may also be a part of such an object
 
 // An object that others hold, with all that it is the only owner of.
 class HeldObject final : public StructureVisitor {
@@ -82,11 +168,11 @@ public:
     };
 
     HeldObject(void* object, const Holders& holders, const WillChange& willChange)
-        : type(*holders.type), m_willChange(willChange) {
-        walk(object, holders.cls, *this);
+        : m_holders(holders), m_willChange(willChange) {
+        walk(object, holders.entry->GetRefClass(), *this);
     }
     HeldObject(const HeldObject&) = delete;
-    ~HeldObject() { type.assign(&copy, nullptr); }
+    ~HeldObject() { Archive::releaseOwned(&m_copy, *m_holders.entry); }
 
     bool beginHeapObject(const Address* address, const ADDEntry*, const ARuntimeClass* cls) override {
         return add(address->object, cls);
@@ -100,54 +186,49 @@ public:
         return isPart;
     }
 
-    // Enters the copies of all parts.
-    void copyTo(Copies& copies) {
+    void copy(Redirections& redirections) {
         const auto [object, cls] = parts[0];
-        if (!type.unshare) refuse(*cls);
-        type.assign(&copy, object);
-        type.unshare(&copy);
-        const WillChange never = [](void*, const ARuntimeClass*) { return false; };
-        const HeldObject copied(copy, {.type = &type, .cls = cls}, never);
-        if (copied.parts[0].cls != cls) refuse(*cls); // the base class has copied its own part only
-        const std::size_t count = std::min(parts.size(), copied.parts.size());
-        for (std::size_t i = 0; i < count && parts[i].cls == copied.parts[i].cls; ++i)
-            copies.insert(parts[i].address, {copied.parts[i].address, &type});
+        if (!m_holders.type->unshare) refuse(*cls);
+        share(&m_copy, *m_holders.entry, object);
+        m_holders.type->unshare(&m_copy);
+        if (reconcileObjectClass(m_copy, cls) != cls)
+            refuse(*cls); // a base class has copied its own part only
+        PartFinder(object, m_copy, cls, redirections);
     }
 
-    const COWPtrType& type;
     std::vector<Part> parts; // those that pointers may lead to; the object itself is the first
     std::vector<void*> shared, referred;
     std::vector<HeldObject*> referrers;
     bool changes = false;
-    void* copy = nullptr;
 
 private:
     bool add(void* object, const ARuntimeClass* cls) {
         changes = changes || m_willChange(object, cls);
-        const bool mayBeReferredTo =
-            parts.empty() || !dictionaryAnalysis().isComplete() || cls->hasFlag(ClassFlag::Referenceable);
-        if (mayBeReferredTo) parts.push_back({object, cls});
+        if (parts.empty() || mayBeReferredTo(cls)) parts.push_back({object, cls});
         return true;
     }
 
+    const Holders m_holders;
     const WillChange& m_willChange;
+    void* m_copy = nullptr;
 };
 
 class Redirector final : public PointerVisitor {
 public:
-    explicit Redirector(Copies& copies) : m_copies(copies) {}
+    explicit Redirector(const Redirections& redirections) : m_redirections(redirections) {}
 
     bool visitPointer(bool, const ADDEntry* entry, const ARuntimeClass*, AddressField* pointer) override {
-        const Copy* const copy = *pointer->field ? m_copies.find(*pointer->field) : nullptr;
-        if (copy && Archive::isShared(*entry))
-            copy->type->assign(pointer->field, copy->object);
-        else if (copy && !entry->IsOwner())
-            *pointer->field = copy->object;
+        void* target = *pointer->field;
+        while (void* const* const next = target ? m_redirections.find(target) : nullptr) target = *next;
+        if (target != *pointer->field && Archive::isShared(*entry))
+            share(pointer->field, *entry, target);
+        else if (!entry->IsOwner())
+            *pointer->field = target;
         return true;
     }
 
 private:
-    Copies& m_copies;
+    const Redirections& m_redirections;
 };
 
 } // namespace
@@ -187,9 +268,9 @@ bool unshareObjects(void* root, const ARuntimeClass* rootClass, const WillChange
             if (!std::exchange(referrer->changes, true)) changing.push_back(referrer);
     if (changing.empty()) return false;
 
-    Copies copies;
-    for (HeldObject* const object : changing) object->copyTo(copies);
-    Redirector redirector(copies);
+    Redirections redirections;
+    for (HeldObject* const object : changing) object->copy(redirections);
+    Redirector redirector(redirections);
     walk(root, rootClass, redirector);
     return true;
 }

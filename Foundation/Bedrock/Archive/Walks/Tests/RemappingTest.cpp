@@ -37,6 +37,39 @@ struct Sealed : Shared {
 };
 BEDROCK_DEFINE_PERSISTENT(Sealed) { DD_ENTRY(m_leaf); }
 
+struct Screw : AObject {
+    BEDROCK_PERSISTENT(Screw, AObject)
+    ElementId m_id;
+};
+BEDROCK_DEFINE_PERSISTENT(Screw) { DD_ENTRY(m_id); }
+
+// Its clone has copies also of what it shares.
+struct Kit : Shared {
+    BEDROCK_PERSISTENT(Kit, Shared)
+    Kit* clone() const { return copyOf(*this).relinquish(); }
+
+    Owner<Screw> m_spare;
+    vmk::Set<Owner<Screw>> m_screws;
+    COWPtr<Style> m_style;
+};
+BEDROCK_DEFINE_PERSISTENT(Kit) {
+    DD_ENTRY(m_spare).noncopied();
+    DD_ENTRY(m_screws);
+    DD_ENTRY(m_style);
+}
+
+struct Toolbox : AObject {
+    BEDROCK_PERSISTENT(Toolbox, AObject)
+    Arr<COWPtr<Kit>> m_kits;
+    Arr<const Screw*> m_loose;
+    const Style* m_style = nullptr;
+};
+BEDROCK_DEFINE_PERSISTENT(Toolbox) {
+    DD_ENTRY(m_kits);
+    DD_ENTRY(m_loose);
+    DD_ENTRY(m_style);
+}
+
 // Holds no id itself.
 struct Selection : AObject {
     BEDROCK_PERSISTENT(Selection, AObject)
@@ -169,6 +202,34 @@ TEST(IdentifierRemapper, RefusesToChangeWhatOthersHoldAndCannotBeCopied) {
         EXPECT_THROW(remap(drawing, {{5, 7}}), InternalException);
         EXPECT_EQ(sealed ? sealed->m_id : styles[0]->m_id, ElementId(5));
         EXPECT_NO_THROW(remap(drawing, {{6, 7}}));
+    }
+}
+
+TEST(IdentifierRemapper, FindsThePartsOfCopiesAndKeepsSharedWhatTheyShare) {
+    Toolbox toolbox;
+    const COWPtr<Style> style = withId(5);
+    toolbox.m_style = style.get();
+    for (int i = 0; i < 2; ++i) {
+        Kit* const kit = withId<Kit>(5);
+        kit->m_spare = withId<Screw>(5);
+        kit->m_style = style;
+        for (int id = 10; id < 15; ++id) {
+            Owner<Screw> screw(withId<Screw>(id));
+            toolbox.m_loose.appendOne(screw.get());
+            kit->m_screws.insert(std::move(screw));
+        }
+        toolbox.m_kits.appendOne(kit);
+    }
+    const Arr<COWPtr<Kit>> before = toolbox.m_kits;
+    remap(toolbox, {{5, 7}});
+
+    EXPECT_EQ(toolbox.m_style->m_id, ElementId(7));
+    EXPECT_EQ(before[0]->m_style->m_id, ElementId(5));
+    for (int i = 0; i < 10; ++i) {
+        const Kit& kit = *toolbox.m_kits[i / 5];
+        EXPECT_EQ(kit.m_style.get(), toolbox.m_style);
+        EXPECT_EQ(toolbox.m_loose[i]->m_id, ElementId(10 + i % 5));
+        EXPECT_EQ(std::ranges::count(kit.m_screws, toolbox.m_loose[i], &Owner<Screw>::get), 1);
     }
 }
 
