@@ -104,8 +104,12 @@ ArchiveClassMaps::FieldMatcher::FieldMatcher(ArchiveClassMaps& maps, const AArch
     : m_maps(maps), m_archive(archive), m_record(record), m_version(archive.getVersion()) {}
 
 void ArchiveClassMaps::FieldMatcher::addField(const DefinedField& defined) {
-    const FieldMatch running = findRunningField(
-        m_record.runtimeClass, defined.name, isInStoredBase(defined.name) ? InBases::Skip : InBases::Search);
+    FieldMatch running = findRunningField(m_record.runtimeClass, defined.name,
+                                          isInStoredBase(defined.name) ? InBases::Skip : InBases::Search);
+    // A base class may have given up another field of that name.
+    if (running.detached && running.owner != m_record.runtimeClass &&
+        !canTake(*running.entry, defined, m_version))
+        running = {};
     const auto isSameField = [&](const PersistentClass::FieldInfo& field) {
         return field.entry == running.entry;
     };

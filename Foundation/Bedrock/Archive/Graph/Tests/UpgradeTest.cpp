@@ -369,10 +369,12 @@ struct FireDoorOld : DoorOld {
     BEDROCK_PERSISTENT(FireDoorOld, DoorOld)
     AString m_rating = "F90";
     double m_clearance = 0.9;
+    int m_closer = 1;
 };
 BEDROCK_DEFINE_PERSISTENT(FireDoorOld) {
     DD_ENTRY_AS(m_rating, "m_name");
     DD_ENTRY_AS(m_clearance, "m_width");
+    DD_ENTRY(m_closer);
 }
 
 struct DoorNew : AObject {
@@ -383,6 +385,8 @@ struct DoorNew : AObject {
 BEDROCK_DEFINE_PERSISTENT(DoorNew) {
     DD_ENTRY(m_name);
     DD_ENTRY(m_width);
+    // Given up before the old version, and not the one of the fire door.
+    dd.detached<AString>("m_closer", [](DoorNew& door, AString& closer, Context) { door.m_name = closer; });
 }
 struct FireDoorNew : DoorNew {
     BEDROCK_PERSISTENT(FireDoorNew, DoorNew)
