@@ -82,8 +82,9 @@ public:
     // Returns the schemas whose entities can contain entities of `schema` at any depth, sorted by GUID. Of a
     // GUID in conflict, the definition that applies to `aDoc` counts; all of them if that is null.
     static Arr<ESSchema*> computeSuperSchemas(ESSchema* schema, ADocument* aDoc);
-    // Has the host erase the entities, then unregisters the GUID; the object stays valid. Throws
-    // ArgumentException unless every definition of the GUID grants write access or `skipWriteCheck` is set.
+    // Has the host erase the entities, then unregisters the GUID and ends its conflict, so that it can be
+    // defined anew for all documents; the object stays valid. Throws ArgumentException unless every
+    // definition of the GUID grants write access or `skipWriteCheck` is set.
     static void eraseSchemaAndAllEntities(ESSchema* schema, bool skipWriteCheck);
 
     // For the host.

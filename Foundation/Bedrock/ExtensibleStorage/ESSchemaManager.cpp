@@ -131,16 +131,7 @@ ESSchema* ESSchemaManager::restore(const ESSchema& schema) {
     copy->setupDataDictionary();
     const std::lock_guard lock(m_mutex);
     const auto retired = std::ranges::find(m_retired, &schema, &Owner<ESSchema>::get);
-    Owner<ESSchema>& definition = retired == m_retired.end() ? copy : *retired;
-    ESSchema* applied = nullptr;
-    if (const auto conflict = m_conflicts.find(schema.m_guid); conflict != m_conflicts.end()) {
-        Definitions& ofOthers = conflict->second[nullptr];
-        if (ofOthers.empty()) ofOthers.push_back(std::move(definition));
-        applied = ofOthers.back().get();
-        giveOwnId(*applied);
-    } else {
-        applied = putIntoRegistry(definition);
-    }
+    ESSchema* const applied = putIntoRegistry(retired == m_retired.end() ? copy : *retired);
     std::erase(m_retired, nullptr);
     return applied;
 }
@@ -169,7 +160,10 @@ void ESSchemaManager::unregister(const GUIDvalue& guid) {
         erased = takeFromRegistry(guid);
     }
     const auto conflict = m_conflicts.find(guid);
-    if (conflict != m_conflicts.end()) retire(conflict->second, /*document=*/nullptr);
+    if (conflict == m_conflicts.end()) return;
+    while (!conflict->second.empty()) retire(conflict->second, conflict->second.begin()->first);
+    m_conflicts.erase(conflict);
+    m_hasConflicts = !m_conflicts.empty();
 }
 
 void ESSchemaManager::retire(Conflict& conflict, ADocument* document) {

@@ -37,7 +37,7 @@ public:
     // Returns the schema that is registered for the GUID afterwards; null if it is in conflict. The owner
     // keeps its schema unless that is the result.
     ESSchema* add(Owner<ESSchema>& schema);
-    // Also takes back the schema that was registered before a conflict.
+    // Also ends a conflict: no document keeps a definition of its own.
     void unregister(const GUIDvalue& guid);
 
     void deposit(Owner<ESSchema> schema, ADocument* document);

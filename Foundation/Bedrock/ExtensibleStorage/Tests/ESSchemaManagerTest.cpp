@@ -194,15 +194,16 @@ TEST(ESSchemaManager, WithinTheProcessAnEntityKeepsItsDefinition) {
     EXPECT_TRUE(static_cast<EntityShelf*>(loaded.get())->m_entities == shelf.m_entities);
 }
 
-TEST(ESSchemaManager, ASchemaThatIsErasedInAConflictStaysErased) {
+TEST(ESSchemaManager, ASchemaThatIsErasedInAConflictCanBeDefinedAnewForAllDocuments) {
     ESSchema::s_eraseSchema = [](ESSchema*, Arr<ESSchema*>&) {};
     ESSchema* const registered = leafSchema(1);
-    ESSchema* const ofFirst = deposit(documentSchema(1, oneCount), first);
+    deposit(documentSchema(1, oneCount), first);
     ESSchema::eraseSchemaAndAllEntities(registered, /*skipWriteCheck=*/false);
-    EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, second), nullptr);
-    EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), ofFirst);
-    ESSchema::releaseConflictingSchemas(first);
     EXPECT_EQ(ESSchema::lookup(guid), nullptr);
+    EXPECT_EQ(ESSchema::lookupConflictingSchemas(first), Schemas());
+    ESSchema* const successor = buildSchema(1, noFields);
+    ESSchema::releaseConflictingSchemas(first);
+    EXPECT_EQ(ESSchema::lookup(guid), successor);
     EXPECT_EQ(registered->getGUID(), guid) << "entities may still point to it";
 }
 
@@ -244,7 +245,7 @@ TEST(ESSchemaManager, AnErasedSchemaIsRegisteredAgainWhenItsEntitiesAreStored) {
     deposit(documentSchema(1, noFields), first);
     ESSchema::eraseSchemaAndAllEntities(schema, /*skipWriteCheck=*/false);
     storedEntities({undone});
-    EXPECT_EQ(ESSchema::lookupConflictingSchemas(second), Schemas{schema});
+    EXPECT_EQ(ESSchema::lookup(guid), schema);
 }
 
 TEST(ESSchemaManager, AnEntityOfASchemaWithoutAClassStopsTheLoad) {
