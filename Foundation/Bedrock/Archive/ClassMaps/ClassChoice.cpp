@@ -63,8 +63,17 @@ private:
         const ADDEntry& element = running.innermostEntry();
         const FieldType type = stored.innermost().type;
         if (type.getPointerType() != element.getPointerType()) return 0;
-        const bool isObject = type.IsEmbeddedObject() && element.getDataType() == ADataType::Class;
-        return isObject ? fitOf(*element.GetRefClass(), stored.embeddedClass) : Exact;
+        if (!type.IsEmbeddedObject()) return Exact;
+        if (element.getDataType() == ADataType::Class)
+            return fitOf(*element.GetRefClass(), stored.embeddedClass);
+        return isStringWrapper(stored.embeddedClass) ? Exact : Refused;
+    }
+
+    // Strings were once objects of a class of their own.
+    bool isStringWrapper(const ClassReference& stored) const {
+        if (stored.definition) return stored.definition->name == "AStringWrapper";
+        const PersistentClass* const known = m_maps.lookupTag(stored.tag);
+        return known && std::string_view(known->getClassStoredName()) == "AStringWrapper";
     }
 
     int fitOf(const ARuntimeClass& cls, const ClassReference& stored) const {
