@@ -56,6 +56,10 @@ bool hasCompatibleLength(const DefinedField& element, const ADDEntry& running, i
            element.fixedCount == 0 || element.fixedCount == running.getContainerManager()->size(nullptr);
 }
 
+bool hasSameOwnership(const ADDEntry& running, const DefinedField& stored) {
+    return running.innermostEntry().getPointerType() == stored.innermost().type.getPointerType();
+}
+
 DefinedField definitionOf(const StoredField& stored, const std::string& name) {
     DefinedField defined;
     defined.name = name;
@@ -108,7 +112,7 @@ void ArchiveClassMaps::FieldMatcher::addField(const DefinedField& defined) {
                                           isInStoredBase(defined.name) ? InBases::Skip : InBases::Search);
     // A base class may have given up another field of that name.
     if (running.detached && running.owner != m_record.runtimeClass &&
-        !canTake(*running.entry, defined, m_version))
+        !(canTake(*running.entry, defined, m_version) && hasSameOwnership(*running.entry, defined)))
         running = {};
     const auto isSameField = [&](const PersistentClass::FieldInfo& field) {
         return field.entry == running.entry;

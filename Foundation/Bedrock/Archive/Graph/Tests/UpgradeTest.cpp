@@ -368,11 +368,13 @@ BEDROCK_DEFINE_PERSISTENT(DoorOld) {
 }
 struct FireDoorOld : DoorOld {
     BEDROCK_PERSISTENT(FireDoorOld, DoorOld)
+    Owner<Note> m_note = makeOwner<Note>();
     AString m_rating = "F90";
     double m_clearance = 0.9;
     int m_closer = 1;
 };
 BEDROCK_DEFINE_PERSISTENT(FireDoorOld) {
+    DD_ENTRY(m_note);
     DD_ENTRY_AS(m_rating, "m_name");
     DD_ENTRY_AS(m_clearance, "m_width");
     DD_ENTRY(m_closer);
@@ -386,8 +388,9 @@ struct DoorNew : AObject {
 BEDROCK_DEFINE_PERSISTENT(DoorNew) {
     DD_ENTRY(m_name);
     DD_ENTRY(m_width);
-    // Given up before the old version, and not the one of the fire door.
+    // Given up before the old version, and not those of the fire door.
     dd.detached<AString>("m_closer", [](DoorNew& door, AString& closer, Context) { door.m_name = closer; });
+    dd.detached<Note*>("m_note", [](DoorNew& door, Note*& note, Context) { door.m_name = note->m_text; });
 }
 struct FireDoorNew : DoorNew {
     BEDROCK_PERSISTENT(FireDoorNew, DoorNew)
