@@ -12,6 +12,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <algorithm>
+#include <map>
 #include <ranges>
 #include <unordered_set>
 
@@ -110,16 +111,19 @@ void GraphLoader::handOverFields(const UpgradableObject::Load& load) {
         for (PendingUpgrade& pending : m_upgrades | std::views::reverse)
             if (pending.isEmbedded == isEmbedded && pending.object.address() != m_root.get())
                 pending.object.handOverEarly(load, EarlyFields::Leading);
-    std::vector<PendingUpgrade*> detached;
+    std::multimap<std::uint32_t, PendingUpgrade*> detached; // by detacher
     for (const Turn turn : {Turn::EmbeddedValue, Turn::Object, Turn::WithPointers, Turn::WithUpgrades}) {
         for (PendingUpgrade& pending : m_upgrades | std::views::reverse) {
             if (pending.turn != turn) continue;
-            const bool detachesObjects = pending.object.loadedClass().detachesObjects;
-            if (detachesObjects && turn == Turn::WithUpgrades)
-                for (PendingUpgrade* content : std::exchange(detached, {})) content->object.runUpgrades(load);
+            if (turn == Turn::WithUpgrades) {
+                const auto [first, last] =
+                    detached.equal_range(std::uint32_t(&pending - m_upgrades.data() + 1));
+                for (const auto& [detacher, content] : std::ranges::subrange(first, last))
+                    content->object.runUpgrades(load);
+            }
             std::vector<UpgradableObject::DetachedBlock> rest = pending.object.handOverFields(load);
-            if (detachesObjects) dropFields(std::move(rest));
-            if (pending.position.isDetached) detached.push_back(&pending);
+            if (pending.object.loadedClass().detachesObjects) dropFields(std::move(rest));
+            if (pending.position.isDetached) detached.emplace(pending.position.detacher, &pending);
         }
     }
 }
