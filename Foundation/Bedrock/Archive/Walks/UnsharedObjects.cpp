@@ -105,8 +105,10 @@ private:
     };
 
     bool redirect(void* original, void* copy, bool isShared) {
-        return isShared ? m_redirections.insert(copy, original).second
-                        : m_redirections.insert(original, copy).second;
+        if (!isShared) return m_redirections.insert(original, copy).second;
+        void* const* const known = m_redirections.find(original);
+        const bool isRing = known && *known == copy; // objects that share each other
+        return !isRing && m_redirections.insert(copy, original).second;
     }
     void add(const Objects& objects) {
         if (redirect(objects.original, objects.copy, objects.isShared)) m_found.push_back(objects);
@@ -220,7 +222,8 @@ public:
     bool visitPointer(bool, const ADDEntry* entry, const ARuntimeClass*, AddressField* pointer) override {
         void* target = *pointer->field;
         while (void* const* const next = target ? m_redirections.find(target) : nullptr) target = *next;
-        if (target != *pointer->field && Archive::isShared(*entry))
+        if (target == *pointer->field) return true;
+        if (Archive::isShared(*entry))
             share(pointer->field, *entry, target);
         else if (!entry->IsOwner())
             *pointer->field = target;

@@ -51,11 +51,13 @@ struct Kit : Shared {
     Owner<Screw> m_spare;
     vmk::Set<Owner<Screw>> m_screws;
     COWPtr<Style> m_style;
+    COWPtr<Kit> m_next;
 };
 BEDROCK_DEFINE_PERSISTENT(Kit) {
     DD_ENTRY(m_spare).noncopied();
     DD_ENTRY(m_screws);
     DD_ENTRY(m_style);
+    DD_ENTRY(m_next);
 }
 
 struct Toolbox : AObject {
@@ -220,6 +222,11 @@ TEST(IdentifierRemapper, FindsThePartsOfCopiesAndKeepsSharedWhatTheyShare) {
         }
         toolbox.m_kits.appendOne(kit);
     }
+    const auto setNext = [](const COWPtr<Kit>& kit, const COWPtr<Kit>& next) {
+        const_cast<Kit&>(*kit).m_next = next;
+    };
+    setNext(toolbox.m_kits[0], toolbox.m_kits[1]);
+    setNext(toolbox.m_kits[1], toolbox.m_kits[0]);
     const Arr<COWPtr<Kit>> before = toolbox.m_kits;
     remap(toolbox, {{5, 7}});
 
@@ -231,6 +238,8 @@ TEST(IdentifierRemapper, FindsThePartsOfCopiesAndKeepsSharedWhatTheyShare) {
         EXPECT_EQ(toolbox.m_loose[i]->m_id, ElementId(10 + i % 5));
         EXPECT_EQ(std::ranges::count(kit.m_screws, toolbox.m_loose[i], &Owner<Screw>::get), 1);
     }
+    EXPECT_EQ(toolbox.m_kits[1]->m_next.get(), toolbox.m_kits[0].get());
+    for (const COWPtr<Kit>& kit : {before[0], toolbox.m_kits[0]}) setNext(kit, {}); // else they never go
 }
 
 TEST(IdentifierRemapper, WorksDuringAFilePreview) {
