@@ -6,7 +6,6 @@
 #include "Bedrock/Archive/Fields/FieldSerializer.h"
 #include "Bedrock/Archive/Graph/A3PartyObject.h"
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
-#include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <algorithm>
@@ -314,15 +313,6 @@ private:
         field.isCompleteLate = fieldIsCompleteLate(field);
     }
 
-    static bool isPassedOn(const StoredField& field, const ARuntimeClass* holder) {
-        if (!field.detached || field.innermost().kind != Kind::OwnerPointer) return false;
-        const ARuntimeClass* const owned = field.entry->innermostEntry().GetRefClass();
-        const auto ownsSuch = [owned](const ADDEntry& entry) {
-            return entry.IsOwner() && owned->isDerivedFrom(entry.GetRefClass());
-        };
-        return Archive::hasFieldThat(ownsSuch, holder);
-    }
-
     void makeSteps(LoadedClass& cls) {
         if (cls.is3PartyClass) return;
         auto run = cls.blobRuns.begin();
@@ -330,7 +320,6 @@ private:
             StoredField& field = cls.storedFields[i];
             const PersistentClass::FieldInfo& info = cls.getFields()[i];
             finishField(field);
-            field.isPassedOn = isPassedOn(field, cls.runtimeClass);
             // In the oldest versions even an object without bytes uses up a tag.
             if (info.isObsolete && minFieldSize(field) == 0 &&
                 m_version >= Version::UntaggedPlainEmbeddedObjects)

@@ -44,7 +44,6 @@ struct StoredField {
     UInt64 minElementSize = 0;     // no element takes fewer bytes in the stream; if 0, each takes none
     bool hasImageElements = false; // the stored bytes of an element are its memory, and any bytes are valid
     bool isCompleteLate = false; // it holds pointers, or objects with upgrades that wait for the whole graph
-    bool isPassedOn = false;     // detached, and its objects may go to another field of their holder
 };
 
 class LoadedClass : public PersistentClass {

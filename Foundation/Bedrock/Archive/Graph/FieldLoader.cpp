@@ -51,10 +51,8 @@ void GraphLoader::LoadFields(void* object, const LoadedClass& cls,
 
 void GraphLoader::loadDetachedField(const StoredField& field, void* address, const Token& token) {
     const Position outer = m_position;
-    if (!field.isPassedOn) {
-        m_position.isDetached = true;
-        m_position.detacher = m_position.holder;
-    }
+    m_position.isDetached = true;
+    m_position.detacher = m_position.holder;
     LoadField(field, address, token);
     m_position = outer;
 }

@@ -105,7 +105,7 @@ void GraphLoader::completeValues(const UpgradableObject::Load& load) {
     for (PendingUpgrade& value : m_values) value.object.runUpgrades(load);
 }
 
-// Objects in a detached field that no other can take over are complete when its upgrade sees them.
+// Objects in a detached field are complete when it is handed over, since nobody knows what becomes of them.
 void GraphLoader::handOverFields(const UpgradableObject::Load& load) {
     for (const bool isEmbedded : {true, false})
         for (PendingUpgrade& pending : m_upgrades | std::views::reverse)

@@ -236,9 +236,8 @@ BEDROCK_DEFINE_PERSISTENT(PlanNew) {
 }
 
 const DDInit upgrades([](DD& dd) {
-    dd.addUpgrade<RoomNew>("cf1a7a64-9c0c-4a3e-8f0e-6b0c8b6f1c01", [](RoomNew& room, Context context) {
+    dd.addUpgrade<RoomNew>("cf1a7a64-9c0c-4a3e-8f0e-6b0c8b6f1c01", [](RoomNew& room, Context) {
         for (const WallNew* wall : room.m_byLength) room.m_sum += wall->m_length;
-        room.m_ceiling -= static_cast<PlanNew*>(context.getTopLevelAObject())->m_storeys[0]->m_clearance;
     });
     dd.addUpgrade<LayerNew>("cf1a7a64-9c0c-4a3e-8f0e-6b0c8b6f1c02", [](LayerNew& layer, Context context) {
         layer.m_thickness *= static_cast<PlanNew*>(context.getTopLevelAObject())->m_factor;
@@ -264,7 +263,7 @@ TEST_F(Upgrade, FindsDetachedFieldsHandedOverInAllObjects) {
     EXPECT_EQ(plan->m_walls[0]->m_length, 1000) << "by the upgrades of a new base class";
     EXPECT_EQ(plan->m_walls[0]->m_finished, 1);
     EXPECT_EQ(plan->m_storeys[0]->m_clearance, 75);
-    EXPECT_EQ(plan->m_storeys[0]->m_spaces[0]->m_ceiling, 240 - 75);
+    EXPECT_EQ(plan->m_storeys[0]->m_spaces[0]->m_ceiling, 240) << "after the field before";
     EXPECT_EQ(plan->m_storeys[0]->m_spaces[0]->m_sum, 30);
 }
 
