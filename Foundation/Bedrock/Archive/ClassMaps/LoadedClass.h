@@ -80,7 +80,7 @@ public:
     std::vector<std::string> definedFields; // their names, also while they are still being matched
     std::vector<StoredField> storedFields;  // parallel to getFields()
     bool isOutdated = false;                // upgrades have to run, besides those that run for every object
-    bool hasUpgrades = false;               // and not only those of detached fields
+    bool hasUpgrades = false;               // any run besides those of detached fields
 
     // Set by the plan.
     std::vector<Level> levels; // base-most first, this class last; without those that have nothing to do
