@@ -155,7 +155,8 @@ public:
     // below `base`, or below no such folder, is made relative to `base`.
     static AString journalizePath(const AString& path, const AString& base);
     static AString unjournalizePath(const AString& path, const AString& base);
-    // Relative to the installation folder, and back. A path that does not lie below it stays as it is.
+    // Relative to the installation folder, and back. What lies neither there nor in the folder "Data" beside
+    // it stays absolute.
     static AString relativizePath(const AString& path);
     static AString unrelativizePath(const AString& path);
     // Unjournalizes the path and names its 64-bit variant, "name.x64.ext".

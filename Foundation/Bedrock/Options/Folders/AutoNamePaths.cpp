@@ -63,10 +63,11 @@ AString AutoName::unjournalizePath(const AString& path, const AString& base) {
 }
 
 AString AutoName::relativizePath(const AString& path) {
-    const AString& base = installedDirectory();
-    // The user may have ~/Ostin and ~/ostin.
-    const bool isBelow = path.left(base.getLength()) == base && partBelow(path, base);
-    return isBelow ? FileUtil::relativizePath(path, base) : path;
+    // Only what moves together with the installation. The user may have ~/Ostin and ~/ostin.
+    for (const AString& folder : {installedDirectory(), getDataTopDir()})
+        if (!folder.isEmpty() && path.left(folder.getLength()) == folder && partBelow(path, folder))
+            return FileUtil::relativizePath(path, installedDirectory());
+    return path;
 }
 
 AString AutoName::unrelativizePath(const AString& path) {

@@ -35,12 +35,23 @@ TEST(PathTokens, WithoutTheirFolderAreOrdinaryNames) {
         EXPECT_EQ(AutoName::unjournalizePath(path, base), base + u"\\" + path);
 }
 
-TEST(AutoNamePaths, AreRelativeOnlyBelowTheInstallation) {
+TEST(AutoNamePaths, AreRelativeToTheInstallationOnlyIfTheyMoveWithIt) {
     install();
-    EXPECT_EQ(AutoName::relativizePath(testPath(u"Program\\Samples\\a.ozn")), u"Samples\\a.ozn");
-    EXPECT_EQ(AutoName::unrelativizePath(u"..\\a.ozn"), testPath(u"a.ozn")) << "as earlier versions wrote it";
-    for (const TCHAR* const path : {u"Families", u"program\\a.ozn", u"Programs\\a.ozn"})
-        EXPECT_EQ(AutoName::relativizePath(testPath(path)), testPath(path));
+    FileUtil::createDirectory(testPath(u"Data"));
+    const struct {
+        const TCHAR *path, *relative; // null: it stays as it is
+    } cases[] = {
+        {u"Program\\Samples\\a.ozn", u"Samples\\a.ozn"},
+        {u"Data\\Templates", u"..\\Data\\Templates"},
+        {u"Families", nullptr},
+        {u"program\\a.ozn", nullptr},
+        {u"Programs\\a.ozn", nullptr},
+    };
+    for (const auto& [path, relative] : cases) {
+        const AString stored = AutoName::relativizePath(testPath(path));
+        EXPECT_EQ(stored, relative ? AString(relative) : testPath(path));
+        EXPECT_EQ(AutoName::unrelativizePath(stored), testPath(path));
+    }
 }
 
 TEST(NumberedFiles, AreCountedAndContinued) {
