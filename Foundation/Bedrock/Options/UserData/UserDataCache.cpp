@@ -81,6 +81,17 @@ void takeOver(const IniFile& master, Arr<Key> keys, const TCHAR* mark, const ASt
     }
 }
 
+// All that the user's file lacks, except the mark.
+Arr<Key> missingKeys(const IniFile& master, const IniFile& user) {
+    Arr<Key> keys;
+    for (const IniFile::Section& section : master.sections())
+        for (const IniFile::Entry& entry : section.entries)
+            if (CString value;
+                entry.name.CompareNoCase(installKey) != 0 && !user.find(section.name, entry.name, value))
+                keys.appendOne({section.name, entry.name});
+    return keys;
+}
+
 // Of the first section for another language than that of `except`; empty if there is none.
 AString firstLanguageOf(const IniFile& file, const AString& except = u"") {
     const int prefixLength = int(wcslen(languageSectionPrefix));
@@ -161,9 +172,10 @@ void UserDataCache::prepareUserDataFolders() const {
     }
 
     if (!FileUtil::fileExists(ini->user)) return; // the copy will bring all marks
-    const bool keepsAll = isNewInstall && !hasMark;
+    if (!hasMark && isMarkNew(master, user, installKey))
+        return takeOver(master, missingKeys(master, user), installKey, ini->user);
     const auto actOn = [&](const TCHAR* mark, const Arr<Key>& keys) {
-        if (isMarkNew(master, user, mark)) takeOver(master, keepsAll ? Arr<Key>() : keys, mark, ini->user);
+        if (isMarkNew(master, user, mark)) takeOver(master, keys, mark, ini->user);
     };
     if (isNewInstall) actOn(installKey, {});
     actOn(updateKey, parseUpdate(valueOf(master, installSection, updateKey)));

@@ -8,8 +8,9 @@
 //
 // For a product that is not installed nothing happens. No failure is reported: a file that cannot be read
 // changes nothing, and what could not be written is tried again at the next start. A user's ini file that is
-// damaged, or has no InstallGUID, is not taken for one of an earlier installation: it gets the marks, and
-// keeps all that the user has set. One that is no text at all is set aside, and the user gets a new copy.
+// damaged, or has no InstallGUID, is not taken for one of an earlier installation: it gets the marks and
+// all entries that it lacks, and keeps what the user has set. One that is no text at all is set aside, and
+// the user gets a new copy.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"

@@ -98,7 +98,7 @@ TEST_F(UserData, GetANewIniFileWhenTheirsIsNoText) {
 
 TEST_F(UserData, StayWhenTheUsersIniFileHasLostItsMark) {
     makeFile(master(), "[Install]\nInstallGUID=1\nUpdate=Backups|SaveReminderMinutes\n"
-                       "[Backups]\nSaveReminderMinutes=15\n");
+                       "[Backups]\nSaveReminderMinutes=15\nMaxBackups=7\n");
     start();
     makeFile(user(u"KeyboardShortcuts.xml"), "mine");
     for (const char* remains : {"", "garbage\n", "[Inst", "[A]\nb=c\n"}) {
@@ -107,7 +107,7 @@ TEST_F(UserData, StayWhenTheUsersIniFileHasLostItsMark) {
         for (int i = 0; i < 2; ++i) start();
         EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine") << remains;
         EXPECT_EQ(getOptions()->getSaveReminderMinutes(), 5) << remains;
-        EXPECT_EQ(setting(u"Install", u"InstallGUID"), u"1");
+        EXPECT_EQ(setting(u"Install", u"InstallGUID") + setting(u"Backups", u"MaxBackups"), u"17") << remains;
     }
     DeleteFileW(user());
     start();
@@ -138,6 +138,11 @@ TEST_F(UserData, OfANewHostedUserAreTheWholeMaster) {
     makeFile(master(), "[Install]\nInstallGUID=1\nUpdate=A|b\n[A]\nb=1\nc=2\n");
     start();
     EXPECT_EQ(setting(u"A", u"c"), u"2");
+
+    DeleteFileW(user());
+    Options::writeProfileString(u"A", u"b", u"mine");
+    for (int i = 0; i < 2; ++i) start();
+    EXPECT_EQ(setting(u"A", u"b") + setting(u"A", u"c"), u"mine2");
 }
 
 TEST_F(UserData, TakeOverTheKeysOfAnUpdateAndOfAReinstallationOnce) {
