@@ -92,13 +92,12 @@ Arr<Key> missingKeys(const IniFile& master, const IniFile& user) {
     return keys;
 }
 
-// Of the first section for another language than that of `except`; empty if there is none.
-AString firstLanguageOf(const IniFile& file, const AString& except = u"") {
+// Of the first section for a language; empty if there is none.
+AString firstLanguageOf(const IniFile& file) {
     const int prefixLength = int(wcslen(languageSectionPrefix));
     for (const IniFile::Section& section : file.sections())
         if (section.name.GetLength() > prefixLength &&
-            section.name.Left(prefixLength) == languageSectionPrefix &&
-            section.name.CompareNoCase(except) != 0)
+            section.name.Left(prefixLength) == languageSectionPrefix)
             return section.name.Right(3);
     return {};
 }
@@ -201,14 +200,14 @@ bool UserDataCache::removeSectionFromUserFile(const AString& section, AString& l
     language = u"";
     IniFile master, user;
     AString userPath;
-    if (!readIniFiles(master, user, userPath) || hasEntries(master, section) || !hasEntries(user, section) ||
-        firstLanguageOf(master).isEmpty())
+    if (!readIniFiles(master, user, userPath) || hasEntries(master, section) || !hasEntries(user, section))
         return false;
 
-    const AString code = firstLanguageOf(user, section);
+    const AString code = firstLanguageOf(master);
     const LanguageType::Enum type =
         code.isEmpty() ? LanguageType::Unknown : National::convertLanguageXXXToType(code);
     if (type == LanguageType::Unknown) return false;
+    copySectionToUserFile(languageSectionPrefix + code);
     managePreferredLanguage()->setPreferredLanguage(type);
     Options::writeProfileString(u"Language", u"Select", code);
     language = code;

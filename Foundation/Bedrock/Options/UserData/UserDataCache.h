@@ -33,9 +33,9 @@ public:
 
     // Copies a section of the master ini file, unless the user's file has it.
     static void copySectionToUserFile(const AString& section);
-    // Selects another language of the user's file if the one that the section belongs to is no longer
-    // installed: the master has sections for others only. Then it returns true, and `language` receives the
-    // code. The section stays, with what the user has set.
+    // Selects the first language of the master if the one that the section belongs to is no longer installed:
+    // the master has sections for others only. Then it returns true, `language` receives the code, and the
+    // user's file has that language's section. The former one stays, with what the user has set.
     static bool removeSectionFromUserFile(const AString& section, AString& language);
 
 private:

@@ -188,6 +188,13 @@ TEST_F(UserData, GainTheSectionsOfLanguagesAndLeaveThoseThatAreNoLongerInstalled
     EXPECT_EQ(setting(u"Language", u"Select"), u"DEU");
     EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesDEU");
     EXPECT_EQ(managePreferredLanguage()->getPreferredLanguage(), LanguageType::German);
+
+    makeFile(master(), "[DirectoriesFRA]\nA=f\n");
+    for (int i = 0; i < 2; ++i) {
+        start();
+        EXPECT_EQ(setting(u"Language", u"Select"), u"FRA");
+        EXPECT_EQ(setting(getOptions()->getDirectoriesLanguage(), u"A"), u"f");
+    }
 }
 
 TEST_F(UserData, OfAClientComeFromItsLocation) {
