@@ -1,7 +1,9 @@
 #include "Platform/Files/FileReplacement.h"
 
+#include "Platform/Base/Utf8.h"
 #include "Platform/Files/AccessRights.h"
 #include "Platform/Files/Descriptor.h"
+#include "Platform/Files/Environment.h"
 #include "Platform/Files/FileHold.h"
 #include "Platform/Files/FileLock.h"
 
@@ -61,8 +63,10 @@ bool removeAbandoned(const std::string& temporary) {
 }
 
 // Makes the first temporary file that is free in the folder. Returns its descriptor, or -1 with errno set.
+// Each machine has names of its own: on some network folders it does not see the locks of the others.
 int makeTemporary(const std::string& folder, mode_t mode, std::string& path) {
-    const auto numbered = [&](int number) { return folder + ".ostin.new" + std::to_string(number); };
+    const std::string begin = folder + ".ostin." + utf8(GetComputerNameW().GetString()) + ".new";
+    const auto numbered = [&](int number) { return begin + std::to_string(number); };
     for (int number = 1;;) {
         path = numbered(number);
         const int descriptor = open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC | O_RDWR, mode);

@@ -1,6 +1,6 @@
 // Writes a file anew beside the old one and puts it in its place when it is complete and on disk: a full
 // disk, a crash or a power cut leaves the old file as it was. A link is followed, and the access rights are
-// kept. What a killed process leaves goes with the next replacement in the folder.
+// kept. What a killed process leaves goes with the next replacement in the folder from the same machine.
 #pragma once
 
 #include <string>

@@ -8,6 +8,7 @@
 #include <grp.h>
 #include <linux/posix_acl.h>
 #include <linux/posix_acl_xattr.h>
+#include <sched.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
@@ -120,6 +121,19 @@ TEST(FileReplacement, RemovesWhatAKilledProcessLeft) {
     EXPECT_TRUE(living.write("newer") && living.commit());
     EXPECT_EQ(countFiles(folder), 1);
     EXPECT_EQ(contentOf(platform::fromNative(path)), "newer");
+}
+
+TEST(FileReplacement, TakesNothingOfAnotherMachineForAbandoned) {
+    const std::string folder = platform::toNative(inTestFolder(u"shared/")), path = folder + "model";
+    std::filesystem::create_directory(folder);
+    const auto beginElsewhere = [&] {
+        if (unshare(CLONE_NEWUTS) != 0 || sethostname("elsewhere", 9) != 0) return true;
+        const FileReplacement file(path);
+        return std::raise(SIGKILL) == 0;
+    };
+    if (succeedsInChild(beginElsewhere)) GTEST_SKIP() << "Only the superuser can act for another machine.";
+    EXPECT_TRUE(replaceIn(path, "new"));
+    EXPECT_EQ(countFiles(folder), 2);
 }
 
 TEST(FileReplacement, LeavesTheNextOneAloneOnceItIsDone) {
