@@ -9,10 +9,10 @@ namespace platform {
 // Whether this user may write the file. Nobody may write a read-only one, not even the superuser.
 bool isWritable(const std::string& path, const struct stat& status);
 
-// Call this just before a new file takes the place of a former one. It gives the new file the group, owner,
-// access control list and mode of the former, each as far as this user may; an owner or group that cannot
-// stay keeps its access through the list, where there is one. False, with errno set, if the former file is
-// not writable; true if there is none.
+// Call this before a new file is written, and again just before it takes the place of a former one. It gives
+// the new file the group, owner, access control list and mode of the former, each as far as this user may; an
+// owner or group that cannot stay keeps its access through the list, where there is one. False, with errno
+// set, if the former file is not writable; true if there is none.
 bool takeAccessRights(const std::string& path, const std::string& former);
 
 } // namespace platform

@@ -127,10 +127,11 @@ FileReplacement::FileReplacement(const std::string& path) : m_target(path) {
         return;
     }
     const std::string folder = m_target.substr(0, m_target.find_last_of('/') + 1);
-    const mode_t mode = exists ? 0600 : 0666; // the rights of the old file come at the end
     std::string temporary;
-    m_descriptor = makeTemporary(folder, mode, temporary);
-    if (m_descriptor >= 0) m_temporary = temporary;
+    m_descriptor = makeTemporary(folder, /*mode=*/exists ? 0600 : 0666, temporary);
+    if (m_descriptor < 0) return;
+    m_temporary = temporary;
+    if (exists) takeAccessRights(m_temporary, m_target); // it may have moved away at the end
 }
 
 FileReplacement::~FileReplacement() { removeTemporary(); }
@@ -181,6 +182,7 @@ bool FileReplacement::replace(bool mayReplace) {
     const int copy = dup(m_descriptor);
     if (copy >= 0 && close(copy) != 0) return false;
     const std::string& written = m_separate.empty() ? m_temporary : m_separate;
+    if (!m_separate.empty()) takeAccessRights(m_separate, m_temporary);
     if (!takeAccessRights(written, m_target) || !renameFile(written, m_target, mayReplace)) return false;
     if (m_separate.empty()) m_temporary.clear();
     removeTemporary();

@@ -77,8 +77,8 @@ TentativeFileCreation::TentativeFileCreation(const CString& path) : m_path(fileN
     m_ok = m_mustUndo = !m_draftPath.IsEmpty() && openDraft(CREATE_NEW);
     if (!m_ok)
         m_formerFile.Abort();
-    else if (isThere)
-        platform::makePrivate(m_draftPath); // the rights of the old file come at the end
+    else if (isThere) // which may have moved away at the end
+        platform::takeAccessRights(platform::toNative(m_draftPath), platform::toNative(m_path));
 }
 
 // None for a device, which a file cannot replace.

@@ -64,6 +64,20 @@ TEST(FileReplacement, TakesTheAccessRightsThatTheOldFileHasAtTheEnd) {
     EXPECT_EQ(contentOf(platform::fromNative(path)), "new");
 }
 
+TEST(FileReplacement, KeepsTheAccessRightsOfAFileThatIsRenamedMeanwhile) {
+    const std::string path = platform::toNative(inTestFolder(u"model"));
+    for (const mode_t mode : {0664, 0600})
+        for (const bool isSeparate : {false, true}) {
+            std::ofstream(path) << "old";
+            chmod(path.c_str(), mode);
+            FileReplacement file(path);
+            if (isSeparate) std::ofstream(file.separateFile()) << "new";
+            std::filesystem::rename(path, path + ".old");
+            EXPECT_TRUE(file.commit());
+            EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(mode));
+        }
+}
+
 TEST(FileReplacement, ShutsNobodyOut) {
     if (geteuid() != 0) GTEST_SKIP() << "Only the superuser can act for several users.";
     const struct {

@@ -136,6 +136,18 @@ TEST(TentativeFileCreation, LeavesAFileThatWasMarkedReadOnlyMeanwhile) {
     EXPECT_EQ(contentOf(path), "old");
 }
 
+TEST(TentativeFileCreation, KeepsTheAccessRightsOfAFileThatIsRenamedMeanwhile) {
+    const CString path = inTestFolder(u"model.ozn");
+    writeContent(path, "old");
+    const std::filesystem::path native = platform::toNative(path);
+    constexpr std::filesystem::perms ofATeam{0664};
+    std::filesystem::permissions(native, ofATeam);
+    TentativeFileCreation file(path);
+    std::filesystem::rename(native, native.string() + ".old");
+    file.commitCreation();
+    EXPECT_EQ(std::filesystem::status(native).permissions(), ofATeam);
+}
+
 TEST(TentativeFileCreation, KeepsANameThatIsNotUtf8) {
     const CString folder = inTestFolder(u"model\\");
     FileUtil::createDirectory(folder);
