@@ -19,6 +19,7 @@
 struct RegistryKey {
     Int64 id;
     DWORD access;
+    int store; // the value of g_leftStores when it was opened
 };
 
 namespace {
@@ -148,6 +149,7 @@ int replaceStore(const std::string& path, const std::string& keptAs, sqlite3*& c
 
 constinit int g_openResult = SQLITE_OK;
 constinit sqlite3* g_connection = nullptr;
+constinit int g_leftStores = 0; // see leaveMovedStore
 
 // Null, with g_openResult set, when the store cannot be opened; the next call tries again.
 sqlite3* store() {
@@ -199,6 +201,7 @@ public:
         if (!hasMoved) return;
         for (auto& [text, statement] : compiled()) sqlite3_finalize(std::exchange(statement, nullptr));
         sqlite3_close(std::exchange(g_connection, nullptr));
+        ++g_leftStores;
     }
 
     bool hasRow() { return step() == SQLITE_ROW; }
@@ -241,11 +244,15 @@ private:
 };
 
 // The keys that the root handles stand for, by the handle's value. Guarded by storeLock().
-constinit Int64 g_rootIds[] = {0, 1, 2, 3};
+constinit RegistryKey g_roots[] = {
+    {0, ~DWORD(0), 0}, {1, ~DWORD(0), 0}, {2, ~DWORD(0), 0}, {3, ~DWORD(0), 0}};
 
 RegistryKey recordOf(HKEY key) {
     const auto root = reinterpret_cast<std::uintptr_t>(key);
-    return root < std::size(g_rootIds) ? RegistryKey{g_rootIds[root], ~DWORD(0)} : *key;
+    RegistryKey record = root < std::size(g_roots) ? g_roots[root] : *key;
+    // In another store the number may be that of another program's key, unless it is a root.
+    if (record.id >= Int64(std::size(g_roots)) && record.store != g_leftStores) record.id = 0;
+    return record;
 }
 
 // What the handle may do, told before anything is done.
@@ -273,7 +280,7 @@ DWORD findKey(Int64& key, const std::string& name) {
 }
 
 HKEY handleOf(Int64 id, DWORD access) {
-    return std::make_unique<RegistryKey>(RegistryKey{id, access}).release();
+    return std::make_unique<RegistryKey>(RegistryKey{id, access, g_leftStores}).release();
 }
 
 } // namespace
@@ -320,9 +327,9 @@ DWORD RegCloseKey(HKEY key) {
 
 DWORD RegOverridePredefKey(HKEY root, HKEY replacement) {
     const auto index = reinterpret_cast<std::uintptr_t>(root);
-    if (!root || index >= std::size(g_rootIds)) return ERROR_INVALID_HANDLE;
+    if (!root || index >= std::size(g_roots)) return ERROR_INVALID_HANDLE;
     const std::lock_guard lock(storeLock());
-    g_rootIds[index] = replacement ? recordOf(replacement).id : Int64(index);
+    g_roots[index] = {replacement ? recordOf(replacement).id : Int64(index), ~DWORD(0), g_leftStores};
     return ERROR_SUCCESS;
 }
 

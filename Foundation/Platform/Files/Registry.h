@@ -1,6 +1,7 @@
 // The registry: keys that hold typed values and subkeys, kept between runs and shared by the user's
 // processes. Names are case-insensitive and enumerated in order of creation. Every function returns an error
-// code.
+// code. When a new registry has taken the place of a damaged one, nothing is found or written through keys
+// that were opened before.
 #pragma once
 
 #include "Platform/Base/Text.h"

@@ -117,6 +117,8 @@ template <class Work> int resultInProcess(Work work) {
 
 TEST(Registry, ASessionGoesOnInTheStoreThatAnotherOneHasBegun) {
     const std::string store = platform::stateFolder() + "/Registry.db";
+    HKEY former = nullptr;
+    ASSERT_EQ(RegCreateKeyExW(HKEY_CURRENT_USER, u"Former", KEY_WRITE, &former), ERROR_SUCCESS);
     const auto write = [](const TCHAR* name) {
         HKEY key = nullptr;
         return RegCreateKeyExW(HKEY_CURRENT_USER, u"Product", KEY_WRITE, &key) == ERROR_SUCCESS &&
@@ -127,6 +129,8 @@ TEST(Registry, ASessionGoesOnInTheStoreThatAnotherOneHasBegun) {
     for (const char* const part : {"", "-wal", "-shm"})
         std::filesystem::rename(store + part, store + ".damaged" + part);
     EXPECT_TRUE(write(u"after"));
+    EXPECT_NE(RegSetValueExW(former, u"former", REG_SZ, u"x", 4), ERROR_SUCCESS);
+    RegCloseKey(former);
     EXPECT_TRUE(std::filesystem::exists(store));
     sqlite3* other = nullptr;
     ASSERT_EQ(sqlite3_open(store.c_str(), &other), SQLITE_OK);
