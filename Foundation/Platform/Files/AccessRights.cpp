@@ -24,6 +24,11 @@ struct AccessList {
 
     posix_acl_xattr_header header;
     Entry entries[XATTR_SIZE_MAX / sizeof(Entry) + 2]; // and room for a former owner and group
+
+    // Takes a tag that every list has.
+    auto& rightsOf(int tag) {
+        return std::ranges::find(entries, tag, [](const Entry& entry) { return int(entry.e_tag); })->e_perm;
+    }
 };
 
 // False if there is no list.
@@ -33,14 +38,10 @@ bool copyList(const std::string& path, const struct stat& former, const std::str
     const ssize_t size = getxattr(formerPath.c_str(), listName, list.get(), sizeof *list);
     if (size <= 0) return false;
     AccessList::Entry* end = list->entries + (std::size_t(size) - sizeof list->header) / sizeof *end;
-    const auto rightsOf = [&](int tag) -> auto& {
-        return std::find_if(list->entries, end, [&](const auto& entry) { return entry.e_tag == tag; })
-            ->e_perm;
-    };
-    if (!hasOwner) *end++ = {ACL_USER, rightsOf(ACL_USER_OBJ), former.st_uid};
-    if (!hasGroup && rightsOf(ACL_GROUP_OBJ) != 0) {
-        *end++ = {ACL_GROUP, rightsOf(ACL_GROUP_OBJ), former.st_gid};
-        rightsOf(ACL_GROUP_OBJ) = rightsOf(ACL_OTHER);
+    if (!hasOwner) *end++ = {ACL_USER, list->rightsOf(ACL_USER_OBJ), former.st_uid};
+    if (!hasGroup && list->rightsOf(ACL_GROUP_OBJ) != 0) {
+        *end++ = {ACL_GROUP, list->rightsOf(ACL_GROUP_OBJ), former.st_gid};
+        list->rightsOf(ACL_GROUP_OBJ) = list->rightsOf(ACL_OTHER);
     }
     std::sort(list->entries, end, [](const auto& a, const auto& b) {
         return std::tuple(a.e_tag, a.e_id, b.e_perm) < std::tuple(b.e_tag, b.e_id, a.e_perm);
@@ -76,6 +77,16 @@ bool takeAccessRights(const std::string& path, const std::string& former) {
     }
     chmod(path.c_str(), mode);
     return true;
+}
+
+void copyAccessRights(int source, int target, mode_t mode) {
+    const auto list = std::make_unique_for_overwrite<AccessList>();
+    const ssize_t size = fgetxattr(source, listName, list.get(), sizeof *list);
+    const bool isNeeded = size > 0 && fgetxattr(target, listName, nullptr, 0) <= 0;
+    // With a list, the mode tells the rights of all whom it names as those of the group.
+    if (isNeeded && fsetxattr(target, listName, list.get(), std::size_t(size), 0) != 0)
+        mode &= ~mode_t(S_IRWXG) | mode_t(list->rightsOf(ACL_GROUP_OBJ) << 3);
+    fchmod(target, mode);
 }
 
 } // namespace platform

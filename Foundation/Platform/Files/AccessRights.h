@@ -15,4 +15,8 @@ bool isWritable(const std::string& path, const struct stat& status);
 // set, if the former file is not writable; true if there is none.
 bool takeAccessRights(const std::string& path, const std::string& former);
 
+// Gives a new, still empty copy of a file the mode, and the access control list of its source unless the
+// folder has given it one.
+void copyAccessRights(int source, int target, mode_t mode);
+
 } // namespace platform

@@ -2,6 +2,7 @@
 
 #include "Platform/Base/LastError.h"
 #include "Platform/Base/Utf8.h"
+#include "Platform/Files/AccessRights.h"
 #include "Platform/Files/Descriptor.h"
 #include "Platform/Files/FileHold.h"
 #include "Platform/Files/FileReplacement.h"
@@ -82,11 +83,13 @@ bool copyFile(const std::string& from, const std::string& to, bool mayReplace) {
         return false;
     }
     platform::FileReplacement target(to);
-    if (target.descriptor() < 0 || !copyContent(source.get(), target.descriptor())) return false;
+    if (target.descriptor() < 0) return false;
+    if (access(to.c_str(), F_OK) != 0)
+        platform::copyAccessRights(source.get(), target.descriptor(), (status.st_mode & 0777) | S_IWUSR);
+    if (!copyContent(source.get(), target.descriptor())) return false;
     const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
     futimens(target.descriptor(), times);
     const bool isReadOnly = !(status.st_mode & S_IWUSR);
-    if (access(to.c_str(), F_OK) != 0) fchmod(target.descriptor(), (status.st_mode & 0777) | S_IWUSR);
     return target.commit(mayReplace) &&
            (!isReadOnly || SetFileAttributesW(platform::fromNative(to), FILE_ATTRIBUTE_READONLY));
 }

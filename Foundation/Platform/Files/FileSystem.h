@@ -13,7 +13,8 @@ BOOL SetFileAttributesW(const TCHAR* path, DWORD attributes); // only "read-only
 // content.
 
 // The copy appears whole or not at all, with the time and attributes of the source. Where it replaces a file,
-// the same people may read and write it as before.
+// the same people may read and write it as before. A new one has the source's access control list, unless its
+// folder gives one to new files.
 BOOL CopyFileW(const TCHAR* from, const TCHAR* to, BOOL failIfExists);
 // Refuses an existing target. A file may move to another volume, a folder not.
 BOOL MoveFileW(const TCHAR* from, const TCHAR* to);

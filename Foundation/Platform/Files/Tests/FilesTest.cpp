@@ -9,10 +9,13 @@
 #include <csignal>
 #include <fcntl.h>
 #include <functional>
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace {
@@ -221,6 +224,29 @@ TEST(FileSystem, CopiesShutNobodyOutOfTheFileThatTheyReplace) {
     SetFileAttributesW(source, FILE_ATTRIBUTE_READONLY);
     EXPECT_TRUE(CopyFileW(source, target, /*failIfExists=*/false));
     EXPECT_EQ(GetFileAttributesW(target), FILE_ATTRIBUTE_READONLY);
+}
+
+TEST(FileSystem, CopiesAreForThoseWhomTheAccessListOfTheSourceNames) {
+    const CString source = inTestFolder(u"source"), target = inTestFolder(u"target");
+    writeContent(source, "for one colleague");
+    const struct {
+        posix_acl_xattr_header header = {POSIX_ACL_XATTR_VERSION};
+        posix_acl_xattr_entry entries[5] = {{ACL_USER_OBJ, 6, 0},
+                                            {ACL_USER, 6, 1002},
+                                            {ACL_GROUP_OBJ, 0, 0},
+                                            {ACL_MASK, 6, 0},
+                                            {ACL_OTHER, 0, 0}};
+    } list;
+    constexpr const char* name = "system.posix_acl_access";
+    if (setxattr(platform::toNative(source).c_str(), name, &list, sizeof list, 0) != 0)
+        GTEST_SKIP() << "This file system has no such lists.";
+    EXPECT_TRUE(CopyFileW(source, target, /*failIfExists=*/true));
+    const auto listOf = [&](const CString& path) {
+        std::string found(sizeof list, '\0');
+        EXPECT_EQ(getxattr(platform::toNative(path).c_str(), name, found.data(), found.size()), found.size());
+        return found;
+    };
+    EXPECT_EQ(listOf(target), listOf(source));
 }
 
 TEST(FileSystem, MovesNeverOverwriteUnlessAskedTo) {
