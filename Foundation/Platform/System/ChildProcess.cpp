@@ -4,7 +4,6 @@
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Paths.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <mutex>
@@ -39,20 +38,14 @@ CString takeWord(const TCHAR*& rest, bool hasEscapes) {
     return word;
 }
 
-// Each open document holds several files, and when a million objects own each other in a row, their
-// destructors need up to 200 MB of the main thread's stack: more than the usual limits have room for. Other
-// programs may rely on these limits, and get them back.
-rlimit g_usualFileLimit, g_usualStackLimit, g_stackLimit;
+// Each open document holds several files, more than the usual limit has room for. Other programs may rely on
+// that limit, and get it back.
+rlimit g_usualFileLimit;
 
-[[gnu::constructor]] void raiseLimits() {
+[[gnu::constructor]] void raiseFileLimit() {
     getrlimit(RLIMIT_NOFILE, &g_usualFileLimit);
     const rlimit highest = {g_usualFileLimit.rlim_max, g_usualFileLimit.rlim_max};
     setrlimit(RLIMIT_NOFILE, &highest);
-
-    getrlimit(RLIMIT_STACK, &g_usualStackLimit);
-    g_stackLimit = g_usualStackLimit;
-    g_stackLimit.rlim_cur = std::clamp<rlim_t>(256 << 20, g_stackLimit.rlim_cur, g_stackLimit.rlim_max);
-    setrlimit(RLIMIT_STACK, &g_stackLimit);
 }
 
 // Children that nobody waits for stay in the system's table until they are asked for their exit code.
@@ -100,9 +93,7 @@ ChildProcess::ChildProcess(const TCHAR* program, const std::vector<CString>& arg
     posix_spawnattr_setsigdefault(&attributes, &all);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
-    setrlimit(RLIMIT_STACK, &g_usualStackLimit); // a program takes it over as it starts
     if (posix_spawn(&m_id, path.c_str(), &files, &attributes, pointers.data(), environ) != 0) m_id = 0;
-    setrlimit(RLIMIT_STACK, &g_stackLimit);
     if (isStarted()) prlimit(m_id, RLIMIT_NOFILE, &g_usualFileLimit, nullptr);
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&files);

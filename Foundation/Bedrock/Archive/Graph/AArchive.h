@@ -87,8 +87,8 @@ public:
         // the first external.
         Element* m_upgradeKeyElement = nullptr;
         bool m_rootIsUpgradeKey = false;
-        // Refuses a file in which a thousand objects own each other in a row. Their destructors need stack
-        // for each: the main thread has enough for a million, other threads for 20,000.
+        // Refuses a file in which a thousand objects own each other in a row. Their destructors may need more
+        // stack than there is.
         bool m_refusesLongChains = false;
     };
 

@@ -256,9 +256,6 @@ TEST_F(Graph, AChainOfAMillionOwnersNeedsNoStackEvenIfItsLoadFails) {
     dismantle(std::move(chain));
 
     EXPECT_EQ(dismantle(TestReader(bytes).load<Chain>()), 1'000'000);
-#ifndef __SANITIZE_THREAD__ // it has no room for a million calls
-    EXPECT_TRUE(TestReader(bytes).load<Chain>()) << "the main thread has stack for the destructors";
-#endif
     EXPECT_EQ(TestReader(bytes.substr(0, bytes.size() - 1)).loadFailure(), Archive::CorruptData);
 }
 
