@@ -75,7 +75,12 @@ IDataConversionMonitor* DataExchangeLogWrapper::getCurrentConversionMonitor() {
     MonitorStacks& stacks = monitorStacks();
     const std::lock_guard lock(stacks.mutex);
     const auto current = stacks.current();
-    return current == stacks.monitors.rend() ? nullptr : current->monitor;
+    if (current != stacks.monitors.rend()) return current->monitor;
+    if (stacks.monitors.empty()) return nullptr;
+    const PushedMonitor& last = stacks.monitors.back();
+    const bool isOnly = std::ranges::all_of(
+        stacks.monitors, [&last](const PushedMonitor& pushed) { return pushed.thread == last.thread; });
+    return isOnly ? last.monitor : nullptr;
 }
 
 void DataExchangeLogWrapper::removeAll(IDataConversionMonitor* deletedConversionMonitor) {

@@ -1,7 +1,8 @@
 // Carries the messages of a data conversion to the monitor of whoever runs it. A converter pushes its monitor
 // when it starts and pops it when it ends; any code in between logs without knowing the monitor. Each thread
-// has monitors of its own. An enumeration value without a name throws ArgumentOutOfRangeException, a null
-// monitor ArgumentNullException.
+// has monitors of its own. One that has none, such as a worker, reports to the conversion of another thread
+// if only that thread has monitors: these may then be called on several threads at once. An enumeration value
+// without a name throws ArgumentOutOfRangeException, a null monitor ArgumentNullException.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"
@@ -36,8 +37,9 @@ public:
     // The calling thread's stack does not own its monitors. The last one pushed is the current one; it may be
     // pushed more than once.
     static void pushConversionMonitor(IDataConversionMonitor* newConversionMonitor);
-    // Both return null if the stack is empty.
+    // Returns null if the stack is empty.
     static IDataConversionMonitor* popConversionMonitor();
+    // If the stack is empty, returns the current monitor of the only thread that has any, or null.
     static IDataConversionMonitor* getCurrentConversionMonitor();
     static void removeAll(IDataConversionMonitor* deletedConversionMonitor); // from the stacks of all threads
 

@@ -56,9 +56,12 @@ TEST(DataExchangeLog, ADestroyedMonitorLeavesEveryPlaceOnTheStack) {
 
 TEST(DataExchangeLog, EachThreadHasMonitorsOfItsOwn) {
     Monitor main(Verbosity::Verbose);
-    std::thread([] {
-        EXPECT_EQ(Log::getCurrentConversionMonitor(), nullptr);
+    std::thread([&main] {
+        EXPECT_EQ(Log::getCurrentConversionMonitor(), &main) << "the only conversion that runs";
         Monitor own(Verbosity::Verbose);
+        std::thread([] {
+            EXPECT_EQ(Log::getCurrentConversionMonitor(), nullptr) << "now one of two";
+        }).join();
         log(Severity::Warning);
         EXPECT_EQ(own.received, u"1");
         EXPECT_EQ(Log::popConversionMonitor(), &own);
