@@ -47,6 +47,7 @@ void ManageSSOImpl::refreshStatus() {
     m_isLoggedIn = base.isLoggedIn();
     if (!m_isLoggedIn || (expiry > m_loginExpiry && expiry >= _time64())) m_isExpired = false;
     m_loginExpiry = expiry;
+    if (m_isExpired) return; // checkLocalInfo has cleared the texts
     m_userId = base.getUserId();
     m_userName = base.getLoginUserName();
 }
@@ -98,7 +99,7 @@ bool ManageSSOImpl::signInAutomatically() {
 void ManageSSOImpl::promptForLogin() {
     getUIIFunInst_promptUserForSSOLogin(/*useDefault=*/false)();
     if (IsLoginValid())
-        FYI::fyiComment(AString().format("User is logged in as Name: %s, ID: %s.", m_userName, m_userId));
+        FYI::fyiComment(AString().format("User is logged in as Name: %s, ID: %s.", *m_userName, *m_userId));
 }
 
 bool ManageSSOImpl::GetLoginData(AString& userId, AString& token, SSOLoginOptions options) {
@@ -106,7 +107,7 @@ bool ManageSSOImpl::GetLoginData(AString& userId, AString& token, SSOLoginOption
         const bool isAutomated = m_automated.isInUse() && signInAutomatically();
         if (!isAutomated && !IsLoginValid() && !getJournalMgr()->isInRegressionOrPlayback()) promptForLogin();
     }
-    if (IsLoginValid() && !m_userId.isEmpty()) {
+    if (IsLoginValid() && !m_userId->isEmpty()) {
         const AString accessToken = m_automatedToken.isEmpty() ? AccessToken() : m_automatedToken;
         if (!accessToken.isEmpty()) {
             userId = m_userId;

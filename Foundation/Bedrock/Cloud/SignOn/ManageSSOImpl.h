@@ -5,6 +5,7 @@
 #include "Bedrock/Cloud/SignOn/AutomatedSignOn.h"
 #include "Bedrock/Cloud/SignOn/ManageSSO.h"
 #include "Bedrock/Core/Containers/VMKxtree.h"
+#include "Bedrock/Options/Settings/OptionValue.h"
 
 class BroadcastSSOStatus;
 
@@ -32,11 +33,12 @@ private:
     bool signInAutomatically();
     void promptForLogin();
 
-    AString m_userId;
-    AString m_userName;
-    bool m_isLoggedIn = false;
-    bool m_isExpired = false;
-    Int64 m_loginExpiry = 0; // seconds since 1970
+    // Any thread that asks for the user refreshes these.
+    OptionValue<AString> m_userId;
+    OptionValue<AString> m_userName;
+    std::atomic<bool> m_isLoggedIn = false;
+    std::atomic<bool> m_isExpired = false;
+    std::atomic<Int64> m_loginExpiry = 0; // seconds since 1970
 
     AutomatedSignOn m_automated;
     AString m_automatedToken;
