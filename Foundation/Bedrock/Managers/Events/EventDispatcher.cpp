@@ -9,6 +9,7 @@
 #include "Platform/Threads/Threads.h"
 
 #include <algorithm>
+#include <chrono>
 #include <linux/membarrier.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -27,9 +28,9 @@ const TCHAR* const s_file = u"EventDispatcher";
 struct Call {
     std::atomic<const void*> observer = nullptr;
     std::atomic<pthread_t> thread = 0;
-    std::atomic<bool> isLeaving = false; // the observer unregisters itself, and waits for its other calls
-    Call* next = nullptr;                // of all records
-    Call* nextFree = nullptr;            // of the thread's that are not in use
+    std::atomic<const void*> awaited = nullptr; // whose calls the thread waits for, as it unregisters it
+    Call* next = nullptr;                       // of all records
+    Call* nextFree = nullptr;                   // of the thread's that are not in use
 };
 
 constinit std::atomic<Call*> g_calls = nullptr; // never freed
@@ -84,28 +85,31 @@ private:
     Call* const m_call;
 };
 
-// Marks the calling thread's calls of the observer. Returns false if there are none.
-bool markLeaving(const void* observer, bool isLeaving) {
-    bool isCalled = false;
-    for (Call* call = g_calls; call; call = call->next) {
-        if (call->observer != observer || call->thread != pthread_self()) continue;
-        call->isLeaving = isLeaving;
-        isCalled = true;
-    }
-    return isCalled;
+bool isCallingOnThisThread(const void* observer) {
+    for (const Call* call = g_calls; call; call = call->next)
+        if (observer && call->observer == observer && call->thread == pthread_self()) return true;
+    return false;
 }
 
-// Waits until no other thread calls the observer, which is in no place any more. Calls in which it waits here
-// itself do not wait for each other.
+void noteAwaited(const void* observer) {
+    for (Call* call = g_calls; call; call = call->next)
+        if (call->thread == pthread_self()) call->awaited = observer;
+}
+
+// Waits until no other thread calls the observer, which is in no place any more. Calls that wait here for
+// each other go on. So does everybody after 5 seconds: the observer may be stuck, or need what the caller
+// has.
 void awaitCalls(const void* observer) {
-    if (!g_calls) return;
+    if (!observer || !g_calls) return;
     if (syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0))
         usleep(1000); // by then the other processors' writes have arrived as well
-    const bool isCalled = markLeaving(observer, true);
+    noteAwaited(observer);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     for (const Call* call = g_calls; call; call = call->next)
-        while (call->observer == observer && call->thread != pthread_self() && !(isCalled && call->isLeaving))
+        while (call->observer == observer && call->thread != pthread_self() &&
+               !isCallingOnThisThread(call->awaited) && std::chrono::steady_clock::now() < end)
             usleep(100);
-    markLeaving(observer, false);
+    noteAwaited(nullptr);
 }
 
 // A forked child has no other thread that could end a call.

@@ -77,9 +77,10 @@ public:
     virtual ~EventDispatcher();
 
     void registerObserver(ObserverId id, Observer* pObserver);
-    // Waits while another thread is calling the observer, and no other thread calls it afterwards. So do not
-    // hold a lock that the observer needs. (An event that only the main thread has raised and observed so far
-    // is not waited for.)
+    // Waits while another thread is calling the observer, but no longer than 5 seconds, and no other thread
+    // calls it afterwards. So do not hold a lock that the observer needs. Observers that remove each other on
+    // two threads do not wait. (An event that only the main thread has raised and observed so far is not
+    // waited for.)
     void unregisterObserver(ObserverId id, Observer* pObserver);
 
     // Observers are called in order of registration, except that a new one takes the first freed place. They

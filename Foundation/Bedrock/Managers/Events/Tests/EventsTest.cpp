@@ -172,6 +172,29 @@ TEST_F(EventsTest, HoldAnObserverThatLeavesInItsOwnCallsOnTwoThreads) {
     second.join();
 }
 
+TEST_F(EventsTest, LetObserversRemoveEachOtherOnTwoThreads) {
+    MutableEvent::Dispatcher& sibling = ConfirmFalseEvent::getDispatcherStatic();
+    std::vector<std::string> calledElsewhere;
+    Noting d{"d", calledElsewhere};
+    std::barrier<> calls{2};
+    a.onEvent = [&](MutableEvent&) {
+        calls.arrive_and_wait();
+        sibling.unregisterObserver(other, &d);
+    };
+    d.onEvent = [&](MutableEvent&) {
+        calls.arrive_and_wait();
+        middle.unregisterObserver(id, &a);
+    };
+    middle.registerObserver(id, &a);
+    sibling.registerObserver(other, &d);
+    const auto start = std::chrono::steady_clock::now();
+    std::thread first([] { ConfirmTrueEvent().raise(); }), second([] { ConfirmFalseEvent().raise(); });
+    first.join();
+    second.join();
+    root.unregisterObserver(id, nullptr); // nothing is there, nor anybody to wait for
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4));
+}
+
 TEST_F(EventsTest, AskEveryObserverAndOneVetoDecides) {
     const auto ask = [&] {
         ConfirmTrueEvent question;
