@@ -210,10 +210,10 @@ template <class Policy> auto EventDispatcher<Policy>::appendPlace() -> Place* {
     return &last.places[last.used++];
 }
 
-template <class Policy> auto EventDispatcher<Policy>::findFreePlace(const Place* former) -> Place* {
+template <class Policy> auto EventDispatcher<Policy>::findFreePlace() -> Place* {
     for (Places& block : m_dispatchList)
         for (std::size_t i = 0; i < block.used; ++i)
-            if (Place& place = block.places[i]; !place || &place == former) return &place;
+            if (!block.places[i]) return &block.places[i];
     return appendPlace();
 }
 
@@ -241,11 +241,10 @@ template <class Policy>
 void EventDispatcher<Policy>::registerObserverInternal(ObserverId id, Observer* observer, bool isDirect) {
     const auto found = m_observers.find(id);
     if (found != m_observers.end() && found->second.isDirect) return; // holds for the dispatchers below too
-    Place* const former = found != m_observers.end() ? found->second.place : nullptr;
     noteThread();
-    Place* const place = findFreePlace(former);
+    // In the place of the former observer, an event that is raised meanwhile reaches one of the two.
+    Place* const place = found != m_observers.end() ? found->second.place : findFreePlace();
     *place = observer;
-    if (former && former != place) *former = nullptr; // an event raised meanwhile has reached one of the two
     m_observers[id] = {observer, isDirect, place};
     for (EventDispatcher* const child : m_children) child->registerObserverInternal(id, observer, false);
 }

@@ -83,8 +83,8 @@ public:
     // waited for.)
     void unregisterObserver(ObserverId id, Observer* pObserver);
 
-    // Observers are called in order of registration, except that a new one takes the first freed place. They
-    // may register and unregister observers during the call.
+    // Observers are called in order of registration, except that a new one takes the place of the one that it
+    // replaces, or else the first freed place. They may register and unregister observers during the call.
     void raiseEvent(Event& event, FriendOf<typename Policy::Root>) {
         if (!m_firstPlaces || !isDispatching()) return;
         for (const Places* block = m_firstPlaces; block; block = block->next)
@@ -119,7 +119,7 @@ private:
     bool isDispatching();
     void callTracked(Event& event, const Places* block, std::size_t i) const; // from this place on
     Place* appendPlace();
-    Place* findFreePlace(const Place* former); // which counts as free
+    Place* findFreePlace();
     void registerObserverInternal(ObserverId id, Observer* observer, bool isDirect);
     void unregisterObserverInternal(ObserverId id, Observer* observer, bool isDirect);
     void forgetAllPointersToPossiblyStaticObjects();

@@ -113,6 +113,18 @@ TEST_F(EventsTest, FindObserversThatComeAndGoMeanwhile) {
     EXPECT_EQ(leaf.getObserversCount(), 2);
 }
 
+TEST_F(EventsTest, ReachAnObserverThatReplacesAnotherMeanwhile) {
+    const ObserverId third = ObserverId::generateGenericObserverId();
+    b.onEvent = [&](MutableEvent&) {
+        root.unregisterObserver(id, &a); // the first place is free
+        leaf.registerObserver(third, &a);
+    };
+    root.registerObserver(id, &a);
+    root.registerObserver(other, &b);
+    root.registerObserver(third, &c);
+    EXPECT_THAT(raise<Derived>(), ElementsAre("a", "b", "a")) << "a took the place of c";
+}
+
 TEST_F(EventsTest, NeverReachAnObserverThatHasLeftOnAnotherThread) {
     struct Leaving final : EventObserver<MutableEventPolicy> {
         ~Leaving() override { isThere = false; }
