@@ -1,10 +1,14 @@
 // An observer of the event class E that is registered for as long as it exists.
 //
-//     class RedrawCounter : public SelfRegisteringEventObserver<ViewRedrawEvent> {
-//         AString getObserverName() const override { return "RedrawCounter"; }
-//         void onEvent(const ViewRedrawEvent&) override { ++m_count; }
+//     class UpdateCounter : public SelfRegisteringEventObserver<UIUpdateEvent> {
+//         AString getObserverName() const override { return "UpdateCounter"; }
+//         void onEvent(const UIUpdateEvent&) override { ++m_count; }
 //         int m_count = 0;
 //     };
+//
+// It is for events that no other thread raises while the observer is made or destroyed: it is registered
+// before the derived class is complete, and until after that is destroyed. ViewRedrawEvent.h shows an
+// observer of an event that workers raise.
 #pragma once
 
 #include "Bedrock/Managers/Events/Events.h"
