@@ -4,6 +4,7 @@
 
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Core/Values/Err.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Tasks/Parallel/PipelineController.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
@@ -70,6 +71,8 @@ void runTasks(const fs::path& folder) {
             exception->GetErrorMessage(message, 200);
             std::printf("  %s failed on its worker, and the exception arrives here: %s\n", name.c_str(),
                         StringUtil::toUtf8(message).c_str());
+        } catch (const DbgCrashException&) { // for any other exception, such as a std::exception
+            std::printf("  %s failed on its worker\n", name.c_str());
         }
     }
 }
