@@ -40,7 +40,7 @@ int ManageSSOImpl::GetServer() { return services().getServer(); }
 
 void ManageSSOImpl::refreshStatus() {
     // The web services know nothing of an automated login, and would report it as signed out.
-    if (!m_automatedToken.isEmpty()) return;
+    if (!m_automatedToken->isEmpty()) return;
     CvWebServicesBase& base = services();
     if (!base.isWebServicesInitialized()) return;
     const Int64 expiry = DWORD(base.getLoginExpiryDate());
@@ -108,7 +108,7 @@ bool ManageSSOImpl::GetLoginData(AString& userId, AString& token, SSOLoginOption
         if (!isAutomated && !IsLoginValid() && !getJournalMgr()->isInRegressionOrPlayback()) promptForLogin();
     }
     if (IsLoginValid() && !m_userId->isEmpty()) {
-        const AString accessToken = m_automatedToken.isEmpty() ? AccessToken() : m_automatedToken;
+        const AString accessToken = m_automatedToken->isEmpty() ? AccessToken() : *m_automatedToken;
         if (!accessToken.isEmpty()) {
             userId = m_userId;
             token = accessToken;

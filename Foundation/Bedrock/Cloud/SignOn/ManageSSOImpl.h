@@ -36,11 +36,11 @@ private:
     // Any thread that asks for the user refreshes these.
     OptionValue<AString> m_userId;
     OptionValue<AString> m_userName;
+    OptionValue<AString> m_automatedToken;
     std::atomic<bool> m_isLoggedIn = false;
     std::atomic<bool> m_isExpired = false;
     std::atomic<Int64> m_loginExpiry = 0; // seconds since 1970
 
     AutomatedSignOn m_automated;
-    AString m_automatedToken;
     vmk::Map<AString, AString> m_productUsers; // by the name that the automated sign-on gave them
 };
