@@ -145,7 +145,6 @@ void ARasterImage::setBitmap(Owner<CBitmap> bitmap) {
     setImage(nullptr);
     m_storedFingerprint = 0;
     m_saveOpaque = true;
-    m_openedFile = AString();
     m_bitmap = std::move(bitmap);
     const Surface* const surface = surfaceOf(this);
     m_width = surface ? surface->width : 0;
@@ -171,7 +170,6 @@ bool ARasterImage::setOpenedImage(Owner<Pictor::Image> image) {
     if (!image) return false;
     setImage(std::move(image));
     m_bitmap.destroy();
-    m_openedFile = AString();
     return true;
 }
 

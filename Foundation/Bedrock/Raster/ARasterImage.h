@@ -104,8 +104,7 @@ public:
     // --- saving. A failure keeps an existing file, and the stored bytes.
 
     // Wide RGB is saved with 8 bits a channel. An object that has only a bitmap saves that, without alpha,
-    // and only while the managers run; unless `format` is Jpeg, the extension then decides on the format. The
-    // world file of a picture that is replaced by another one is removed.
+    // and only while the managers run; unless `format` is Jpeg, the extension then decides on the format.
     bool save(const AString& path, ImageFileFormat format, ImageFileQuality quality);
     void internalSave(ImageFileFormat format); // into the stored bytes; warns if that fails
     void copyFileToStorage(const AString& path);
@@ -238,7 +237,6 @@ private:
 
     bool m_saveOpaque = true;
     Arr<char> m_compressedImage;
-    AString m_openedFile;                            // empty if the image came from elsewhere
     std::size_t m_storedFingerprint = 0;             // of the bitmap that the bytes were made of
     std::shared_ptr<platform::Bitmap> m_imagePixels; // the bitmap that the image lies over, if any
     Owner<Pictor::Image> m_image;

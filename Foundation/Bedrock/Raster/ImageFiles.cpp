@@ -3,7 +3,6 @@
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Pictor/Codecs/CodecTable.h"
 #include "Pictor/Codecs/Framework/PromoteDataModel.h"
-#include "Pictor/Codecs/Georeference/WorldCorrelation.h"
 #include "Pictor/Codecs/Properties/CommonProperties.h"
 #include "Pictor/Codecs/Properties/TiffCompressionChoice.h"
 #include "Pictor/Codecs/Streams/MemoryStream.h"
@@ -97,16 +96,6 @@ bool writeImage(RowProviderPtr rows, const WriteOptions& options,
     return file.isFrameValid() && file.writeRows(std::move(rows)) > 0;
 }
 
-// Anything else of that name stays.
-void removeWorldFile(const FileSpecifier& image) {
-    FormatCodecWorldCorrelation world(/*codec=*/nullptr, image, /*resolver=*/nullptr);
-    world.readSideCar();
-    if (!world.isValid()) return;
-    FileSpecifier file;
-    world.sideCarFile(file);
-    DeleteFileW(file.path().wide().c_str());
-}
-
 } // namespace
 
 bool succeeds(const std::function<bool()>& work) {
@@ -180,12 +169,8 @@ bool writeImageFile(RowProviderPtr rows, const AString& path, const WriteOptions
         file.setFinalFileSpecifier(specifierOf(path));
         return file.setFileSpecifier(specifierOf(platform::fromNative(replacement.separateFile())));
     };
-    const bool isReplaced = GetFileAttributesW(path.astr()) != INVALID_FILE_ATTRIBUTES;
-    if (!rows || replacement.descriptor() < 0 ||
-        !succeeds([&] { return writeImage(std::move(rows), options, openDraft); }) || !replacement.commit())
-        return false;
-    if (isReplaced && !options.keepsPlacement) removeWorldFile(specifierOf(path));
-    return true;
+    return rows && replacement.descriptor() >= 0 &&
+           succeeds([&] { return writeImage(std::move(rows), options, openDraft); }) && replacement.commit();
 }
 
 Arr<char> encodeImage(RowProviderPtr rows, const WriteOptions& options) {

@@ -38,7 +38,6 @@ struct WriteOptions {
     bool compressesTiff = true;
     double dpiX = 0; // no resolution is written unless both are above 0
     double dpiY = 0;
-    bool keepsPlacement = false; // of a picture that is replaced
 };
 
 // A failure leaves an existing file as it was. Links are followed, and access rights kept.

@@ -145,11 +145,8 @@ void ARasterImage::internalOpen() {
 }
 
 bool ARasterImage::openImage(const AString& path, double* dpiX, double* dpiY) {
-    if (!isThere(path) ||
-        !setOpenedImage(openedBy([&] { return decodeFile(path, PartialPicture::Refuse, dpiX, dpiY); })))
-        return false;
-    m_openedFile = path;
-    return true;
+    return isThere(path) &&
+           setOpenedImage(openedBy([&] { return decodeFile(path, PartialPicture::Refuse, dpiX, dpiY); }));
 }
 
 bool ARasterImage::readImageFromBuffer(const unsigned char* data, unsigned size, ImageFileFormat format,

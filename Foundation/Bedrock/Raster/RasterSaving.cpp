@@ -7,11 +7,9 @@
 #include "Pictor/Images/ImageRep.h"
 #include "Pictor/Session/Session.h"
 #include "Platform/Files/CFile.h"
-#include "Platform/Files/Paths.h"
 #include "Platform/Graphics/CImage.h"
 
 #include <climits>
-#include <filesystem>
 #include <string_view>
 
 using namespace Raster;
@@ -45,12 +43,6 @@ bool saveBitmapWithGdiplus(HBITMAP bitmap, const AString& path, ImageFileFormat 
         path.astr(), {.encoding = encoding, .hasAlpha = !opaque, .jpegQuality = jpegQualityOf(quality)});
     image.Detach();
     return result == S_OK;
-}
-
-bool isSameFile(const AString& one, const AString& other) {
-    std::error_code missing;
-    return std::filesystem::equivalent(platform::toNative(one.astr()), platform::toNative(other.astr()),
-                                       missing);
 }
 
 // A model may be saved, copied or compared while the imaging library is stopped.
@@ -94,8 +86,7 @@ bool ARasterImage::save(const AString& path, ImageFileFormat format, ImageFileQu
                                .jpegQuality = jpegQualityOf(quality),
                                .compressesTiff = quality != ImageFileQuality::High,
                                .dpiX = m_dpiX,
-                               .dpiY = m_dpiY,
-                               .keepsPlacement = isSameFile(m_openedFile, path)};
+                               .dpiY = m_dpiY};
     Pictor::ImageRep& image = *m_image->rep();
     return succeeds([&] { return writeImageFile(image.read(image.size(), {0, 0}), path, options); });
 }

@@ -1,6 +1,5 @@
 #include "Bedrock/Options/Switches/ManageDPISettings.h"
 #include "Bedrock/Raster/Tests/RasterTest.h"
-#include "Bedrock/Storage/Files/FileUtil.h"
 #include "Bedrock/Storage/Resources/PreviewUtil.h"
 #include "Bedrock/Storage/Resources/ResourceSelector.h"
 #include "Pictor/Codecs/CodecTable.h"
@@ -282,19 +281,6 @@ TEST_F(RasterFiles, SavesUnderALongPath) {
     const AString path = folder + u"\\picture.png";
     EXPECT_TRUE(ARasterImage(newBitmap(sixColors)).save(path, None, anyQuality));
     EXPECT_EQ(contentOf(path.astr()).substr(1, 3), "PNG");
-}
-
-TEST_F(RasterFiles, AnotherPictureDoesNotTakeOverThePlacementOfTheOneThatItReplaces) {
-    const AString path = pathOf(u"site.png"), world = pathOf(u"site.pgw");
-    ASSERT_TRUE(ARasterImage(newBitmap(sixColors)).save(path, None, anyQuality));
-    writeContent(world.astr(), "1\n0\n0\n-1\n100\n200\n");
-    ASSERT_TRUE(ARasterImage(path, None).save(path, None, anyQuality));
-    EXPECT_TRUE(FileUtil::fileExists(world));
-    ASSERT_TRUE(bitmapImage(sixColors)->save(path, None, anyQuality));
-    EXPECT_FALSE(FileUtil::fileExists(world));
-    writeContent(world.astr(), "no placement");
-    ASSERT_TRUE(bitmapImage(sixColors)->save(path, None, anyQuality));
-    EXPECT_TRUE(FileUtil::fileExists(world));
 }
 
 TEST_F(RasterFiles, ASaveFollowsALinkAndKeepsAPrivateFilePrivate) {
