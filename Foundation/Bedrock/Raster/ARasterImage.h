@@ -38,7 +38,8 @@ public:
     BEDROCK_PERSISTENT(ARasterImage, AObject)
 
     // Start and stop the imaging library, on any thread; the calls are counted. Everything but the pixel
-    // operations needs it. Destroy images that make levels of detail before the last stop.
+    // operations needs it. Destroy images that make levels of detail before the last stop. A session that the
+    // host has started itself, with its codecs, is used and left running.
     static void initializePictor();
     static void destroyPictor();
 

@@ -5,7 +5,6 @@
 #include "Bedrock/Raster/ImageFiles.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
-#include "Pictor/Session/Session.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Graphics/CImage.h"
 
@@ -45,20 +44,13 @@ bool saveBitmapWithGdiplus(HBITMAP bitmap, const AString& path, ImageFileFormat 
     return result == S_OK;
 }
 
-// A model may be saved, copied or compared while the imaging library is stopped.
+// A model may be saved, copied or compared while the imaging library is stopped, or while others stop it.
 class RunningLibrary {
 public:
-    RunningLibrary() {
-        if (m_isStarted) ARasterImage::initializePictor();
-    }
-    ~RunningLibrary() {
-        if (m_isStarted) ARasterImage::destroyPictor();
-    }
+    RunningLibrary() { ARasterImage::initializePictor(); }
+    ~RunningLibrary() { ARasterImage::destroyPictor(); }
     RunningLibrary(const RunningLibrary&) = delete;
     RunningLibrary& operator=(const RunningLibrary&) = delete;
-
-private:
-    const bool m_isStarted = !Pictor::PICTORSession::live();
 };
 
 void restorePictureOrder(const Surface& bitmap) {

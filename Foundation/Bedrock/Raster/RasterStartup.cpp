@@ -23,6 +23,8 @@ constinit std::mutex g_startAndStop;
 void ARasterImage::initializePictor() {
     const std::lock_guard lock(g_startAndStop);
     if (m_pictorRefCount++ > 0) return;
+    const Pictor::PICTORSession* const live = Pictor::PICTORSession::live();
+    if (live && live->codecCount() > 0) return; // the host has started it, and will stop it
     m_pPICTORSession = Pictor::initializeSession(Raster::specifierOf(FileUtil::getUniqueTempFileName()), 0);
 
     MEMORYSTATUSEX memory{};
@@ -39,7 +41,7 @@ void ARasterImage::initializePictor() {
 
 void ARasterImage::destroyPictor() {
     const std::lock_guard lock(g_startAndStop);
-    if (m_pictorRefCount == 0 || --m_pictorRefCount > 0) return;
+    if (m_pictorRefCount == 0 || --m_pictorRefCount > 0 || !m_pPICTORSession) return;
     Pictor::destroySession();
     m_pPICTORSession = nullptr;
     for (int i = 0; i < Pictor::registerCodecs(); ++i) Pictor::unregisterCodecs(i);

@@ -48,7 +48,7 @@ TEST_F(RasterFiles, StartsAreCountedAndAStopTooManyChangesNothing) {
 TEST_F(RasterFiles, ThreadsStartAndStopTheLibraryAsTheyLike) {
     const AString path = pngOf(Pictor::RgbGrayModel(), 1, {{0x40}});
     ARasterImage::destroyPictor();
-    std::atomic<int> opened = 0;
+    std::atomic<int> opened = 0, stored = 0;
     {
         std::vector<std::jthread> threads;
         for (int i = 0; i < 4; ++i)
@@ -57,11 +57,14 @@ TEST_F(RasterFiles, ThreadsStartAndStopTheLibraryAsTheyLike) {
                     ARasterImage::initializePictor();
                     if (ARasterImage(path, None).getValid()) ++opened;
                     ARasterImage::destroyPictor();
+                    const Owner<ARasterImage> painted = bitmapImage(noise(100))->copyStoredForm();
+                    if (painted->getCompressedRawData().size() > 0) ++stored;
                 }
             });
     }
     ARasterImage::initializePictor();
     EXPECT_EQ(opened, 100);
+    EXPECT_EQ(stored, 100);
 }
 
 TEST_F(RasterFiles, APictureOutlivesAStopOfTheLibrary) {
