@@ -145,6 +145,7 @@ void ARasterImage::setBitmap(Owner<CBitmap> bitmap) {
     setImage(nullptr);
     m_storedFingerprint = 0;
     m_saveOpaque = true;
+    m_transparent = false;
     m_bitmap = std::move(bitmap);
     const Surface* const surface = surfaceOf(this);
     m_width = surface ? surface->width : 0;

@@ -309,6 +309,16 @@ TEST_F(RasterFiles, ABitmapAloneIsSavedByItsExtensionWhileTheManagersRun) {
     EXPECT_FALSE(image->save(path, Png, anyQuality));
 }
 
+TEST_F(RasterFiles, ABitmapShowsWhatIsDrawnOnItThoughThePictureBeforeItHadHoles) {
+    const AString path = pathOf(u"holes.png");
+    ASSERT_TRUE(ARasterImage(newBitmap({{red, 0}})).save(path, None, anyQuality));
+    ARasterImage image(path, None);
+    EXPECT_EQ(rendered(image), (Pixels{{red, 0}}));
+    image.openBitmap(path);
+    platform::BitmapDC(image.getCBitmap()->GetSafeHandle()).FillSolidRect(wholeOf(image), RGB(0, 0, 255));
+    EXPECT_EQ(rendered(image), filled(2, 1, blue));
+}
+
 TEST_F(RasterFiles, ASerializableImageShowsTheBitmap) {
     for (const bool keepAlpha : {false, true}) {
         EXPECT_EQ(rendered(*bitmapImage(sixColors)->createSerializableImage(keepAlpha, Png)), sixColors);
