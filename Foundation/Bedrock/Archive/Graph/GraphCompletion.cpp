@@ -32,8 +32,8 @@ GenericOwner GraphLoader::finish() {
     orderContainers();
     m_cuts.clear(); // the load has succeeded
 
-    clearPointersToRemoved(); // an upgrade may have brought some back
-    m_linker.releaseOrphans();
+    m_linker.releaseOrphans(); // or they would count as shared by others than removed entries
+    clearPointersToRemoved();  // an upgrade may have brought some back
     if (ThreadSafeReferenceCount* const count = Archive::referenceCountOf(m_root.get(), m_root.getClass()))
         count->removeReference();
     return std::move(m_root);

@@ -17,29 +17,47 @@ namespace {
 using Container = RemovedEntries::Container;
 using Objects = std::unordered_set<const void*>;
 
+StructureVisitingOptions breadthFirst() {
+    return StructureVisitingOptions().setTraversal(StructureTraversal::BreadthFirst).skipCharacters(true);
+}
+
 class OwnedObjectCollector final : public StructureVisitor {
 public:
-    enum Choice { All, NotShared };
-
-    OwnedObjectCollector(Objects& objects, Choice choice) : m_objects(objects), m_choice(choice) {}
+    explicit OwnedObjectCollector(Objects& objects) : m_objects(objects) {}
 
     bool visitPointer(bool, const ADDEntry* entry, const ARuntimeClass*, AddressField* pointer) override {
         void* const object = *pointer->field;
-        if (!entry->IsOwner() || !object || (m_choice == NotShared && hasOtherOwners(*entry, object)))
-            return false;
+        if (!entry->IsOwner() || !object) return false;
+        const ARuntimeClass* const declared = entry->GetRefClass();
+        if (Archive::isReferenceCounted(declared) && !m_isLeavingOut) {
+            Holders& holders = m_holders[object];
+            holders.declared = declared;
+            ++holders.count;
+        }
         const bool mayBeReferredTo =
-            Archive::actualClassOf(object, entry->GetRefClass())->hasFlag(ClassFlag::Referenceable);
+            Archive::actualClassOf(object, declared)->hasFlag(ClassFlag::Referenceable);
         if (!mayBeReferredTo && !Archive::isShared(*entry)) return true;
-        return m_objects.insert(object).second;
+        return m_isLeavingOut ? m_objects.erase(object) > 0 : m_objects.insert(object).second;
+    }
+
+    // Leaves out the objects that have other holders than those visited, with all that they own.
+    void leaveOutShared() {
+        m_isLeavingOut = true;
+        for (const auto& [object, holders] : m_holders)
+            if (Archive::referenceCountOf(object, holders.declared)->get() > holders.count &&
+                m_objects.erase(object) > 0)
+                visitModelInMemory(object, holders.declared, this, breadthFirst());
     }
 
 private:
-    static bool hasOtherOwners(const ADDEntry& entry, void* object) {
-        return Archive::isShared(entry) && Archive::referenceCountOf(object, entry.GetRefClass())->get() > 1;
-    }
+    struct Holders {
+        const ARuntimeClass* declared = nullptr;
+        int count = 0;
+    };
 
     Objects& m_objects;
-    const Choice m_choice;
+    std::unordered_map<void*, Holders> m_holders; // of counted objects
+    bool m_isLeavingOut = false;
 };
 
 // Leaves only those objects that the model does not own as well.
@@ -66,10 +84,6 @@ public:
 private:
     Objects& m_objects;
 };
-
-StructureVisitingOptions breadthFirst() {
-    return StructureVisitingOptions().setTraversal(StructureTraversal::BreadthFirst).skipCharacters(true);
-}
 
 struct KeyedElement {
     const Container* container;
@@ -119,8 +133,9 @@ bool RemovedEntries::take(std::span<const Container> containers, std::span<const
         const auto [container, address] = elements[i];
         if (!container->entry->IsEmbeddedObject()) continue;
         Objects owned;
-        OwnedObjectCollector collector(owned, OwnedObjectCollector::NotShared);
+        OwnedObjectCollector collector(owned);
         visitModelInMemory(address, container->entry->GetRefClass(), &collector, breadthFirst());
+        collector.leaveOutShared();
         for (const void* object : owned) {
             const auto [begin, end] = elementsByTarget.equal_range(object);
             std::for_each(begin, end, [&](const auto& target) { add(target.second); });
@@ -151,9 +166,10 @@ void RemovedEntries::clearPointersIn(void* root, const ARuntimeClass* rootClass,
     std::vector<Container> keyedContainers;
     do {
         Objects objects;
-        OwnedObjectCollector collector(objects, OwnedObjectCollector::All);
+        OwnedObjectCollector collector(objects);
         for (const auto& [entry, container] : m_removed)
             visitFieldInMemory(*entry, container.get(), &collector, breadthFirst());
+        collector.leaveOutShared();
         if (objects.empty()) return;
 
         PointerFinder finder(objects);

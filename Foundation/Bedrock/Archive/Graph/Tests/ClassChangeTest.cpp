@@ -275,6 +275,9 @@ struct Room : AObject {
     vmk::Map<Fitting*, Owner<Fitting>> m_spares;
     vmk::Set<Fitting*> m_orderedSpares;
     Fitting* m_lastSpare = nullptr;
+    RefPtr<Style> m_style;
+    vmk::Map<Fitting*, RefPtr<Style>> m_styles;
+    Part* m_sample = nullptr;
 };
 BEDROCK_DEFINE_PERSISTENT(Room) {
     DD_ENTRY(m_fittings);
@@ -284,6 +287,9 @@ BEDROCK_DEFINE_PERSISTENT(Room) {
     DD_ENTRY(m_spares);
     DD_ENTRY(m_orderedSpares);
     DD_ENTRY(m_lastSpare);
+    DD_ENTRY(m_style);
+    DD_ENTRY(m_styles);
+    DD_ENTRY(m_sample);
 }
 
 TEST_F(ClassChange, EntriesKeyedByObjectsWhoseClassIsGoneLeaveTheirContainers) {
@@ -300,8 +306,12 @@ TEST_F(ClassChange, EntriesKeyedByObjectsWhoseClassIsGoneLeaveTheirContainers) {
         room.m_orderedSpares.insert(room.m_lastSpare);
     }
     room.m_spares[room.m_lastSpare] = makeOwner<Fitting>(); // a spare of a spare
+    room.m_style = room.m_styles[room.m_fittings[0].get()] = new Style;
+    room.m_style->m_sample = makeOwner<Part>();
+    room.m_sample = room.m_style->m_sample.get();
     std::string bytes = stored(room);
     bytes.replace(bytes.find("Lamp"), 4, "Gone");
+    bytes.replace(bytes.find("m_style"), 7, "no_more"); // only the entry of a lamp still shares the style
 
     const Owner<Room> loaded = TestReader(bytes).load<Room>();
     Fitting* const rest = loaded->m_fittings[1].get();
@@ -313,6 +323,7 @@ TEST_F(ClassChange, EntriesKeyedByObjectsWhoseClassIsGoneLeaveTheirContainers) {
     ASSERT_EQ(loaded->m_spares.size(), 1u);
     EXPECT_TRUE(loaded->m_orderedSpares == vmk::Set<Fitting*>({loaded->m_spares[rest].get()}));
     EXPECT_EQ(loaded->m_lastSpare, nullptr);
+    EXPECT_EQ(loaded->m_sample, nullptr);
 }
 
 // Of Store1, Store2 takes the selection over, but of the sample only the fact that there was one.

@@ -191,6 +191,26 @@ TEST(JSONObjects, NoPointerLeadsToAReplacedObject) {
     }
 }
 
+TEST(JSONObjects, PointersToAReplacedObjectStayWhileOthersShareIt) {
+    const struct {
+        const char* text;
+        bool isInCatalogue = false, isRing = false, isGone = false;
+    } cases[] = {{.text = "{'m_shared':null}"},
+                 {.text = "{'m_shared':null,'m_children':[]}", .isInCatalogue = true},
+                 {.text = "{'m_shared':null,'m_children':[]}", .isGone = true},
+                 {.text = "{'m_shared':null,'m_children':[]}", .isRing = true, .isGone = true}};
+    for (const auto& test : cases) {
+        const Owner<Tree> tree = makeTree();
+        const RefPtr<Node> catalogue = test.isInCatalogue ? tree->m_shared : nullptr;
+        Node* const part = tree->m_favourite = (tree->m_shared->m_shared = new Node).get();
+        if (test.isRing) part->m_shared = tree->m_shared;
+        JSON::Document json = parsed(test.text);
+        JSON::fromJSON(tree.get(), json);
+        EXPECT_EQ(tree->m_favourite, test.isGone ? nullptr : part) << &test - cases;
+        if (test.isRing) const RefPtr<Node> end = std::exchange(part->m_shared, nullptr);
+    }
+}
+
 TEST(JSONObjects, ASetOrderedByItsTargetsHoldsNoneThatIsMissing) {
     const ReportRecorder reports;
     for (const bool isRefused : {false, true}) {
