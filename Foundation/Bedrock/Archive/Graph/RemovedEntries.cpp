@@ -37,7 +37,11 @@ public:
         const bool mayBeReferredTo =
             Archive::actualClassOf(object, declared)->hasFlag(ClassFlag::Referenceable);
         if (!mayBeReferredTo && !Archive::isShared(*entry)) return true;
-        return m_isLeavingOut ? m_objects.erase(object) > 0 : m_objects.insert(object).second;
+        return note(object);
+    }
+    bool pushObject(const ADDEntry* entry, void* const* object) override {
+        if (entry->GetRefClass()->hasFlag(ClassFlag::Referenceable)) note(*object);
+        return true;
     }
 
     // Leaves out the objects that have other holders than those visited, with all that they own.
@@ -54,6 +58,11 @@ private:
         const ARuntimeClass* declared = nullptr;
         int count = 0;
     };
+
+    // Returns false for an object that has been visited.
+    bool note(const void* object) {
+        return m_isLeavingOut ? m_objects.erase(object) > 0 : m_objects.insert(object).second;
+    }
 
     Objects& m_objects;
     std::unordered_map<void*, Holders> m_holders; // of counted objects

@@ -28,6 +28,7 @@ struct Tree : Node {
 
     AString m_name;
     Node* m_favourite = nullptr;
+    ElementId* m_favouriteId = nullptr; // a part of it
     Tree* m_other = nullptr;
     vmk::Map<int, Owner<Node>> m_children;
     Owner<Node> m_cache;
@@ -66,6 +67,7 @@ BEDROCK_DEFINE_PERSISTENT(Node) {
 BEDROCK_DEFINE_PERSISTENT(Tree) {
     DD_ENTRY(m_name);
     DD_ENTRY(m_favourite);
+    DD_ENTRY(m_favouriteId).nonsaved();
     DD_ENTRY(m_other);
     DD_ENTRY(m_children);
     DD_ENTRY(m_cache).nonsaved();
@@ -181,12 +183,14 @@ TEST(JSONObjects, NoPointerLeadsToAReplacedObject) {
         tree->m_marked.insert(tree->m_favourite);
         tree->m_marked.insert(tree.get());
         Node* const former = tree->m_favourite;
+        tree->m_favouriteId = &former->m_id;
         JSON::Document json = parsed(text);
         try {
             JSON::fromJSON(tree.get(), json);
         } catch (const InvalidOperationException&) {
         }
         EXPECT_EQ(tree->m_favourite, isReplaced ? nullptr : former) << text;
+        EXPECT_EQ(tree->m_favouriteId, isReplaced ? nullptr : &former->m_id) << text;
         EXPECT_EQ(tree->m_marked.size(), isReplaced ? 1 : 2) << text;
     }
 }
@@ -203,10 +207,12 @@ TEST(JSONObjects, PointersToAReplacedObjectStayWhileOthersShareIt) {
         const Owner<Tree> tree = makeTree();
         const RefPtr<Node> catalogue = test.isInCatalogue ? tree->m_shared : nullptr;
         Node* const part = tree->m_favourite = (tree->m_shared->m_shared = new Node).get();
+        tree->m_favouriteId = &part->m_id;
         if (test.isRing) part->m_shared = tree->m_shared;
         JSON::Document json = parsed(test.text);
         JSON::fromJSON(tree.get(), json);
         EXPECT_EQ(tree->m_favourite, test.isGone ? nullptr : part) << &test - cases;
+        EXPECT_EQ(tree->m_favouriteId, test.isGone ? nullptr : &part->m_id) << &test - cases;
         if (test.isRing) const RefPtr<Node> end = std::exchange(part->m_shared, nullptr);
     }
 }
