@@ -129,6 +129,10 @@ public:
         if (!field || (!lazy && at(field).empty())) return FieldLocation::make<NullFieldLocation>(storage);
         return FieldLocation::make<OrderedContainerFieldLocation<Container>>(storage, at(field).cbegin());
     }
+    bool hasOwnOrder() const override {
+        using Key = typename Container::key_type;
+        return std::is_pointer_v<Key> && !std::is_same_v<typename Container::key_compare, std::less<Key>>;
+    }
 
 private:
     static Container& at(void* field) { return *static_cast<Container*>(field); }

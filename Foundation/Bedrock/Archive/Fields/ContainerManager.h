@@ -55,6 +55,8 @@ public:
     // A shortcut past `begin_`: the first element if the others follow it in memory (as the characters of a
     // string do), else null.
     virtual void* firstElement(void* /*field*/) const { return nullptr; }
+    // Whether the keys are pointers in an order of the class's own, which may depend on what they lead to.
+    virtual bool hasOwnOrder() const { return false; }
 
 protected:
     static void* fieldIn(const ConstLazyFieldLocationCopier& owner, unsigned offset); // null if the owner is

@@ -157,9 +157,18 @@ private:
         if (!places.empty()) m_removed.take(containers, places);
     }
 
+    // Texts have null for pointers to what lies outside the written object.
+    void dropNullKeys(const RemovedEntries::Container& container) {
+        std::vector<const void*> nulls;
+        for (void* const key : Reflection::Collection(container.field, container.entry))
+            if (!*static_cast<void**>(key)) nulls.push_back(key);
+        if (!nulls.empty()) m_removed.takeKeysWith(container, nulls);
+    }
+
     void fixOrdering(const NamedCollection& named) {
         const auto& [entry, field] = named.container;
         const ContainerManager& manager = *entry->getContainerManager();
+        if (manager.hasOwnOrder()) dropNullKeys(named.container);
         if (manager.checkOrdering(field) || manager.fixOrdering(field)) return;
         m_removed.takeDuplicates(named.container);
         dbgWarn(AString().format("Container %s was found to contain duplicate entries!",

@@ -37,6 +37,24 @@ struct Tree : Node {
     char m_mark = 0;
 };
 
+struct Mark {
+    BEDROCK_PERSISTENT_VALUE(Mark)
+    int m_place = 0;
+    Node* m_node = nullptr;
+};
+struct ByPlace {
+    bool operator()(const Mark& a, const Mark& b) const { return a.m_place < b.m_place; }
+};
+
+struct Selection : AObject {
+    BEDROCK_PERSISTENT(Selection, AObject)
+    Arr<Owner<Node>> m_nodes;
+    vmk::Set<Node*> m_any;
+    vmk::Set<Node*, ById> m_sorted;
+    vmk::Map<Node*, Node*, ById> m_pairs;
+    vmk::Set<Mark, ByPlace> m_marks;
+};
+
 struct Element : AObject {
     BEDROCK_PERSISTENT(Element, AObject)
     Element* m_self = nullptr;
@@ -74,6 +92,17 @@ BEDROCK_DEFINE_PERSISTENT(Tree) {
     DD_ENTRY(m_marked).nonsaved();
     DD_ENTRY(m_size);
     DD_ENTRY(m_mark);
+}
+BEDROCK_DEFINE_PERSISTENT(Mark) {
+    DD_ENTRY(m_place);
+    DD_ENTRY(m_node);
+}
+BEDROCK_DEFINE_PERSISTENT(Selection) {
+    DD_ENTRY(m_nodes);
+    DD_ENTRY(m_any);
+    DD_ENTRY(m_sorted);
+    DD_ENTRY(m_pairs);
+    DD_ENTRY(m_marks);
 }
 BEDROCK_DEFINE_PERSISTENT(Element) { DD_ENTRY(m_self); }
 
@@ -232,6 +261,32 @@ TEST(JSONObjects, ASetOrderedByItsTargetsHoldsNoneThatIsMissing) {
         }
         EXPECT_EQ(tree.m_marked.size(), isRefused ? 0u : 1u);
     }
+}
+
+TEST(JSONObjects, ASetWithAnOrderOfItsOwnComesBackWithoutWhatLiesOutside) {
+    Node outside[2];
+    Selection selection;
+    selection.m_nodes.appendOne(makeOwner<Node>());
+    Node* const inside = selection.m_nodes[0].get();
+    int id = 0;
+    for (Node* node : {&outside[0], &outside[1], inside}) {
+        node->m_id = ElementId(++id);
+        selection.m_any.insert(node);
+        selection.m_sorted.insert(node);
+        selection.m_pairs[node] = &outside[0];
+        selection.m_marks.insert({id, node});
+    }
+    selection.m_any.erase(&outside[1]);
+    JSON::Value json = JSON::toJSON(&selection);
+    const Owner<AObject> object = JSON::fromJSON(json);
+    const auto& copy = static_cast<const Selection&>(*object);
+    Node* const copied = copy.m_nodes[0].get();
+    EXPECT_TRUE(copy.m_any == vmk::Set<Node*>({nullptr, copied}));
+    ASSERT_EQ(copy.m_sorted.size(), 1u);
+    EXPECT_EQ(*copy.m_sorted.begin(), copied);
+    ASSERT_EQ(copy.m_pairs.size(), 1u);
+    EXPECT_EQ(copy.m_pairs.begin()->first, copied);
+    EXPECT_EQ(copy.m_marks.size(), 3u);
 }
 
 TEST(JSONObjects, HostileReferencesStayUnresolved) {
