@@ -342,7 +342,10 @@ std::optional<Value> memberFor(const Reflection::Field& field, const ARuntimeCla
     const std::string name = memberNameOf(cls, field), &formerName = field.getNameStd();
     if (name == formerName) {
         const auto found = repetitions.find(name);
-        return object.findMember(name, found == repetitions.end() ? 0 : found->second);
+        const unsigned repetition = found == repetitions.end() ? 0 : found->second;
+        if (name == typeMember) // the first one names the class, if there are two
+            if (std::optional<Value> second = object.findMember(name, repetition + 1)) return second;
+        return object.findMember(name, repetition);
     }
     if (std::optional<Value> member = object.findMember(name)) return member;
     unsigned& repetition = repetitions[formerName];

@@ -72,6 +72,20 @@ struct SteelDoor : FireDoor {
     BEDROCK_PERSISTENT(SteelDoor, FireDoor)
     int m_width = 0;
 };
+struct Handle {
+    BEDROCK_PERSISTENT_VALUE(Handle)
+    int type = 0;
+};
+struct Window : AObject {
+    BEDROCK_PERSISTENT(Window, AObject)
+    AString type;
+    Handle m_handle;
+};
+BEDROCK_DEFINE_PERSISTENT(Handle) { DD_ENTRY(type); }
+BEDROCK_DEFINE_PERSISTENT(Window) {
+    DD_ENTRY(type);
+    DD_ENTRY(m_handle);
+}
 BEDROCK_DEFINE_PERSISTENT(Door) { DD_ENTRY(m_width); }
 BEDROCK_DEFINE_PERSISTENT(FireDoor) { DD_ENTRY(m_width); }
 BEDROCK_DEFINE_PERSISTENT(SteelDoor) { DD_ENTRY(m_width); }
@@ -171,6 +185,15 @@ TEST(JSONObjects, FieldsOfOneNameKeepTheirValues) {
     FireDoor fire;
     fire.m_width = 2;
     EXPECT_EQ(textOf(JSON::toJSON(&fire)), "{'type':'FireDoor','FireDoor::m_width':2,'m_width':0}");
+}
+
+TEST(JSONObjects, AFieldMayBeCalledType) {
+    Window window;
+    window.type = u"round";
+    window.m_handle.type = 3;
+    JSON::Document json = parsed(textOf(JSON::toJSON(&window)));
+    const Owner<AObject> copy = JSON::fromJSON(json);
+    EXPECT_TRUE(areObjectsSame(&window, copy.get(), Window::s_GetARunTimeClass(), ExactComparison));
 }
 
 TEST(JSONObjects, RingsEndAndEndlessChainsAreRefused) {
