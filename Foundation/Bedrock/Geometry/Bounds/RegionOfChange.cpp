@@ -55,7 +55,8 @@ void RegionOfChange::append(const RegionOfChange& other) {
     if (other.isInfinite())
         makeInfinite();
     else if (!isInfinite()) {
-        m_index = {};
+        if (!m_index.isEmpty())
+            for (const Outline& box : other.m_boxes) m_index.add(box);
         m_boxes.concat(other.m_boxes);
     }
 }

@@ -140,6 +140,13 @@ TEST(RegionOfChange, KeepsTheSameBoxesWhenTheyAreMany) {
     for (int i = 0; i < 3000; ++i) {
         const XYZ corner(number(40) - 20, number(40) - 20, number(9));
         const Outline box(corner, corner + XYZ(1 + number(4), 1 + number(4), std::exp2(number(6) - 3)));
+        if (i % 10 == 0) {
+            RegionOfChange other;
+            other.addOutline(box);
+            region.append(other);
+            expected.push_back(box);
+            continue;
+        }
         region.addOutline(box);
         if (std::ranges::any_of(expected, [&](const Outline& b) { return b.containsOtherOutline(box, 0); }))
             continue;
