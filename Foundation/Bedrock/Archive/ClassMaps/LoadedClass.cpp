@@ -123,7 +123,6 @@ private:
             if (level.cls->hasDetachedClasses()) cls.setHasDetachedClasses();
             if (level.cls->requiresUpgrade()) cls.setRequiresUpgrade();
             cls.isOutdated |= level.cls->isOutdated;
-            cls.hasUpgrades |= level.cls->hasUpgrades;
         }
     }
 
@@ -136,7 +135,7 @@ private:
             });
             if (next->cls->runtimeClass == base) continue;
             if (std::unique_ptr<LoadedClass> newBase = makeNewBase(*base)) {
-                cls.levels.insert(next, {newBase.get(), /*isKept=*/true});
+                cls.levels.insert(next, {newBase.get(), /*isKept=*/true, /*isNew=*/true});
                 cls.newBases.push_back(std::move(newBase));
             }
         }
@@ -191,9 +190,8 @@ private:
                 if (!field.detached) continue;
                 if (std::ranges::find(tables, field.detached) == tables.end())
                     tables.push_back(field.detached);
-                if (!fieldContainsPointers(field)) continue;
-                cls.detachesPointers |= field.innermost().kind != Kind::OwnerPointer;
-                cls.detachesObjects |= field.innermost().kind != Kind::PlainPointer;
+                cls.detachesObjects |=
+                    fieldContainsPointers(field) && field.innermost().kind != Kind::PlainPointer;
             }
         }
     }
@@ -384,13 +382,11 @@ void LoadedClass::findUpgrades() {
     const ADDTable* const table = runtimeClass ? runtimeClass->getDDTable() : nullptr;
     if (!table) return;
     const ADDUpgraders& upgraders = table->getUpgraders();
-    const bool isOld = !getClassUpgradesToRun().empty() ||
-                       std::ranges::any_of(upgraders.upgraders, [&](const ADDUpgrader& upgrader) {
-                           return upgrader.appliesTo(getVersion());
-                       });
-    isOutdated = isOld || hasDetachedClasses();
-    hasUpgrades = isOld || upgraders.wholeClass;
-    if (isOutdated || hasUpgrades) setRequiresUpgrade();
+    isOutdated = !getClassUpgradesToRun().empty() || hasDetachedClasses() ||
+                 std::ranges::any_of(upgraders.upgraders, [&](const ADDUpgrader& upgrader) {
+                     return upgrader.appliesTo(getVersion());
+                 });
+    if (isOutdated || upgraders.wholeClass) setRequiresUpgrade();
 }
 
 void planLoads(std::span<LoadedClass* const> classes, const AArchiveImpl& archive) {

@@ -53,7 +53,8 @@ public:
     // One class of the stored chain of bases.
     struct Level {
         const LoadedClass* cls;
-        bool isKept; // it still is a base of the running class; otherwise its fields are dropped
+        bool isKept;        // it still is a base of the running class; otherwise its fields are dropped
+        bool isNew = false; // the file does not have it
     };
 
     // One field, or a run of fields that can be read as one block.
@@ -80,14 +81,12 @@ public:
     std::vector<std::string> definedFields; // their names, also while they are still being matched
     std::vector<StoredField> storedFields;  // parallel to getFields()
     bool isOutdated = false;                // upgrades have to run, besides those that run for every object
-    bool hasUpgrades = false;               // any run besides those of detached fields
 
     // Set by the plan.
     std::vector<Level> levels; // base-most first, this class last; without those that have nothing to do
     std::vector<std::unique_ptr<LoadedClass>> newBases; // levels that the file does not have
     std::vector<Step> steps;                            // for this class's own fields
     std::vector<const ADetached*> detachedTables;       // that the fields of all levels use
-    bool detachesPointers = false;                      // one of those fields holds plain ones
     bool detachesObjects = false;                       // one of those fields may own some
     std::vector<const ADDEntry*> structuredEntries;     // own running fields that hold more than plain values
     bool isCompleteLate = false;                        // see StoredField

@@ -7,7 +7,6 @@
 int ClassUpgradeContext::getFromSchema() const { return m_storedClass->getVersion(); }
 
 AObject* ClassUpgradeContext::getTopLevelAObject() const {
-    if (m_prepareTop) (*m_prepareTop)();
     const bool isAObject = m_topClass && m_topClass->isDerivedFrom(AObject::s_GetARunTimeClass());
     return isAObject ? static_cast<AObject*>(m_topObject) : nullptr;
 }

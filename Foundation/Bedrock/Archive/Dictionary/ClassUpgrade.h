@@ -1,6 +1,8 @@
-// What brings an object that was loaded from an older file up to date. After the whole graph is read, first
-// every object receives the values of its detached fields; then version upgraders run, and the class upgrades
-// whose GUID the file does not list. "When classes have changed" in FORMAT.md has the exact order.
+// What brings an object that was loaded from an older file up to date. After the whole graph is read, each
+// class level of an object, base first, receives: the values of its detached fields, its version upgraders,
+// and the class upgrades whose GUID the file does not list. Objects are upgraded one after another, the last
+// stored first, each completely. So an upgrade finds what its object alone owns complete, and must not rely
+// on the renamed fields of others.
 #pragma once
 
 #include "Bedrock/Core/Values/GUIDvalue.h"
@@ -29,12 +31,10 @@ private:
 
 class ClassUpgradeContext {
 public:
-    // Made by the archive: `storedClass` is the class level that is being upgraded. `prepareTop`, if given,
-    // is called before the top object is handed out.
+    // Made by the archive: `storedClass` is the class level that is being upgraded.
     ClassUpgradeContext(void* topObject, const ARuntimeClass* topClass, const PersistentClass* storedClass,
-                        DocUpgradeKey key, const std::function<void()>* prepareTop = nullptr)
-        : m_topObject(topObject), m_topClass(topClass), m_storedClass(storedClass), m_key(key),
-          m_prepareTop(prepareTop) {}
+                        DocUpgradeKey key)
+        : m_topObject(topObject), m_topClass(topClass), m_storedClass(storedClass), m_key(key) {}
 
     // The schema number that the class had when the file was written.
     int getFromSchema() const;
@@ -49,7 +49,6 @@ private:
     const ARuntimeClass* m_topClass;
     const PersistentClass* m_storedClass;
     DocUpgradeKey m_key;
-    const std::function<void()>* m_prepareTop;
 };
 
 using UpgradeFunctor = std::function<void(void* object, const ClassUpgradeContext& context)>;

@@ -34,7 +34,7 @@ void GraphLoader::LoadFields(void* object, const LoadedClass& cls,
         for (const LoadedClass::Step& step : level.cls->steps) {
             void* const address = placeOf(step, holder);
             if (step.place == Place::Detached && holder) [[unlikely]] {
-                loadDetachedField(*step.field, UpgradableObject::placeIn(blocks, *step.field), token);
+                LoadField(*step.field, UpgradableObject::placeIn(blocks, *step.field), token);
             } else if (step.imageSize == 0) {
                 LoadField(*step.field, address, token);
             } else if (address && m_readsImages) {
@@ -47,14 +47,6 @@ void GraphLoader::LoadFields(void* object, const LoadedClass& cls,
             }
         }
     }
-}
-
-void GraphLoader::loadDetachedField(const StoredField& field, void* address, const Token& token) {
-    const Position outer = m_position;
-    m_position.isDetached = true;
-    m_position.detacher = m_position.holder;
-    LoadField(field, address, token);
-    m_position = outer;
 }
 
 inline void GraphLoader::LoadField(const StoredField& field, void* address, const Token& token) {

@@ -12,11 +12,8 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <algorithm>
-#include <map>
 #include <ranges>
 #include <unordered_set>
-
-using EarlyFields = UpgradableObject::EarlyFields;
 
 GenericOwner GraphLoader::finish() {
     if (!m_root) return {};
@@ -51,8 +48,8 @@ void GraphLoader::warnOfUnresolved() const {
 
 void GraphLoader::forgetDroppedGroups() {
     const auto isDropped = [&](std::uint32_t group) { return !m_linker.survives(group); };
-    std::erase_if(m_values, [&](const PendingUpgrade& value) { return isDropped(value.position.group); });
-    std::erase_if(m_upgrades, [&](const PendingUpgrade& object) { return isDropped(object.position.group); });
+    std::erase_if(m_values, [&](const PendingUpgrade& value) { return isDropped(value.group); });
+    std::erase_if(m_upgrades, [&](const PendingUpgrade& object) { return isDropped(object.group); });
     std::erase_if(m_containers,
                   [&](const PendingContainer& container) { return isDropped(container.group); });
 }
@@ -66,8 +63,8 @@ void GraphLoader::removeDroppedKeys() {
     if (m_removedEntries.take(containers, m_droppedPointers)) clearPointersToRemoved();
 }
 
-// Detached fields first, then the upgrades that may look at all other objects. Values without pointers come
-// before both: whatever uses them, be it as a key, finds them complete.
+// From the last object to the first, each completely. Values without pointers come before all of them:
+// whatever uses them, be it as a key, finds them complete.
 void GraphLoader::runUpgrades() {
     if (m_values.empty() && m_upgrades.empty()) return;
     m_cuts.clear(); // an upgrade may move or destroy any owner
@@ -76,56 +73,17 @@ void GraphLoader::runUpgrades() {
     for (PendingUpgrade& pending : m_upgrades) follower.follow(pending.object.address());
     for (PendingContainer& container : m_containers) follower.follow(container.field);
 
-    // An upgrade that asks for the root finds it with its own detached fields, as far as they are complete.
-    UpgradableObject::Load load = {m_root.get(), m_root.getClass(), m_upgradeKey};
-    UpgradableObject* const first = m_upgrades.empty() ? nullptr : &m_upgrades.front().object;
-    if (first && first->address() == m_root.get())
-        load.prepareTop = [&load, first] { first->handOverEarly(load, EarlyFields::AllPlain); };
-    completeValues(load);
+    const UpgradableObject::Load load = {m_root.get(), m_root.getClass(), m_upgradeKey};
+    for (PendingUpgrade& value : m_values) value.object.upgrade(load);
     sortContainers();
-    const bool isOutdated = std::ranges::any_of(
-        m_upgrades, [](const PendingUpgrade& pending) { return pending.object.loadedClass().isOutdated; });
-    if (isOutdated) {
-        handOverFields(load);
-        sortContainers();
-    }
-    for (const bool isEmbedded : {true, false}) {
-        for (PendingUpgrade& pending : m_upgrades | std::views::reverse)
-            if (pending.isEmbedded == isEmbedded) pending.object.runUpgrades(load);
-        if (isOutdated && isEmbedded) sortContainers();
+    bool isOutdated = false;
+    for (PendingUpgrade& pending : m_upgrades | std::views::reverse) {
+        const LoadedClass& cls = pending.object.loadedClass();
+        std::vector<UpgradableObject::DetachedBlock> rest = pending.object.upgrade(load);
+        if (cls.detachesObjects) dropFields(std::move(rest));
+        isOutdated |= cls.isOutdated;
     }
     if (isOutdated) findContainers();
-}
-
-void GraphLoader::completeValues(const UpgradableObject::Load& load) {
-    for (PendingUpgrade& value : m_values) {
-        value.object.handOverFields(load);
-        if (value.position.isDetached) value.object.runUpgrades(load); // the next one may receive it
-    }
-    for (PendingUpgrade& value : m_values) value.object.runUpgrades(load);
-}
-
-// Objects in a detached field are complete when it is handed over, since nobody knows what becomes of them.
-void GraphLoader::handOverFields(const UpgradableObject::Load& load) {
-    for (const bool isEmbedded : {true, false})
-        for (PendingUpgrade& pending : m_upgrades | std::views::reverse)
-            if (pending.isEmbedded == isEmbedded && pending.object.address() != m_root.get())
-                pending.object.handOverEarly(load, EarlyFields::Leading);
-    std::multimap<std::uint32_t, PendingUpgrade*> detached; // by detacher
-    for (const Turn turn : {Turn::EmbeddedValue, Turn::Object, Turn::WithPointers, Turn::WithUpgrades}) {
-        for (PendingUpgrade& pending : m_upgrades | std::views::reverse) {
-            if (pending.turn != turn) continue;
-            if (turn == Turn::WithUpgrades) {
-                const auto [first, last] =
-                    detached.equal_range(std::uint32_t(&pending - m_upgrades.data() + 1));
-                for (const auto& [detacher, content] : std::ranges::subrange(first, last))
-                    content->object.runUpgrades(load);
-            }
-            std::vector<UpgradableObject::DetachedBlock> rest = pending.object.handOverFields(load);
-            if (pending.object.loadedClass().detachesObjects) dropFields(std::move(rest));
-            if (pending.position.isDetached) detached.emplace(pending.position.detacher, &pending);
-        }
-    }
 }
 
 // Others may still point to an object that an upgrade has left there.

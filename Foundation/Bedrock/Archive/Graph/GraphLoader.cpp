@@ -99,35 +99,16 @@ void GraphLoader::LoadObject(void* object, const LoadedClass& cls, const Token& 
     if (!object || !cls.requiresUpgrade()) return LoadFields(object, cls, {}, token);
 
     if (m_loadOptions.m_upgradedOut) *m_loadOptions.m_upgradedOut = true;
-    UpgradableObject upgradable(object, cls);
     if (m_depth == 0 || cls.containsPointers) {
-        queueUpgrade(std::move(upgradable));
-        const std::uint32_t outer = std::exchange(m_position.holder, std::uint32_t(m_upgrades.size()));
-        LoadFields(object, cls, m_upgrades.back().object.detachedBlocks(), token);
-        m_position.holder = outer;
-        return;
+        m_upgrades.push_back({UpgradableObject(object, cls), m_position.group});
+        return LoadFields(object, cls, m_upgrades.back().object.detachedBlocks(), token);
     }
+    UpgradableObject upgradable(object, cls);
     LoadFields(object, cls, upgradable.detachedBlocks(), token);
     if (cls.isOutdated)
-        m_values.push_back({std::move(upgradable), m_position});
+        m_values.push_back({std::move(upgradable), m_position.group});
     else
-        upgradable.runUpgrades({}); // they see nothing but the value
-}
-
-void GraphLoader::queueUpgrade(UpgradableObject&& upgradable) {
-    const LoadedClass& cls = upgradable.loadedClass();
-    const Turn turn = cls.detachesPointers ? Turn::WithPointers
-                      : m_depth > 0        ? Turn::EmbeddedValue
-                                           : Turn::Object;
-    m_upgrades.push_back({std::move(upgradable), m_position, m_depth > 0, turn});
-    postpone(m_position.holder, turn);
-    if (m_position.isDetached && cls.hasUpgrades) postpone(m_position.detacher, Turn::WithUpgrades);
-}
-
-// Whatever contains or owns the object gets its detached fields later as well.
-void GraphLoader::postpone(std::uint32_t holder, Turn turn) {
-    for (; holder > 0 && m_upgrades[holder - 1].turn < turn; holder = m_upgrades[holder - 1].position.holder)
-        m_upgrades[holder - 1].turn = turn;
+        upgradable.upgrade({}); // sees nothing but the value
 }
 
 void GraphLoader::loadOwner(const StoredField& field, void** pointer, const Token& token) {
@@ -169,9 +150,9 @@ void GraphLoader::loadOwnedObject(const Owning& owning, const Token& token) {
         m_queue.push(attachObject(owning, *cls, token));
     } else {
         m_lateOwners.push_back({owning, cls});
-        Position position = m_position;
-        position.depth += m_depth;
-        m_queue.push({nullptr, {nullptr, token, position}});
+        m_queue.push(
+            {nullptr,
+             {nullptr, token, {m_position.group, m_position.depth + m_depth, m_position.schemaDepth}}});
     }
 }
 
@@ -210,12 +191,8 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
     const ADDEntry& entry = *owning.field->entry;
     const ARuntimeClass* cls = stored.runtimeClass;
     const bool isOfSchema = cls && cls->getESSchema();
-    Position position = {m_position.group,
-                         m_position.depth + m_depth + 1,
-                         std::int16_t(m_position.schemaDepth + isOfSchema),
-                         m_position.isDetached,
-                         m_position.holder,
-                         m_position.detacher};
+    Position position = {m_position.group, m_position.depth + m_depth + 1,
+                         m_position.schemaDepth + isOfSchema};
     if (position.schemaDepth > Archive::SchemaClasses::s_maxDepth)
         m_archive.fail(Archive::CorruptData, "entities are nested too deeply");
     void* object = nullptr;

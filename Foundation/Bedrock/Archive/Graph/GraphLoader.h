@@ -35,12 +35,8 @@ private:
     // Where an object hangs in the graph.
     struct Position {
         std::uint32_t group = ObjectLinker::s_rootGroup;
-        int depth = 0;                // owners and embeddings since the last cut, see m_cuts
-        std::int16_t schemaDepth = 0; // objects of schemas, from the root to here
-        bool isDetached = false;      // it lies in a detached field, or one owns it
-        // Innermost ones with upgrades: the index in m_upgrades + 1, or 0.
-        std::uint32_t holder = 0;
-        std::uint32_t detacher = 0; // the holder of that field
+        int depth = 0;       // owners and embeddings since the last cut, see m_cuts
+        int schemaDepth = 0; // objects of schemas, from the root to here
 
         friend bool operator==(Position, Position) = default;
     };
@@ -72,18 +68,9 @@ private:
         void* field;
         std::uint32_t group;
     };
-    // When the detached fields of an object are handed over.
-    enum class Turn {
-        EmbeddedValue,
-        Object,
-        WithPointers, // can use what these lead to
-        WithUpgrades, // of objects in these fields, which are complete before
-    };
     struct PendingUpgrade {
         UpgradableObject object;
-        Position position;
-        bool isEmbedded = false;
-        Turn turn = Turn::EmbeddedValue;
+        std::uint32_t group;
     };
 
     // GraphLoader.cpp: objects and their owners
@@ -92,8 +79,6 @@ private:
     void chooseUpgradeKey();
     void loadQueued(QueuedObject queued);
     void LoadObject(void* object, const LoadedClass& cls, const Token& ownerToken);
-    void queueUpgrade(UpgradableObject && upgradable);
-    void postpone(std::uint32_t holder, Turn turn);
     void loadOwner(const StoredField& field, void** pointer, const Token& token);
     void loadOwnedObject(const Owning& owning, const Token& token);
     void loadInPlace(const Owning& owning, const LoadedClass& cls, const Token& token);
@@ -105,7 +90,6 @@ private:
     // FieldLoader.cpp: the fields of one object
     void LoadFields(void* object, const LoadedClass& cls,
                     std::span<const UpgradableObject::DetachedBlock> blocks, const Token& token);
-    void loadDetachedField(const StoredField& field, void* address, const Token& token);
     void LoadField(const StoredField& field, void* address, const Token& token);
     void loadContainer(const StoredField& field, void* address, const Token& token);
     bool shouldGrow(const StoredField& field, void* address, std::uint32_t count) const;
@@ -128,8 +112,6 @@ private:
         m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
     }
     void runUpgrades();
-    void completeValues(const UpgradableObject::Load& load);
-    void handOverFields(const UpgradableObject::Load& load);
     void dropFields(std::vector<UpgradableObject::DetachedBlock> blocks);
     void sortContainers();
     void findContainers();

@@ -18,56 +18,44 @@ void* UpgradableObject::placeIn(std::span<const DetachedBlock> blocks, const Sto
     return static_cast<BYTE*>(block->get()) + field.entry->getFieldOffset();
 }
 
-std::vector<UpgradableObject::DetachedBlock> UpgradableObject::handOverFields(const Load& load) {
-    std::vector<DetachedBlock> blocks = std::exchange(m_blocks, {});
-    handOver(load, blocks, m_earlyFields, /*late=*/true);
-    return blocks;
-}
-
-void UpgradableObject::handOverEarly(const Load& load, EarlyFields fields) {
-    if (m_earlyFields != EarlyFields::None) return;
-    m_earlyFields = fields;
-    handOver(load, m_blocks, fields, /*late=*/false);
-}
-
-void UpgradableObject::handOver(const Load& load, std::span<const DetachedBlock> blocks, EarlyFields early,
-                                bool late) const {
-    if (blocks.empty()) return;
-    bool isLate = early == EarlyFields::None;
-    for (const auto& [level, isKept] : m_class->levels) {
-        if (!isKept) continue;
-        const ClassUpgradeContext context(load.topObject, load.topClass, level, load.key,
-                                          load.prepareTop ? &load.prepareTop : nullptr);
-        for (const StoredField& field : level->storedFields) {
-            if (!field.detached) continue;
-            isLate = field.isCompleteLate || (isLate && early != EarlyFields::AllPlain);
-            if (isLate != late) continue;
-            if (!m_object) return;
-            const ADDEntry& entry = *field.entry;
-            void* const value = placeIn(blocks, field);
-            if (const OnDetachedFieldBase* const handler = entry.getOnDetachedField())
-                (*handler)(m_object, value, context);
-            else
-                entry.upgFld(m_object, value, level->getVersion());
-        }
-    }
-}
-
-void UpgradableObject::runUpgrades(const Load& load) {
-    for (const auto& [level, isKept] : m_class->levels) {
-        if (!isKept) continue;
-        const ClassUpgradeContext context(load.topObject, load.topClass, level, load.key,
-                                          load.prepareTop ? &load.prepareTop : nullptr);
-        runUpgraders(*level, context);
-        for (const DDImpl::ClassUpgrade& upgrade : level->getClassUpgradesToRun()) {
-            if (!m_object) return;
-            if (upgrade.objectCallback)
-                upgrade.objectCallback(m_object);
-            else if (upgrade.contextCallback)
-                upgrade.contextCallback(m_object, context);
-        }
+std::vector<UpgradableObject::DetachedBlock> UpgradableObject::upgrade(const Load& load) {
+    const std::span<const LoadedClass::Level> levels = m_class->levels;
+    std::size_t next = 0;
+    for (std::size_t i = 0; i < levels.size(); ++i) {
+        if (!levels[i].isKept || levels[i].isNew) continue;
+        handOverFields(*levels[i].cls, load);
+        // Also those of new base classes, whose fields were stored for this one.
+        for (; next <= i; ++next)
+            if (levels[next].isKept) runUpgrades(*levels[next].cls, load);
     }
     m_object = nullptr;
+    return std::move(m_blocks);
+}
+
+void UpgradableObject::handOverFields(const LoadedClass& level, const Load& load) const {
+    const ClassUpgradeContext context(load.topObject, load.topClass, &level, load.key);
+    for (const StoredField& field : level.storedFields) {
+        if (!field.detached) continue;
+        if (!m_object) return;
+        const ADDEntry& entry = *field.entry;
+        void* const value = placeIn(m_blocks, field);
+        if (const OnDetachedFieldBase* const handler = entry.getOnDetachedField())
+            (*handler)(m_object, value, context);
+        else
+            entry.upgFld(m_object, value, level.getVersion());
+    }
+}
+
+void UpgradableObject::runUpgrades(const LoadedClass& level, const Load& load) const {
+    const ClassUpgradeContext context(load.topObject, load.topClass, &level, load.key);
+    runUpgraders(level, context);
+    for (const DDImpl::ClassUpgrade& upgrade : level.getClassUpgradesToRun()) {
+        if (!m_object) return;
+        if (upgrade.objectCallback)
+            upgrade.objectCallback(m_object);
+        else if (upgrade.contextCallback)
+            upgrade.contextCallback(m_object, context);
+    }
 }
 
 void UpgradableObject::runUpgraders(const LoadedClass& level, const ClassUpgradeContext& context) const {

@@ -23,7 +23,6 @@ public:
         void* topObject;
         const ARuntimeClass* topClass;
         DocUpgradeKey key;
-        std::function<void()> prepareTop = {}; // called before an upgrade gets the top object
     };
 
     // Does not own the object.
@@ -37,28 +36,16 @@ public:
     // Returns the place of a detached field in one of the blocks.
     static void* placeIn(std::span<const DetachedBlock> blocks, const StoredField& field);
 
-    // Hands the detached fields to the object, those of base classes first. Returns the blocks with what the
-    // object has left in them.
-    std::vector<DetachedBlock> handOverFields(const Load& load);
-    // Fields that need not wait for their turn, since they were complete as soon as they were read.
-    enum class EarlyFields {
-        None,
-        Leading,  // those before all others, whose upgrades theirs may rely on
-        AllPlain, // in case that somebody else relies on them now
-    };
-    // Does nothing the second time.
-    void handOverEarly(const Load& load, EarlyFields fields);
-    // For each level of the class, base first: version upgraders, class upgrades. Does nothing the second
-    // time.
-    void runUpgrades(const Load& load);
+    // For each level of the class, base first: its detached fields, version upgraders, class upgrades.
+    // Returns the blocks with what the object has left in them.
+    std::vector<DetachedBlock> upgrade(const Load& load);
 
 private:
-    void handOver(const Load& load, std::span<const DetachedBlock> blocks, EarlyFields early,
-                  bool late) const;
+    void handOverFields(const LoadedClass& level, const Load& load) const;
+    void runUpgrades(const LoadedClass& level, const Load& load) const;
     void runUpgraders(const LoadedClass& level, const ClassUpgradeContext& context) const;
 
     void* m_object; // null when it is complete, or an upgrade has destroyed it
     const LoadedClass* m_class;
     std::vector<DetachedBlock> m_blocks;
-    EarlyFields m_earlyFields = EarlyFields::None; // that have been handed over
 };

@@ -555,7 +555,7 @@ TEST_F(ClassChange, UpgradesRunFromTheLastObjectAndFromTheBaseClass) {
         std::string upgrades;
         const char* ran;
     } cases[] = {
-        {3, u32(0), "field s:schema3 d:schema3 version first second "},
+        {3, u32(0), "s:schema3 d:schema3 field version first second "},
         {2, u32(1) + guidBytes(firstGuid), "field version second only "},
         {6, u32(3) + guidBytes(obsoleteGuid) + guidBytes(firstGuid) + guidBytes(secondGuid),
          "field version "},

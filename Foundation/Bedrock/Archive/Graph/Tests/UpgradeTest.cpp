@@ -26,12 +26,8 @@ template <class Key> struct Named {
 struct StyleOld : AObject {
     BEDROCK_PERSISTENT(StyleOld, AObject)
     AString m_name;
-    Arr<StyleOld*> m_similar;
 };
-BEDROCK_DEFINE_PERSISTENT(StyleOld) {
-    DD_ENTRY_AS(m_name, "m_title");
-    DD_ENTRY(m_similar);
-}
+BEDROCK_DEFINE_PERSISTENT(StyleOld) { DD_ENTRY_AS(m_name, "m_title"); }
 struct KeyOld : Named<KeyOld> {
     BEDROCK_PERSISTENT_VALUE(KeyOld)
     AString m_name;
@@ -52,15 +48,10 @@ BEDROCK_DEFINE_PERSISTENT(CatalogOld) {
 struct StyleNew : AObject {
     BEDROCK_PERSISTENT(StyleNew, AObject)
     AString m_name;
-    vmk::Set<StyleNew*, ByName> m_relatives;
 };
 BEDROCK_DEFINE_PERSISTENT(StyleNew) {
     DD_ENTRY(m_name);
-    DD_ENTRY(m_relatives);
     dd.detached<AString>("m_title", [](StyleNew& style, AString& title, Context) { style.m_name = title; });
-    dd.detached<Arr<StyleNew*>>("m_similar", [](StyleNew& style, Arr<StyleNew*>& similar, Context) {
-        for (StyleNew* const each : similar) style.m_relatives.insert(each);
-    });
 }
 struct KeyNew : Named<KeyNew> {
     BEDROCK_PERSISTENT_VALUE(KeyNew)
@@ -96,175 +87,117 @@ TEST_F(Upgrade, KeepsContainersInTheOrderOfARenamedField) {
         key.m_name = name;
         old.m_keys.insert(key);
     }
-    for (const Owner<StyleOld>& style : old.m_styles)
-        for (const Owner<StyleOld>& other : old.m_styles) style->m_similar.appendOne(other.get());
     const Owner<CatalogNew> catalog = updated<CatalogNew>(old);
     for (const Owner<StyleNew>& style : catalog->m_styles) {
         EXPECT_TRUE(catalog->m_index.contains(style.get()));
-        EXPECT_EQ(style->m_relatives.size(), 3);
         KeyNew key;
         key.m_name = style->m_name;
         EXPECT_TRUE(catalog->m_keys.contains(key));
     }
 }
 
-// The plan and its floors have renamed most of their fields, and ceilings have moved from floors to rooms.
-// Sums of rooms and units of layers are new.
-struct LayerOld {
-    BEDROCK_PERSISTENT_VALUE(LayerOld)
-    double m_thickness = 0;
+// Lengths were inches, but for the height. That has moved from the floor to its walls, which it has renamed.
+// Layers have a new base class.
+struct LayerOld : AObject {
+    BEDROCK_PERSISTENT(LayerOld, AObject)
+    Owner<Note> m_note = makeOwner<Note>(u"Plaster");
+    int m_inches = 2;
 };
-BEDROCK_DEFINE_PERSISTENT(LayerOld) { DD_ENTRY(m_thickness); }
-struct WallOld : AObject {
-    BEDROCK_PERSISTENT(WallOld, AObject)
-    Owner<Note> m_note;
-    int m_inches = 0;
-};
-BEDROCK_DEFINE_PERSISTENT(WallOld) {
+BEDROCK_DEFINE_PERSISTENT(LayerOld) {
     DD_ENTRY(m_note);
     DD_ENTRY(m_inches);
 }
-struct RoomOld : AObject {
-    BEDROCK_PERSISTENT(RoomOld, AObject)
-    Arr<WallOld*> m_walls;
+struct ElementOld : AObject {
+    BEDROCK_PERSISTENT(ElementOld, AObject)
+    int m_width = 40;
 };
-BEDROCK_DEFINE_PERSISTENT(RoomOld) { DD_ENTRY(m_walls); }
+BEDROCK_DEFINE_PERSISTENT(ElementOld) { DD_ENTRY(m_width); }
+struct WallOld : ElementOld {
+    BEDROCK_PERSISTENT(WallOld, ElementOld)
+    Owner<LayerOld> m_layer = makeOwner<LayerOld>();
+    int m_cover = 1;
+};
+BEDROCK_DEFINE_PERSISTENT(WallOld) {
+    DD_ENTRY(m_layer);
+    DD_ENTRY(m_cover);
+}
 struct FloorOld : AObject {
     BEDROCK_PERSISTENT(FloorOld, AObject)
-    Arr<Owner<RoomOld>> m_rooms;
-    int m_height = 0;
-    int m_ceiling = 0;
+    Arr<Owner<WallOld>> m_walls;
+    int m_height = 2400;
 };
 BEDROCK_DEFINE_PERSISTENT(FloorOld) {
-    DD_ENTRY(m_rooms);
-    DD_ENTRY(m_height);
-    DD_ENTRY(m_ceiling);
-}
-struct PlanOld : AObject {
-    BEDROCK_PERSISTENT(PlanOld, AObject)
-    Arr<LayerOld> m_layers;
-    Arr<Owner<WallOld>> m_walls;
-    Arr<Owner<FloorOld>> m_floors;
-    int m_unit = 0;
-};
-BEDROCK_DEFINE_PERSISTENT(PlanOld) {
-    DD_ENTRY(m_layers);
     DD_ENTRY(m_walls);
-    DD_ENTRY(m_floors);
-    DD_ENTRY(m_unit);
+    DD_ENTRY(m_height);
 }
 
-struct LayerNew {
-    BEDROCK_PERSISTENT_VALUE(LayerNew)
-    double m_thickness = 0;
-};
-BEDROCK_DEFINE_PERSISTENT(LayerNew) { DD_ENTRY(m_thickness); }
-struct ElementNew : AObject { // a new base class
-    BEDROCK_PERSISTENT(ElementNew, AObject)
-    int m_length = 0;
+struct CoatNew : AObject { // the new base class
+    BEDROCK_PERSISTENT(CoatNew, AObject)
+    int m_thickness = 0;
     int m_finished = 0;
 };
-BEDROCK_DEFINE_PERSISTENT(ElementNew, .schema = 2) {
-    DD_ENTRY(m_length);
+BEDROCK_DEFINE_PERSISTENT(CoatNew, .schema = 2) {
+    DD_ENTRY(m_thickness);
     DD_ENTRY(m_finished);
-    dd.detached<int>("m_inches", [](ElementNew& wall, int& inches, Context) { wall.m_length = inches; });
-    dd.upgrader(1, 1, [](ElementNew& wall, Context) { wall.m_length *= 100; });
-    dd.afterLoad([](ElementNew& wall, int) { ++wall.m_finished; });
+    dd.detached<int>("m_inches", [](CoatNew& coat, int& inches, Context) { coat.m_thickness = inches; });
+    dd.upgrader(1, 1, [](CoatNew& coat, Context) { coat.m_thickness *= 25; });
+    dd.afterLoad([](CoatNew& coat, int) { ++coat.m_finished; });
+}
+struct LayerNew : CoatNew {
+    BEDROCK_PERSISTENT(LayerNew, CoatNew)
+    Owner<Note> m_remark;
+};
+BEDROCK_DEFINE_PERSISTENT(LayerNew) {
+    DD_ENTRY(m_remark);
+    dd.detached<Owner<Note>>(
+        "m_note", [](LayerNew& layer, Owner<Note>& note, Context) { layer.m_remark = std::move(note); });
+}
+struct ElementNew : AObject {
+    BEDROCK_PERSISTENT(ElementNew, AObject)
+    int m_width = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(ElementNew, .schema = 1) {
+    DD_ENTRY(m_width);
+    dd.upgrader(0, 0, [](ElementNew& element, Context) { element.m_width *= 25; });
 }
 struct WallNew : ElementNew {
     BEDROCK_PERSISTENT(WallNew, ElementNew)
-    Owner<Note> m_remark;
+    Owner<LayerNew> m_layer;
+    int m_core = 0;
+    int m_height = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(WallNew) {
-    DD_ENTRY(m_remark);
-    dd.detached<Owner<Note>>(
-        "m_note", [](WallNew& wall, Owner<Note>& note, Context) { wall.m_remark = std::move(note); });
-}
-struct RoomNew : AObject {
-    BEDROCK_PERSISTENT(RoomNew, AObject)
-    struct ByLength {
-        bool operator()(const WallNew* a, const WallNew* b) const { return a->m_length < b->m_length; }
-    };
-    vmk::Set<WallNew*, ByLength> m_byLength;
-    int m_sum = 0;
-    int m_ceiling = 0;
-};
-BEDROCK_DEFINE_PERSISTENT(RoomNew) {
-    DD_ENTRY(m_byLength);
-    DD_ENTRY(m_sum);
-    DD_ENTRY(m_ceiling);
-    dd.detached<Arr<WallNew*>>("m_walls", [](RoomNew& room, Arr<WallNew*>& walls, Context) {
-        room.m_byLength.insert(walls.begin(), walls.end());
+    DD_ENTRY(m_layer);
+    DD_ENTRY(m_core);
+    DD_ENTRY(m_height);
+    dd.detached<int>("m_cover", [](WallNew& wall, int& cover, Context) {
+        wall.m_core = wall.m_width - wall.m_layer->m_thickness - cover * 25;
     });
 }
 struct FloorNew : AObject {
     BEDROCK_PERSISTENT(FloorNew, AObject)
-    Arr<Owner<RoomNew>> m_spaces;
-    int m_clearance = 0;
-};
-struct PlanNew : AObject {
-    BEDROCK_PERSISTENT(PlanNew, AObject)
-    Arr<LayerNew> m_coats;
-    Arr<Owner<WallNew>> m_walls;
-    Arr<Owner<FloorNew>> m_storeys;
-    int m_factor = 0;
+    Arr<Owner<WallNew>> m_elements;
 };
 BEDROCK_DEFINE_PERSISTENT(FloorNew) {
-    DD_ENTRY(m_spaces);
-    DD_ENTRY(m_clearance);
-    dd.detached<Arr<Owner<RoomNew>>>("m_rooms", [](FloorNew& floor, Arr<Owner<RoomNew>>& rooms, Context) {
-        floor.m_spaces = std::move(rooms);
+    DD_ENTRY(m_elements);
+    dd.detached<Arr<Owner<WallNew>>>("m_walls", [](FloorNew& floor, Arr<Owner<WallNew>>& walls, Context) {
+        floor.m_elements = std::move(walls);
     });
-    dd.detached<int>("m_height", [](FloorNew& floor, int& height, Context context) {
-        floor.m_clearance = height * static_cast<PlanNew*>(context.getTopLevelAObject())->m_factor;
-    });
-    dd.detached<int>("m_ceiling", [](FloorNew& floor, int& ceiling, Context) {
-        for (const Owner<RoomNew>& room : floor.m_spaces) room->m_ceiling = ceiling;
+    dd.detached<int>("m_height", [](FloorNew& floor, int& height, Context) {
+        for (const Owner<WallNew>& wall : floor.m_elements) wall->m_height = height;
     });
 }
-BEDROCK_DEFINE_PERSISTENT(PlanNew) {
-    DD_ENTRY(m_coats);
-    DD_ENTRY(m_walls);
-    DD_ENTRY(m_storeys);
-    DD_ENTRY(m_factor);
-    dd.detached<Arr<LayerNew>>(
-        "m_layers", [](PlanNew& plan, Arr<LayerNew>& layers, Context) { plan.m_coats.concat(layers); });
-    dd.detached<Arr<Owner<FloorNew>>>("m_floors", [](PlanNew& plan, Arr<Owner<FloorNew>>& floors, Context) {
-        plan.m_storeys = std::move(floors);
-    });
-    dd.detached<int>("m_unit", [](PlanNew& plan, int& unit, Context) { plan.m_factor = unit; });
-}
 
-const DDInit upgrades([](DD& dd) {
-    dd.addUpgrade<RoomNew>("cf1a7a64-9c0c-4a3e-8f0e-6b0c8b6f1c01", [](RoomNew& room, Context) {
-        for (const WallNew* wall : room.m_byLength) room.m_sum += wall->m_length;
-    });
-    dd.addUpgrade<LayerNew>("cf1a7a64-9c0c-4a3e-8f0e-6b0c8b6f1c02", [](LayerNew& layer, Context context) {
-        layer.m_thickness *= static_cast<PlanNew*>(context.getTopLevelAObject())->m_factor;
-    });
-});
-
-TEST_F(Upgrade, FindsDetachedFieldsHandedOverInAllObjects) {
-    PlanOld old;
-    old.m_unit = 25;
-    old.m_layers.resize(1);
-    old.m_layers[0].m_thickness = 10;
-    old.m_floors.appendOne(makeOwner<FloorOld>());
-    old.m_floors[0]->m_height = 3;
-    old.m_floors[0]->m_ceiling = 240;
-    old.m_floors[0]->m_rooms.appendOne(makeOwner<RoomOld>());
-    for (const int inches : {10, 20}) {
-        old.m_walls.appendOne(makeOwner<WallOld>());
-        old.m_walls.last()->m_inches = inches;
-        old.m_floors[0]->m_rooms[0]->m_walls.appendOne(old.m_walls.last().get());
-    }
-    const Owner<PlanNew> plan = updated<PlanNew>(old);
-    EXPECT_EQ(plan->m_coats[0].m_thickness, 250);
-    EXPECT_EQ(plan->m_walls[0]->m_length, 1000) << "by the upgrades of a new base class";
-    EXPECT_EQ(plan->m_walls[0]->m_finished, 1);
-    EXPECT_EQ(plan->m_storeys[0]->m_clearance, 75);
-    EXPECT_EQ(plan->m_storeys[0]->m_spaces[0]->m_ceiling, 240) << "after the field before";
-    EXPECT_EQ(plan->m_storeys[0]->m_spaces[0]->m_sum, 30);
+TEST_F(Upgrade, FindsTheBaseClassAndOwnedObjectsComplete) {
+    FloorOld old;
+    old.m_walls.appendOne(makeOwner<WallOld>());
+    const Owner<FloorNew> floor = updated<FloorNew>(old);
+    const WallNew& wall = *floor->m_elements[0];
+    EXPECT_EQ(wall.m_layer->m_thickness, 50) << "by the upgrades of a new base class";
+    EXPECT_EQ(wall.m_layer->m_finished, 1);
+    EXPECT_EQ(wall.m_layer->m_remark->m_text, u"Plaster");
+    EXPECT_EQ(wall.m_core, 925);
+    EXPECT_EQ(wall.m_height, 2400) << "after the field before";
 }
 
 // Each note changes what is still to be upgraded: the note before it, and the tags of the board.
