@@ -56,8 +56,12 @@ bool hasCompatibleLength(const DefinedField& element, const ADDEntry& running, i
            element.fixedCount == 0 || element.fixedCount == running.getContainerManager()->size(nullptr);
 }
 
+// What had one owner may have one of another kind today.
 bool hasSameOwnership(const ADDEntry& running, const DefinedField& stored) {
-    return running.innermostEntry().getPointerType() == stored.innermost().type.getPointerType();
+    const APointerType was = stored.innermost().type.getPointerType();
+    const ADDEntry& is = running.innermostEntry();
+    return is.getPointerType() == was ||
+           (is.IsOwner() && was != APointerType::Plain && was != APointerType::RefCounted);
 }
 
 DefinedField definitionOf(const StoredField& stored, const std::string& name) {

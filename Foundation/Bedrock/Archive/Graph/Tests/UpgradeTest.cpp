@@ -301,12 +301,14 @@ BEDROCK_DEFINE_PERSISTENT(DoorOld) {
 struct FireDoorOld : DoorOld {
     BEDROCK_PERSISTENT(FireDoorOld, DoorOld)
     Owner<Note> m_note = makeOwner<Note>();
+    Owner<Style> m_style = makeOwner<Style>();
     AString m_rating = "F90";
     double m_clearance = 0.9;
     int m_closer = 1;
 };
 BEDROCK_DEFINE_PERSISTENT(FireDoorOld) {
     DD_ENTRY(m_note);
+    DD_ENTRY(m_style);
     DD_ENTRY_AS(m_rating, "m_name");
     DD_ENTRY_AS(m_clearance, "m_width");
     DD_ENTRY(m_closer);
@@ -316,10 +318,15 @@ struct DoorNew : AObject {
     BEDROCK_PERSISTENT(DoorNew, AObject)
     AString m_name;
     int m_width = 0;
+    RefPtr<Style> m_look;
 };
 BEDROCK_DEFINE_PERSISTENT(DoorNew) {
     DD_ENTRY(m_name);
     DD_ENTRY(m_width);
+    DD_ENTRY(m_look);
+    // Moved here and shared, and renamed later.
+    dd.detached<RefPtr<Style>>("m_style",
+                               [](DoorNew& door, RefPtr<Style>& style, Context) { door.m_look = style; });
     // Given up before the old version, and not those of the fire door.
     dd.detached<AString>("m_closer", [](DoorNew& door, AString& closer, Context) { door.m_name = closer; });
     dd.detached<Note*>("m_note", [](DoorNew& door, Note*& note, Context) { door.m_name = note->m_text; });
@@ -339,6 +346,7 @@ TEST_F(Upgrade, LeavesTheFieldsOfABaseToThoseOfTheSameNameThatAreStoredForIt) {
     EXPECT_EQ(door->m_name, u"Entrance");
     EXPECT_EQ(door->m_width, 1000);
     EXPECT_EQ(door->m_rating, u"F90");
+    EXPECT_TRUE(door->m_look);
 }
 
 } // namespace
