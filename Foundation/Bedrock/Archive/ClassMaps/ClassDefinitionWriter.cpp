@@ -55,18 +55,22 @@ void removeNamesakes(std::vector<const ARuntimeClass*>& classes) {
     }
 }
 
-bool hasOwnName(const ARuntimeClass* cls) {
-    for (; cls; cls = Archive::walkedBaseOf(cls))
-        if (findNamesake(*cls)) return false;
-    return true;
+// Whether a store accepts the class and its bases, whatever they consist of.
+bool isAccepted(const ARuntimeClass& cls) {
+    const auto fits = [](std::string_view name) {
+        return !name.empty() && name.size() <= ClassDefinition::s_maxNameLength;
+    };
+    const ARuntimeClass* const base = Archive::walkedBaseOf(&cls);
+    return fits(textOf(cls.getClassRuntimeName())) && fits(textOf(cls.getClassPersistentName())) &&
+           !findNamesake(cls) && (!base || (base->getDDTable() && isAccepted(*base)));
 }
 
 // Whether a store accepts the definition of the class and of those that it consists of.
 bool canBeDefined(const ARuntimeClass& cls) {
-    const auto embedsNamesake = [](const ADDEntry& entry) {
-        return entry.IsEmbeddedObject() && !hasOwnName(entry.GetRefClass());
+    const auto embedsRefused = [](const ADDEntry& entry) {
+        return entry.IsEmbeddedObject() && !isAccepted(*entry.GetRefClass());
     };
-    return !cls.getESSchema() && hasOwnName(&cls) && !Archive::hasFieldThat(embedsNamesake, &cls);
+    return !cls.getESSchema() && isAccepted(cls) && !Archive::hasFieldThat(embedsRefused, &cls);
 }
 
 bool isClassRef(const ADDEntry& entry) { return entry.getDataType() == ADataType::ClassRef; }

@@ -160,6 +160,36 @@ struct NarrowFilter : Filter {
 };
 BEDROCK_DEFINE_PERSISTENT(NarrowFilter) {}
 
+struct Cursor : AObject {
+    BEDROCK_RUNTIME_CLASS(Cursor, AObject)
+};
+BEDROCK_DEFINE_RUNTIME_CLASS(Cursor);
+
+// No file can define these two: the base class of one is never stored, and the other's name is too long.
+struct HandCursor : Cursor {
+    BEDROCK_RUNTIME_CLASS(HandCursor, Cursor)
+};
+BEDROCK_DEFINE_RUNTIME_CLASS(HandCursor);
+
+struct CursorThatShowsWhereTheNextCornerOfTheOutlineOfARoomWillBePlaced : AObject {
+    BEDROCK_RUNTIME_CLASS(CursorThatShowsWhereTheNextCornerOfTheOutlineOfARoomWillBePlaced, AObject)
+};
+BEDROCK_DEFINE_RUNTIME_CLASS(CursorThatShowsWhereTheNextCornerOfTheOutlineOfARoomWillBePlaced);
+
+TEST_F(ClassChange, AReferenceToAClassThatFilesCannotDefineIsStoredAsNull) {
+    for (const ARuntimeClass* cls :
+         {HandCursor::s_GetARunTimeClass(),
+          CursorThatShowsWhereTheNextCornerOfTheOutlineOfARoomWillBePlaced::s_GetARunTimeClass()}) {
+        Filter filter;
+        filter.m_kind = cls;
+        filter.m_hidden = {Cursor::s_GetARunTimeClass()};
+        const Owner<Filter> loaded = storedAndLoaded(filter);
+        EXPECT_EQ(loaded->m_kind, nullptr);
+        EXPECT_EQ(loaded->m_hidden, filter.m_hidden);
+        EXPECT_TRUE(mentions(reports.warnings, "The archive does not define class " + cls->getName()));
+    }
+}
+
 TEST_F(ClassChange, AFieldMayNameAClassWithoutObjectsAndKeysOfClassesThatAreGoneAreRemoved) {
     const ARuntimeClass* const classes[] = {Chain::s_GetARunTimeClass(), Ring::s_GetARunTimeClass(),
                                             NarrowFilter::s_GetARunTimeClass()};
