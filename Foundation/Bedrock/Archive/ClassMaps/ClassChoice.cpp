@@ -25,8 +25,7 @@ public:
     int fitOf(const ARuntimeClass& cls, const ClassDefinition& stored) const {
         const ADDTable* const table = cls.getDDTable();
         if (!table || isFromFuture(stored, *table)) return 0;
-        const ARuntimeClass* const base = Archive::walkedBaseOf(&cls);
-        bool isExact = base ? fitOf(*base, stored.base) == Exact : stored.base.tag == 0;
+        bool isExact = fitOfBase(cls, stored) == Exact;
         int taken = 0;
         for (const DefinedField& field : stored.fields) {
             const ADDEntry* const running = findRunningField(&cls, field.name).entry;
@@ -37,6 +36,12 @@ public:
         }
         isExact &= taken == std::ranges::count_if(table->fields(), &ADDEntry::IsStorable);
         return isExact ? Exact : taken;
+    }
+
+    // Whether the class, which has this fit, can take all that is stored. Without fields, its base tells.
+    bool takesAll(const ARuntimeClass& cls, const ClassDefinition& stored, int fit) const {
+        if (!stored.fields.empty()) return fit == Exact || fit == int(stored.fields.size());
+        return !isFromFuture(stored, *cls.getDDTable()) && fitOfBase(cls, stored) != Refused;
     }
 
     // What the file also defines under its present name is no other class of that file.
@@ -52,6 +57,11 @@ private:
                    return std::ranges::find(upgrades, guid, &DDImpl::ClassUpgrade::guid) == upgrades.end() &&
                           !dictionaryAnalysis().isObsoleteUpgrade(guid);
                });
+    }
+
+    int fitOfBase(const ARuntimeClass& cls, const ClassDefinition& stored) const {
+        if (const ARuntimeClass* const base = Archive::walkedBaseOf(&cls)) return fitOf(*base, stored.base);
+        return stored.base.tag == 0 ? Exact : Refused;
     }
 
     int fitOf(const ADDEntry& running, const DefinedField& stored) const {
@@ -120,6 +130,7 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
 
     const ARuntimeClass* best = nullptr;
     int bestFit = 0;
+    bool isOwnerBest = false;
     AString others;
     for (std::size_t i = 0; i < classes.size(); ++i) {
         const ARuntimeClass* const cls = classes[i];
@@ -127,14 +138,18 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
         if (!place.admits(cls) || !comparison.isPossible(*cls, isOwner)) continue;
         const int fit = comparison.fitOf(*cls, definition);
         // Without its root the model could not be opened.
-        const bool isEnough = isOwner || place.use == ClassPlace::Root ? fit != Refused : fit == Exact;
+        const bool isEnough = isOwner || place.use == ClassPlace::Root
+                                  ? fit != Refused
+                                  : comparison.takesAll(*cls, definition, fit);
         const bool isMeant = isEnough || place.declares(cls);
-        const bool isPreferred = !best || (isOwner && fit > bestFit);
+        const bool isPreferred = !best || (isOwner == isOwnerBest && fit > bestFit);
+        const bool isRival = isOwnerBest ? fit > bestFit : fit >= bestFit;
         if (isMeant && isPreferred) {
             best = cls;
             bestFit = fit;
+            isOwnerBest = isOwner;
             others = AString();
-        } else if (!best || (isMeant && fit > bestFit)) {
+        } else if (!best || (isMeant && isRival)) {
             others += (others.isEmpty() ? "" : " or ") + cls->getQualifiedName();
         }
     }

@@ -129,7 +129,7 @@ TEST_F(Module, AClassIsRefusedIfItsNameInFilesLeadsToAnother) {
 }
 
 // One add-in may have stored the file while the other was not there, or before it got a name of its own.
-TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseExactlyItsFields) {
+TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseItsFields) {
     loadModule(NAMESAKE_MODULE);
     const std::string name = field("m_name", String), color = field("m_color", Int);
     const std::string gauge = field("m_gauge", Int), old = field("m_old", Int);
@@ -167,8 +167,13 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseExactlyItsFiel
         {{.name = "Identifier", .fields = {field("m_text", String)}}, "second::Identifier"},
         {{.name = "SETTINGS", .fields = {old}}, "second::SETTINGS"},
         {{.name = "SecondRail", .fields = {gauge}}, "second::Rail"},
+        {{.name = "Nut", .fields = {gauge}}, "second::Nut"},
+        {{.name = "Rack", .fields = {field("m_longest", Object | Plain)}}, "second::Rack"},
+        {{.name = "Rack"}, "second::Rack"},
+        {{.name = "Rack", .schema = 1}, nullptr, "second::Rack"},
+        {{.name = "Rack", .base = define({.name = "Note", .tag = 14})}, nullptr, "second::Rack"},
         {{.name = "Bolt", .fields = {old}}, "first::Bolt"},
-        {{.name = "Bolt", .fields = {name, color}}, "first::Bolt"},
+        {{.name = "Bolt", .fields = {name, color}}, "first::Bolt", "second::Bolt"},
         {{.name = "Bolt", .fields = {name, color, gauge}}, "first::Bolt", "second::Bolt"},
         {{.name = "Bolt", .fields = {field("m_name", Int), color, gauge}},
          nullptr,

@@ -40,9 +40,12 @@ BEDROCK_DEFINE_PERSISTENT(Bolt) { DD_ENTRY(m_name); }
 
 struct Nut : AObject {
     BEDROCK_PERSISTENT(Nut, AObject)
-    int m_gauge = 0;
+    int m_gauge = 0, m_age = 0;
 };
-BEDROCK_DEFINE_PERSISTENT(Nut, .persistentName = "FirstNut") { DD_ENTRY(m_gauge); }
+BEDROCK_DEFINE_PERSISTENT(Nut, .persistentName = "FirstNut") {
+    DD_ENTRY(m_gauge);
+    DD_ENTRY(m_age);
+}
 
 struct Label {
     BEDROCK_PERSISTENT_VALUE(Label)
