@@ -16,6 +16,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+class ADocument {}; // the library needs only its address
+
 namespace {
 
 using Path = std::filesystem::path;
@@ -36,6 +38,7 @@ struct ExtendedWall : AObject {
 };
 BEDROCK_DEFINE_PERSISTENT(ExtendedWall) { DD_ENTRY(m_addInData); }
 
+ADocument g_document;
 const TCHAR* g_currentVendor = u"ACME";
 
 bool currentAddInHolds(ESAccessLevel::Enum level, const AString& vendorId, const GUIDvalue&) {
@@ -50,8 +53,9 @@ DbgWarnAction printWarning(const AString& text, const AString&, const AString&, 
 
 void saveSchemas(const Path& path) {
     StoredSchemas stored;
-    for (const ESSchema* schema : ESSchema::listSchemas())
-        stored.m_schemas.appendOne(makeOwner<ESSchema>(*schema));
+    Arr<ESSchema*> schemas = ESSchema::listSchemas();
+    schemas.concat(ESSchema::lookupConflictingSchemas(&g_document));
+    for (const ESSchema* schema : schemas) stored.m_schemas.appendOne(makeOwner<ESSchema>(*schema));
     saveModel(stored, path);
 }
 
@@ -60,7 +64,10 @@ void loadSchemas(const Path& path) {
     if (!stored) return;
     for (Owner<ESSchema>& schema : stored->m_schemas) {
         schema->setupDataDictionary();
-        ESSchema::store(&schema);
+        const ESSchema* const known = ESSchema::lookup(schema->getGUID());
+        const bool isAccepted = known ? *known == *schema : ESSchema::store(&schema) != nullptr;
+        // The add-in has changed its schema since.
+        if (!isAccepted) ESSchema::depositConflictingSchema(&schema, &g_document);
     }
 }
 
@@ -125,7 +132,7 @@ void showAddInData() {
 
     const Path folder = hostFile("inspected");
     std::filesystem::create_directory(folder);
-    saveModel(wall, folder / "elements");
+    saveModel(wall, folder / "elements", &g_document);
     saveSchemas(folder / "schemas"); // afterwards: see ESSchema.h
     check(readsInAnotherProcess("Another process loads the model:", folder), "the values come back");
     std::filesystem::remove(folder / "schemas");
@@ -136,6 +143,7 @@ void showAddInData() {
 int readAddInData(const Path& folder) {
     setUIIFunInst_dbgWarn(printWarning);
     dbgAssent(true);
+    ESSchema::s_lookupDocument = [](const DataAccessTokenBase&) { return &g_document; };
     const bool hasSchemas = std::filesystem::exists(folder / "schemas");
     if (hasSchemas) loadSchemas(folder / "schemas");
     const Owner<ExtendedWall> wall = loadModel<ExtendedWall>(folder / "elements");

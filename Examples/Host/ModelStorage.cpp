@@ -44,7 +44,7 @@ Owner<AObject> loadFrom(CFile& file, const ARuntimeClass* expected) {
 } // namespace
 
 // If anything throws, the layers abort instead of closing, and the file that was at the path stays.
-void saveModel(const AObject& root, const std::filesystem::path& path) {
+void saveModel(const AObject& root, const std::filesystem::path& path, ADocument* document) {
     const CString name(path.c_str());
     TentativeFileCreation creation(name);
     if (!creation.ok()) Archive::raiseSoftwareProblemException(name);
@@ -57,7 +57,7 @@ void saveModel(const AObject& root, const std::filesystem::path& path) {
 
     AArchive archive(std::make_shared<ArchiveClassMaps>(), &stream, nullptr);
     archive.StoreHeader(nullptr, 0);
-    archive.StoreModel(&root, {.m_integrity = integrity, .m_blockWriter = &sections});
+    archive.StoreModel(&root, {.m_document = document, .m_integrity = integrity, .m_blockWriter = &sections});
     archive.Close();
     compressed.Close();
     creation.commitCreation();

@@ -6,7 +6,10 @@
 
 #include <filesystem>
 
-void saveModel(const AObject& root, const std::filesystem::path& path);
+class ADocument;
+
+// The document decides which schemas apply to add-ins' data in the model: see AddInData.cpp.
+void saveModel(const AObject& root, const std::filesystem::path& path, ADocument* document = nullptr);
 
 // Both return null after telling the user why. They also name the classes that this program lacks: saving
 // the model would lose their objects.

@@ -9,9 +9,9 @@
 //     ...
 //     ESSchema::releaseConflictingSchemas(document);            // after the document is closed
 //
-// With a document, the host stores the schemas of `listSchemas()` and of
-// `lookupConflictingSchemas(document)`. It collects them after it has stored the elements: if an undo has
-// brought back entities of an erased schema, storing them registers it again.
+// The host stores a document's elements with `m_document` (AArchive.h), and its schemas beside them: those of
+// `listSchemas()` and of `lookupConflictingSchemas(document)`. It collects them after it has stored the
+// elements: if an undo has brought back entities of an erased schema, storing them registers it again.
 //
 // A schema that has been handed over does not change, and may be queried, looked up and stored on any thread.
 // Depositing, releasing and erasing must not run while another thread works with the GUIDs concerned.
