@@ -10,6 +10,7 @@
 #include "Bedrock/Core/Ownership/Latch.h"
 #include "Bedrock/Core/Ownership/RefPtr.h"
 
+#include <atomic>
 #include <mutex>
 #include <string>
 #include <unordered_map>
@@ -139,6 +140,8 @@ private:
     const LoadedClass* matchReference(const ClassReference& reference, const ClassPlace& place,
                                       const AArchiveImpl& archive);
     const LoadedClass* findTag(std::uint16_t tag, const AArchiveImpl& archive) const;
+    const LoadedClass& matchPlace(const LoadedClass& known, const ClassPlace& place,
+                                  const AArchiveImpl& archive);
     void checkNewTag(std::uint16_t tag, const AArchiveImpl& archive) const;
     LoadedClass& matchDefinition(const ClassDefinition& definition, const ClassPlace& place,
                                  const AArchiveImpl& archive);
@@ -168,6 +171,7 @@ private:
         std::unique_ptr<LoadedClass> present; // without fields until the definition is complete
     };
     std::vector<MatchedAgain> m_matchedAgain;
+    std::mutex m_matchedAgainMutex;
     std::vector<std::string> m_definedNames; // in the file; also of classes that are still to be matched
     ClassLoadArray m_classLoadArray;
     Latch<ClassMap> m_stableLoadMap;
@@ -179,7 +183,7 @@ private:
     bool m_hasStoredAll = false;
     bool m_isStoringReferred = false;
     bool m_mayLackDefinitions = false;
-    bool m_oldLoadFormat = false;
-    bool m_discardedFields = false;
+    std::atomic<bool> m_oldLoadFormat = false;
+    std::atomic<bool> m_discardedFields = false;
     bool m_warnOnClassMismatch = true;
 };

@@ -49,12 +49,31 @@ const LoadedClass* ArchiveClassMaps::loadClass(AArchiveImpl& archive, const Clas
     if (tag == 0) return nullptr;
     // A format stream of its own has been read before the contents.
     if (!(tag & ClassReference::s_newClassBit) || archive.HasFormatArchive())
-        return findTag(tag & ~ClassReference::s_newClassBit, archive);
+        return &matchPlace(*findTag(tag & ~ClassReference::s_newClassBit, archive), place, archive);
     checkNewTag(tag, archive);
     m_definedNames.resize(m_loadedClasses.size()); // drops those of a definition that could not be read
     const ClassDefinition definition = readClassDefinition(archive, m_definedNames);
     if (definition.name.empty()) archive.fail(Archive::CorruptData, "a class definition has no name");
     return &addDefinition(definition, place, archive);
+}
+
+// The class may have been taken for another of its name before a field declared which one is meant.
+const LoadedClass& ArchiveClassMaps::matchPlace(const LoadedClass& known, const ClassPlace& place,
+                                                const AArchiveImpl& archive) {
+    if (!isDoubtful(known.runtimeClass) || place.admits(known.runtimeClass) ||
+        known.definedName != place.cls->getClassRuntimeName())
+        return known;
+    const std::lock_guard lock(m_matchedAgainMutex); // the maps may serve several threads
+    const std::size_t firstAgain = m_matchedAgain.size();
+    const LoadedClass& present = matchAgain(known, place.cls);
+    if (m_matchedAgain.size() == firstAgain) return present;
+    try {
+        settleClassesFrom(m_loadedClasses.size(), firstAgain, archive);
+        return present;
+    } catch (...) {
+        m_matchedAgain.resize(firstAgain);
+        throw;
+    }
 }
 
 const LoadedClass* ArchiveClassMaps::matchReference(const ClassReference& reference, const ClassPlace& place,

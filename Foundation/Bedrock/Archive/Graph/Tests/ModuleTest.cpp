@@ -290,6 +290,16 @@ TEST_F(Module, AModelLoadsAfterItsClassesWereGivenNamesOfTheirOwn) {
     EXPECT_FALSE(mentions(reports.warnings, "may be objects of "));
 }
 
+// An object of which no field tells more is taken for one of first::Bolt.
+TEST_F(Module, ObjectsAreOfTheClassThatTheirFieldDeclaresThoughOthersWereTakenForAnother) {
+    loadModule(NAMESAKE_MODULE);
+    Roof roof;
+    roof.m_frame = static_cast<AObject*>(findClass("second::Kit")->createObject());
+    const std::string bytes = withStoredName(stored(roof), "SecondBolt", "Bolt");
+    const std::string again = stored(*TestReader(bytes).load<Roof>());
+    EXPECT_NE(again.find("SecondBolt"), again.npos);
+}
+
 // Only the cabinet tells which label is meant.
 TEST_F(Module, AReferenceToAClassDoesNotDecideOfWhichClassObjectsAre) {
     loadModule(NAMESAKE_MODULE);

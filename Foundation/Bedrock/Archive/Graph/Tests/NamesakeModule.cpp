@@ -107,6 +107,17 @@ BEDROCK_DEFINE_PERSISTENT(Bolt, .persistentName = "SecondBolt") {
     DD_ENTRY(m_gauge);
 }
 
+struct Kit : AObject {
+    BEDROCK_PERSISTENT(Kit, AObject)
+    Owner<AObject> m_spare = makeOwner<Bolt>();
+    Arr<Owner<Bolt>> m_bolts;
+    Kit() { m_bolts.appendOne(makeOwner<Bolt>()); }
+};
+BEDROCK_DEFINE_PERSISTENT(Kit) {
+    DD_ENTRY(m_spare);
+    DD_ENTRY(m_bolts);
+}
+
 struct Nut : AObject {
     BEDROCK_PERSISTENT(Nut, AObject)
     int m_gauge = 0;
