@@ -54,19 +54,6 @@ bool fieldIsCompleteLate(const StoredField& field) {
     return fieldContainsPointers(field) || (embedded && embedded->isCompleteLate);
 }
 
-// Null if no upgrade runs for the class. Its data is that of the oldest version which the upgrades know.
-std::unique_ptr<LoadedClass> makeNewBase(const ARuntimeClass& cls) {
-    const ADDTable* const table = cls.getDDTable();
-    if (!table) return nullptr;
-    auto base = std::make_unique<LoadedClass>(&cls, /*storedName=*/nullptr);
-    for (const DDImpl::ClassUpgrade& upgrade : table->getClassUpgrades()) base->addClassUpgradeToRun(upgrade);
-    const std::vector<ADDUpgrader>& upgraders = table->getUpgraders().upgraders;
-    if (!upgraders.empty())
-        base->setVersion(int(std::ranges::min(upgraders, {}, &ADDUpgrader::lowestSchema).lowestSchema));
-    base->findUpgrades();
-    return base->requiresUpgrade() ? std::move(base) : nullptr;
-}
-
 // The running field has room for exactly the stored elements.
 bool hasRunningLength(const StoredField& field) {
     return field.count == Count::One ||
@@ -117,27 +104,11 @@ private:
         }
         std::ranges::reverse(cls.levels);
         refuseRepeatedFields(cls);
-        addNewBases(cls);
         for (const LoadedClass::Level& level : cls.levels) {
             if (!level.isKept) continue;
             if (level.cls->hasDetachedClasses()) cls.setHasDetachedClasses();
             if (level.cls->requiresUpgrade()) cls.setRequiresUpgrade();
             cls.isOutdated |= level.cls->isOutdated;
-        }
-    }
-
-    // The objects of a class that has got a new base need the upgrades of that, too.
-    static void addNewBases(LoadedClass& cls) {
-        const ARuntimeClass* base = cls.runtimeClass;
-        while (base && (base = base->getBaseClass())) {
-            const auto next = std::ranges::find_if(cls.levels, [&](const LoadedClass::Level& level) {
-                return level.isKept && level.cls->runtimeClass->isDerivedFrom(base);
-            });
-            if (next->cls->runtimeClass == base) continue;
-            if (std::unique_ptr<LoadedClass> newBase = makeNewBase(*base)) {
-                cls.levels.insert(next, {newBase.get(), /*isKept=*/true, /*isNew=*/true});
-                cls.newBases.push_back(std::move(newBase));
-            }
         }
     }
 

@@ -53,8 +53,7 @@ public:
     // One class of the stored chain of bases.
     struct Level {
         const LoadedClass* cls;
-        bool isKept;        // it still is a base of the running class; otherwise its fields are dropped
-        bool isNew = false; // the file does not have it
+        bool isKept; // it still is a base of the running class; otherwise its fields are dropped
     };
 
     // One field, or a run of fields that can be read as one block.
@@ -84,15 +83,14 @@ public:
 
     // Set by the plan.
     std::vector<Level> levels; // base-most first, this class last; without those that have nothing to do
-    std::vector<std::unique_ptr<LoadedClass>> newBases; // levels that the file does not have
-    std::vector<Step> steps;                            // for this class's own fields
-    std::vector<const ADetached*> detachedTables;       // that the fields of all levels use
-    bool detachesObjects = false;                       // one of those fields may own some
-    std::vector<const ADDEntry*> structuredEntries;     // own running fields that hold more than plain values
-    bool isCompleteLate = false;                        // see StoredField
-    UInt64 minSize = 0;                                 // of a whole record; see StoredField::minElementSize
-    bool isImage = false;                               // a whole object is read as one block
-    bool isOutsideKind = false;                         // derives from A3PartyObject, at any depth
+    std::vector<Step> steps;   // for this class's own fields
+    std::vector<const ADetached*> detachedTables;   // that the fields of all levels use
+    bool detachesObjects = false;                   // one of those fields may own some
+    std::vector<const ADDEntry*> structuredEntries; // own running fields that hold more than plain values
+    bool isCompleteLate = false;                    // see StoredField
+    UInt64 minSize = 0;                             // of a whole record; see StoredField::minElementSize
+    bool isImage = false;                           // a whole object is read as one block
+    bool isOutsideKind = false;                     // derives from A3PartyObject, at any depth
     bool hasDroppedBase = false;
 };
 

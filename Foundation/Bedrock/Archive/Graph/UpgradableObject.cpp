@@ -19,14 +19,10 @@ void* UpgradableObject::placeIn(std::span<const DetachedBlock> blocks, const Sto
 }
 
 std::vector<UpgradableObject::DetachedBlock> UpgradableObject::upgrade(const Load& load) {
-    const std::span<const LoadedClass::Level> levels = m_class->levels;
-    std::size_t next = 0;
-    for (std::size_t i = 0; i < levels.size(); ++i) {
-        if (!levels[i].isKept || levels[i].isNew) continue;
-        handOverFields(*levels[i].cls, load);
-        // Also those of new base classes, whose fields were stored for this one.
-        for (; next <= i; ++next)
-            if (levels[next].isKept) runUpgrades(*levels[next].cls, load);
+    for (const LoadedClass::Level& level : m_class->levels) {
+        if (!level.isKept) continue;
+        handOverFields(*level.cls, load);
+        runUpgrades(*level.cls, load);
     }
     m_object = nullptr;
     return std::move(m_blocks);

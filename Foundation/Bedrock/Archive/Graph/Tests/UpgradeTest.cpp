@@ -193,10 +193,10 @@ TEST_F(Upgrade, FindsTheBaseClassAndOwnedObjectsComplete) {
     old.m_walls.appendOne(makeOwner<WallOld>());
     const Owner<FloorNew> floor = updated<FloorNew>(old);
     const WallNew& wall = *floor->m_elements[0];
-    EXPECT_EQ(wall.m_layer->m_thickness, 50) << "by the upgrades of a new base class";
-    EXPECT_EQ(wall.m_layer->m_finished, 1);
+    EXPECT_EQ(wall.m_layer->m_thickness, 2) << "without upgrades of the new base class";
+    EXPECT_EQ(wall.m_layer->m_finished, 0);
     EXPECT_EQ(wall.m_layer->m_remark->m_text, u"Plaster");
-    EXPECT_EQ(wall.m_core, 925);
+    EXPECT_EQ(wall.m_core, 973);
     EXPECT_EQ(wall.m_height, 2400) << "after the field before";
 }
 
