@@ -76,7 +76,7 @@ void GraphLoader::runUpgrades() {
     const UpgradableObject::Load load = {m_root.get(), m_root.getClass(), m_upgradeKey};
     for (PendingUpgrade& value : m_values) value.object.upgrade(load);
     sortContainers();
-    bool isOutdated = false;
+    bool isOutdated = !m_values.empty();
     for (PendingUpgrade& pending : m_upgrades | std::views::reverse) {
         const LoadedClass& cls = pending.object.loadedClass();
         std::vector<UpgradableObject::DetachedBlock> rest = pending.object.upgrade(load);

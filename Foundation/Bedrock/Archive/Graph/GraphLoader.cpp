@@ -105,7 +105,7 @@ void GraphLoader::LoadObject(void* object, const LoadedClass& cls, const Token& 
     }
     UpgradableObject upgradable(object, cls);
     LoadFields(object, cls, upgradable.detachedBlocks(), token);
-    if (cls.isOutdated)
+    if (cls.isCompleteLate)
         m_values.push_back({std::move(upgradable), m_position.group});
     else
         upgradable.upgrade({}); // sees nothing but the value

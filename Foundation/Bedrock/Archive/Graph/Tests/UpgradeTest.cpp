@@ -200,6 +200,79 @@ TEST_F(Upgrade, FindsTheBaseClassAndOwnedObjectsComplete) {
     EXPECT_EQ(wall.m_height, 2400) << "after the field before";
 }
 
+// A box works out its area, by which boxes are ordered, from its size, which has renamed the width. The row
+// has renamed its boxes.
+struct SizeOld {
+    BEDROCK_PERSISTENT_VALUE(SizeOld)
+    int m_width = 0;
+    int m_height = 1;
+};
+BEDROCK_DEFINE_PERSISTENT(SizeOld) {
+    DD_ENTRY(m_width);
+    DD_ENTRY(m_height);
+}
+struct BoxOld {
+    BEDROCK_PERSISTENT_VALUE(BoxOld)
+    SizeOld m_size;
+    friend bool operator<(const BoxOld& a, const BoxOld& b) { return a.m_size.m_height < b.m_size.m_height; }
+};
+BEDROCK_DEFINE_PERSISTENT(BoxOld) { DD_ENTRY(m_size); }
+struct RowOld {
+    BEDROCK_PERSISTENT_VALUE(RowOld)
+    vmk::Set<BoxOld> m_items;
+};
+BEDROCK_DEFINE_PERSISTENT(RowOld) { DD_ENTRY(m_items); }
+struct ShelfOld : AObject {
+    BEDROCK_PERSISTENT(ShelfOld, AObject)
+    RowOld m_row;
+};
+BEDROCK_DEFINE_PERSISTENT(ShelfOld) { DD_ENTRY(m_row); }
+
+struct SizeNew {
+    BEDROCK_PERSISTENT_VALUE(SizeNew)
+    int m_length = 0;
+    int m_height = 0;
+};
+BEDROCK_DEFINE_PERSISTENT(SizeNew) {
+    DD_ENTRY(m_length);
+    DD_ENTRY(m_height);
+    dd.detached<int>("m_width", [](SizeNew& size, int& width, Context) { size.m_length = width; });
+}
+struct BoxNew {
+    BEDROCK_PERSISTENT_VALUE(BoxNew)
+    SizeNew m_size;
+    int m_area = 0;
+    friend bool operator<(const BoxNew& a, const BoxNew& b) { return a.m_area < b.m_area; }
+};
+BEDROCK_DEFINE_PERSISTENT(BoxNew) {
+    DD_ENTRY(m_size);
+    DD_ENTRY(m_area).nonsaved();
+    dd.afterLoad([](BoxNew& box, int) { box.m_area = box.m_size.m_length * box.m_size.m_height; });
+}
+struct RowNew {
+    BEDROCK_PERSISTENT_VALUE(RowNew)
+    vmk::Set<BoxNew> m_boxes;
+};
+BEDROCK_DEFINE_PERSISTENT(RowNew) {
+    DD_ENTRY(m_boxes);
+    dd.detached<vmk::Set<BoxNew>>(
+        "m_items", [](RowNew& row, vmk::Set<BoxNew>& items, Context) { row.m_boxes = std::move(items); });
+}
+struct ShelfNew : AObject {
+    BEDROCK_PERSISTENT(ShelfNew, AObject)
+    RowNew m_row;
+};
+BEDROCK_DEFINE_PERSISTENT(ShelfNew) { DD_ENTRY(m_row); }
+
+TEST_F(Upgrade, CompletesAnEmbeddedValueBeforeTheOneThatHoldsIt) {
+    ShelfOld old;
+    old.m_row.m_items = {{.m_size = {30, 1}}, {.m_size = {10, 2}}};
+    const Owner<ShelfNew> shelf = updated<ShelfNew>(old);
+    std::vector<int> areas;
+    for (const BoxNew& box : shelf->m_row.m_boxes) areas.push_back(box.m_area);
+    EXPECT_EQ(areas, std::vector({20, 30}));
+}
+
 // Each note changes what is still to be upgraded: the note before it, and the tags of the board.
 struct TagOld {
     BEDROCK_PERSISTENT_VALUE(TagOld)
