@@ -1,5 +1,6 @@
 #include "Bedrock/Archive/ClassMaps/FieldMatcher.h"
 
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Dictionary/PairSerialization.h"
 #include "Bedrock/Archive/Fields/ContainerManager.h"
@@ -114,10 +115,12 @@ ArchiveClassMaps::FieldMatcher::FieldMatcher(ArchiveClassMaps& maps, const AArch
 void ArchiveClassMaps::FieldMatcher::addField(const DefinedField& defined) {
     FieldMatch running = findRunningField(m_record.runtimeClass, defined.name,
                                           isInStoredBase(defined.name) ? InBases::Skip : InBases::Search);
-    // A base class may have given up another field of that name.
-    if (running.detached && running.owner != m_record.runtimeClass &&
-        !(canTake(*running.entry, defined, m_version) && hasSameOwnership(*running.entry, defined)))
-        running = {};
+    if (running.detached && running.owner != m_record.runtimeClass) {
+        if (!mayHaveGivenUp(*running.entry, defined))
+            running = {};
+        else if (!m_maps.isLoaded()) // from then on other threads may read them
+            m_maps.noteDoubt(*running.entry->GetRefClass());
+    }
     const auto isSameField = [&](const PersistentClass::FieldInfo& field) {
         return field.entry == running.entry;
     };
@@ -137,6 +140,28 @@ void ArchiveClassMaps::FieldMatcher::addField(const DefinedField& defined) {
     }
     if (running.detached) m_record.setHasDetachedClasses();
     m_record.storedFields.push_back(std::move(stored));
+}
+
+// A base class may have given up another field of that name.
+bool ArchiveClassMaps::FieldMatcher::mayHaveGivenUp(const ADDEntry& running,
+                                                    const DefinedField& defined) const {
+    if (!canTake(running, defined, m_version) || !hasSameOwnership(running, defined)) return false;
+    const ADDEntry& element = running.innermostEntry();
+    if (!defined.innermost().type.IsEmbeddedObject() || element.getDataType() != ADataType::Class)
+        return true;
+    const ClassReference& embedded = defined.innermost().embeddedClass;
+    std::string name;
+    if (embedded.definition)
+        name = embedded.definition->name;
+    else if (const LoadedClass* const known = m_maps.matchReference(embedded, {}, m_archive))
+        name = known->definedName;
+
+    const ARuntimeClass* const cls = element.GetRefClass();
+    if (PairSerialization::isPairName(name) && PairSerialization::isPairName(cls->getClassPersistentName()))
+        return true;
+    const ClassPlace place = {cls, element.IsPtrType() ? ClassPlace::Owned : ClassPlace::Embedded};
+    return std::ranges::any_of(dictionaryAnalysis().findStoredName(name).classes,
+                               [&](const ARuntimeClass* each) { return place.admits(each); });
 }
 
 // The field of a base class is loaded from what the file holds for that class.

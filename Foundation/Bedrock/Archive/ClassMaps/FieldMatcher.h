@@ -31,6 +31,7 @@ public:
 private:
     enum class Level { Field, Element };
 
+    bool mayHaveGivenUp(const ADDEntry& running, const DefinedField& defined) const;
     bool isInStoredBase(const std::string& fieldName) const;
     StoredField match(const DefinedField& defined, const FieldMatch& running, Level level);
     void checkCompatible(const DefinedField& defined, const FieldMatch& running, Level level) const;

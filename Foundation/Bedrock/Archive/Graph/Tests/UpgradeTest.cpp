@@ -375,14 +375,20 @@ struct FireDoorOld : DoorOld {
     BEDROCK_PERSISTENT(FireDoorOld, DoorOld)
     Owner<Note> m_note = makeOwner<Note>();
     Owner<Style> m_style = makeOwner<Style>();
+    Owner<Note> m_sign = makeOwner<Note>();
+    vmk::Map<int, Owner<Note>> m_signs;
     AString m_rating = "F90";
+    Point m_hinge;
     double m_clearance = 0.9;
     int m_closer = 1;
 };
 BEDROCK_DEFINE_PERSISTENT(FireDoorOld) {
     DD_ENTRY(m_note);
     DD_ENTRY(m_style);
+    DD_ENTRY(m_sign);
+    DD_ENTRY(m_signs);
     DD_ENTRY_AS(m_rating, "m_name");
+    DD_ENTRY(m_hinge);
     DD_ENTRY_AS(m_clearance, "m_width");
     DD_ENTRY(m_closer);
 }
@@ -403,6 +409,13 @@ BEDROCK_DEFINE_PERSISTENT(DoorNew) {
     // Given up before the old version, and not those of the fire door.
     dd.detached<AString>("m_closer", [](DoorNew& door, AString& closer, Context) { door.m_name = closer; });
     dd.detached<Note*>("m_note", [](DoorNew& door, Note*& note, Context) { door.m_name = note->m_text; });
+    dd.detached<Switches>("m_hinge",
+                          [](DoorNew& door, Switches& hinge, Context) { door.m_width = hinge.m_id; });
+    dd.detached<RefPtr<Style>>("m_sign", [](DoorNew& door, RefPtr<Style>& sign, Context) {
+        if (sign) door.m_look = sign;
+    });
+    dd.detached<vmk::Map<int, RefPtr<Ring>>>("m_signs",
+                                             [](DoorNew&, vmk::Map<int, RefPtr<Ring>>&, Context) {});
 }
 struct FireDoorNew : DoorNew {
     BEDROCK_PERSISTENT(FireDoorNew, DoorNew)
@@ -415,11 +428,14 @@ BEDROCK_DEFINE_PERSISTENT(FireDoorNew) {
 }
 
 TEST_F(Upgrade, LeavesTheFieldsOfABaseToThoseOfTheSameNameThatAreStoredForIt) {
-    const Owner<FireDoorNew> door = updated<FireDoorNew>(FireDoorOld());
+    FireDoorOld old;
+    old.m_signs[1] = makeOwner<Note>();
+    const Owner<FireDoorNew> door = updated<FireDoorNew>(old);
     EXPECT_EQ(door->m_name, u"Entrance");
     EXPECT_EQ(door->m_width, 1000);
     EXPECT_EQ(door->m_rating, u"F90");
     EXPECT_TRUE(door->m_look);
+    EXPECT_TRUE(mentions(reports.warnings, "m_sign cannot own an object of class Note, and it is dropped"));
 }
 
 } // namespace
