@@ -23,12 +23,17 @@ StructureVisitingOptions breadthFirst() {
 
 class OwnedObjectCollector final : public StructureVisitor {
 public:
-    explicit OwnedObjectCollector(Objects& objects) : m_objects(objects) {}
+    enum Choice { All, NotShared };
+
+    OwnedObjectCollector(Objects& objects, Choice choice) : m_objects(objects), m_choice(choice) {}
 
     bool visitPointer(bool, const ADDEntry* entry, const ARuntimeClass*, AddressField* pointer) override {
         void* const object = *pointer->field;
         if (!entry->IsOwner() || !object) return false;
         const ARuntimeClass* const declared = entry->GetRefClass();
+        if (m_choice == NotShared && Archive::isShared(*entry) &&
+            Archive::referenceCountOf(object, declared)->get() > 1)
+            return false;
         if (Archive::isReferenceCounted(declared) && !m_isLeavingOut) {
             Holders& holders = m_holders[object];
             holders.declared = declared;
@@ -65,6 +70,7 @@ private:
     }
 
     Objects& m_objects;
+    const Choice m_choice;
     std::unordered_map<void*, Holders> m_holders; // of counted objects
     bool m_isLeavingOut = false;
 };
@@ -142,9 +148,8 @@ bool RemovedEntries::take(std::span<const Container> containers, std::span<const
         const auto [container, address] = elements[i];
         if (!container->entry->IsEmbeddedObject()) continue;
         Objects owned;
-        OwnedObjectCollector collector(owned);
+        OwnedObjectCollector collector(owned, OwnedObjectCollector::NotShared);
         visitModelInMemory(address, container->entry->GetRefClass(), &collector, breadthFirst());
-        collector.leaveOutShared();
         for (const void* object : owned) {
             const auto [begin, end] = elementsByTarget.equal_range(object);
             std::for_each(begin, end, [&](const auto& target) { add(target.second); });
@@ -175,7 +180,7 @@ void RemovedEntries::clearPointersIn(void* root, const ARuntimeClass* rootClass,
     std::vector<Container> keyedContainers;
     do {
         Objects objects;
-        OwnedObjectCollector collector(objects);
+        OwnedObjectCollector collector(objects, OwnedObjectCollector::All);
         for (const auto& [entry, container] : m_removed)
             visitFieldInMemory(*entry, container.get(), &collector, breadthFirst());
         collector.leaveOutShared();
