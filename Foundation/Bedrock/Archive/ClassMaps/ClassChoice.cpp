@@ -14,7 +14,8 @@ namespace {
 
 // How many of the stored fields a class can take, or one of these.
 enum Fit : int {
-    Refused = -1,    // a field of that name has another type
+    Refused = -2,    // a field of that name has another type
+    FromFuture = -1, // the file would be refused, since the class or what belongs to it was a later one
     Exact = INT_MAX, // the class has these fields and no others
 };
 
@@ -24,16 +25,21 @@ public:
 
     int fitOf(const ARuntimeClass& cls, const ClassDefinition& stored) const {
         const ADDTable* const table = cls.getDDTable();
-        if (!table || isFromFuture(stored, *table)) return 0;
-        bool isExact = fitOfBase(cls, stored) == Exact;
+        if (!table) return 0;
+        if (isFromFuture(stored, *table)) return FromFuture;
+        const int baseFit = fitOfBase(cls, stored);
+        bool isExact = baseFit == Exact;
+        bool hasFuturePart = baseFit == FromFuture;
         int taken = 0;
         for (const DefinedField& field : stored.fields) {
             const ADDEntry* const running = findRunningField(&cls, field.name).entry;
             const int fit = running ? fitOf(*running, field) : 0;
             if (fit == Refused) return Refused;
             isExact &= fit == Exact;
+            hasFuturePart |= fit == FromFuture;
             taken += running != nullptr;
         }
+        if (hasFuturePart) return FromFuture;
         isExact &= taken == std::ranges::count_if(table->fields(), &ADDEntry::IsStorable);
         return isExact ? Exact : taken;
     }
@@ -41,7 +47,7 @@ public:
     // Whether the class, which has this fit, can take all that is stored. Without fields, its base tells.
     bool takesAll(const ARuntimeClass& cls, const ClassDefinition& stored, int fit) const {
         if (!stored.fields.empty()) return fit == Exact || fit == int(stored.fields.size());
-        return !isFromFuture(stored, *cls.getDDTable()) && fitOfBase(cls, stored) != Refused;
+        return fit != FromFuture && fitOfBase(cls, stored) != Refused;
     }
 
     // What the file also defines under its present name is no other class of that file.
@@ -60,8 +66,10 @@ private:
     }
 
     int fitOfBase(const ARuntimeClass& cls, const ClassDefinition& stored) const {
-        if (const ARuntimeClass* const base = Archive::walkedBaseOf(&cls)) return fitOf(*base, stored.base);
-        return stored.base.tag == 0 ? Exact : Refused;
+        const ARuntimeClass* const base = Archive::walkedBaseOf(&cls);
+        if (!base) return stored.base.tag == 0 ? Exact : Refused;
+        const int fit = fitOf(*base, stored.base);
+        return fit == Refused && mayBeDefinedBy(stored.base, *base) ? FromFuture : fit;
     }
 
     int fitOf(const ADDEntry& running, const DefinedField& stored) const {
@@ -86,13 +94,15 @@ private:
         return known && std::string_view(known->getClassStoredName()) == "AStringWrapper";
     }
 
+    bool mayBeDefinedBy(const ClassReference& stored, const ARuntimeClass& cls) const {
+        if (!stored.definition) return false;
+        const auto [named, ownerCount] = dictionaryAnalysis().findStoredName(stored.definition->name);
+        const auto found = std::size_t(std::ranges::find(named, &cls) - named.begin());
+        return found < named.size() && isPossible(cls, found < ownerCount);
+    }
+
     int fitOf(const ARuntimeClass& cls, const ClassReference& stored) const {
-        if (stored.definition) {
-            const auto [named, ownerCount] = dictionaryAnalysis().findStoredName(stored.definition->name);
-            const auto found = std::size_t(std::ranges::find(named, &cls) - named.begin());
-            const bool isMeant = found < named.size() && isPossible(cls, found < ownerCount);
-            return isMeant ? fitOf(cls, *stored.definition) : Refused;
-        }
+        if (stored.definition) return mayBeDefinedBy(stored, cls) ? fitOf(cls, *stored.definition) : Refused;
         const PersistentClass* const known = m_maps.lookupTag(stored.tag);
         const bool isBeingDefined = !known && stored.tag != 0;
         return isBeingDefined || (known && known->runtimeClass == &cls) ? Exact : Refused;
@@ -128,6 +138,7 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
     if (place.cls && std::ranges::none_of(classes, [&](auto* cls) { return place.admits(cls); }))
         return chooseRunningClass(definition, {}, maps, archive); // other places may follow
 
+    const int leastFit = definition.fields.empty() ? 0 : 1; // to take over from one that is too old
     const ARuntimeClass* best = nullptr;
     int bestFit = 0;
     bool isOwnerBest = false;
@@ -141,8 +152,9 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
         const bool isEnough = isOwner || place.use == ClassPlace::Root
                                   ? fit != Refused
                                   : comparison.takesAll(*cls, definition, fit);
-        const bool isMeant = isEnough || place.declares(cls);
-        const bool isPreferred = !best || (isOwner == isOwnerBest && fit > bestFit);
+        const bool isMeant = isEnough || (place.declares(cls) && (isOwner || fit != FromFuture));
+        const bool isPreferred =
+            !best || ((isOwner == isOwnerBest || bestFit == FromFuture) && fit > bestFit && fit >= leastFit);
         const bool isRival = isOwnerBest ? fit > bestFit : fit >= bestFit;
         if (isMeant && isPreferred) {
             best = cls;

@@ -146,6 +146,11 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseItsFields) {
     const std::string sleeper = define({.name = "Sleeper", .tag = 14, .fields = {old}});
     const std::string woodenSleeper =
         define({.name = "Sleeper", .tag = 14, .fields = {field("m_wood", String)}});
+    const std::string laterPins =
+        define({.name = "std::pair< int, Pin >",
+                .tag = 14,
+                .fields = {field("first", Int),
+                           field("second", Object) + define({.name = "Pin", .tag = 15, .schema = 1})}});
     const std::string firstSleeper = define({.name = "FirstSleeper", .tag = 15, .fields = {old}});
     const struct {
         NewClass stored;
@@ -178,10 +183,14 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseItsFields) {
         {{.name = "Bolt", .fields = {field("m_name", Int), color, gauge}},
          nullptr,
          "first::Bolt or second::Bolt"},
+        {{.name = "Latch", .base = define({.name = "Hook", .tag = 14, .schema = 1})}, "second::Latch"},
         {{.name = "Cabinet", .fields = {field("m_labels", Object | Collection) + labels}}, "second::Cabinet"},
         {{.name = "Gone",
           .fields = {field("m_label", Object) + ownLabel, field("m_spares", Object | Collection) + spares}},
          nullptr},
+        {{.name = "Gone", .fields = {field("m_pins", Object | Collection) + laterPins}},
+         nullptr,
+         "second::Pin"},
         {{.name = "Track",
           .fields = {field("m_last", Object) + sleeper, field("m_first", Object) + firstSleeper}},
          "second::Track"},
@@ -208,6 +217,12 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseItsFields) {
         const AString doubt = "may be objects of ";
         EXPECT_EQ(mentions(reports.warnings, doubt + AString(test.mayBe)), test.mayBe != nullptr);
     }
+}
+
+TEST_F(Module, AFileOfALaterVersionIsRefusedIfNoOtherClassHasAnyOfTheFields) {
+    loadModule(NAMESAKE_MODULE);
+    const std::string settings = define({.name = "Settings", .schema = 1, .fields = {field("m_old", Int)}});
+    EXPECT_EQ(TestReader(settings + u32(1)).loadFailure(), Archive::FutureFile);
 }
 
 // Any other object would be dropped.

@@ -47,6 +47,16 @@ BEDROCK_DEFINE_PERSISTENT(Nut, .persistentName = "FirstNut") {
     DD_ENTRY(m_age);
 }
 
+struct Hook : AObject {
+    BEDROCK_PERSISTENT(Hook, AObject)
+};
+BEDROCK_DEFINE_PERSISTENT(Hook) {}
+
+struct Latch : Hook {
+    BEDROCK_PERSISTENT(Latch, Hook)
+};
+BEDROCK_DEFINE_PERSISTENT(Latch) {}
+
 struct Label {
     BEDROCK_PERSISTENT_VALUE(Label)
     AString m_text = "first";
@@ -88,7 +98,7 @@ struct Settings : AObject {
     BEDROCK_PERSISTENT(Settings, AObject)
     int m_color = 7;
 };
-BEDROCK_DEFINE_PERSISTENT(Settings) { DD_ENTRY(m_color); }
+BEDROCK_DEFINE_PERSISTENT(Settings, .schema = 1) { DD_ENTRY(m_color); }
 
 struct Rail : AObject {
     BEDROCK_PERSISTENT(Rail, AObject)
@@ -123,6 +133,22 @@ struct Nut : AObject {
     int m_gauge = 0;
 };
 BEDROCK_DEFINE_PERSISTENT(Nut, .persistentName = "SecondNut") { DD_ENTRY(m_gauge); }
+
+struct Pin {
+    BEDROCK_PERSISTENT_VALUE(Pin)
+};
+BEDROCK_DEFINE_PERSISTENT(Pin, .persistentName = "SecondPin") {}
+
+struct Hook : AObject {
+    BEDROCK_PERSISTENT(Hook, AObject)
+    vmk::Map<int, Pin> m_pins;
+};
+BEDROCK_DEFINE_PERSISTENT(Hook, .schema = 1, .persistentName = "SecondHook") { DD_ENTRY(m_pins); }
+
+struct Latch : Hook {
+    BEDROCK_PERSISTENT(Latch, Hook)
+};
+BEDROCK_DEFINE_PERSISTENT(Latch, .persistentName = "SecondLatch") {}
 
 struct Label {
     BEDROCK_PERSISTENT_VALUE(Label)
