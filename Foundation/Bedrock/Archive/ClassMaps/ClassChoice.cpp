@@ -44,9 +44,11 @@ public:
         return isExact ? Exact : taken;
     }
 
-    // Whether the class, which has this fit, can take all that is stored. Without fields, its base tells.
-    bool takesAll(const ARuntimeClass& cls, const ClassDefinition& stored, int fit) const {
-        if (!stored.fields.empty()) return fit == Exact || fit == int(stored.fields.size());
+    // Whether the class, which has this fit, can take all that is stored. If no other class can be meant,
+    // half of the fields are enough. Without fields, its base tells.
+    bool takesEnough(const ARuntimeClass& cls, const ClassDefinition& stored, int fit, bool isOnly) const {
+        const int fieldCount = int(stored.fields.size());
+        if (fieldCount > 0) return fit >= (isOnly ? (fieldCount + 1) / 2 : fieldCount);
         return fit != FromFuture && fitOfBase(cls, stored) != Refused;
     }
 
@@ -151,7 +153,7 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
         // Without its root the model could not be opened.
         const bool isEnough = isOwner || place.use == ClassPlace::Root
                                   ? fit != Refused
-                                  : comparison.takesAll(*cls, definition, fit);
+                                  : comparison.takesEnough(*cls, definition, fit, classes.size() == 1);
         const bool isMeant = isEnough || (place.declares(cls) && (isOwner || fit != FromFuture));
         const bool isPreferred =
             !best || ((isOwner == isOwnerBest || bestFit == FromFuture) && fit > bestFit && fit >= leastFit);

@@ -35,7 +35,8 @@
 // Files know the class by its bare name, without namespaces. If another class has that name, or the class is
 // renamed, `.persistentName = "OtherWall"` beside `.schema` sets the name in files. A store refuses a class
 // whose name there leads to another one. Older files that hold the class under its bare name still load, as
-// long as it has all fields that they list and no other class has taken the name.
+// long as no other class has taken the name and it has half of the fields that they list, or all of them if
+// other classes had the name, too.
 //
 // Files match fields by name, so adding, removing and reordering fields needs no upgrade. A field that an
 // older file lacks keeps the value that the constructor gave it. Fields are stored in the order of their

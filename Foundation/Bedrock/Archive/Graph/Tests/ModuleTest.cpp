@@ -174,6 +174,8 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseItsFields) {
         {{.name = "SecondRail", .fields = {gauge}}, "second::Rail"},
         {{.name = "Nut", .fields = {gauge}}, "second::Nut"},
         {{.name = "Rack", .fields = {field("m_longest", Object | Plain)}}, "second::Rack"},
+        {{.name = "Rack", .fields = {field("m_longest", Object | Plain), old}}, "second::Rack"},
+        {{.name = "Rack", .fields = {old}}, nullptr, "second::Rack"},
         {{.name = "Rack"}, "second::Rack"},
         {{.name = "Rack", .schema = 1}, nullptr, "second::Rack"},
         {{.name = "Rack", .base = define({.name = "Note", .tag = 14})}, nullptr, "second::Rack"},
@@ -228,9 +230,7 @@ TEST_F(Module, AFileOfALaterVersionIsRefusedIfNoOtherClassHasAnyOfTheFields) {
 // Any other object would be dropped.
 TEST_F(Module, TheRootMayBeOfAClassThatHadTheNameBeforeItsFieldsChanged) {
     loadModule(NAMESAKE_MODULE);
-    const std::string bytes =
-        define({.name = "Rack", .fields = {field("m_old", Int), field("m_longest", Object | Plain)}}) +
-        u32(1) + u32(0);
+    const std::string bytes = define({.name = "Rack", .fields = {field("m_old", Int)}}) + u32(1);
     EXPECT_EQ(TestReader(bytes).load<AObject>()->getRuntimeClass_(), findClass("second::Rack"));
 }
 
