@@ -159,16 +159,18 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
             !best || ((isOwner == isOwnerBest || bestFit == FromFuture) && fit > bestFit && fit >= leastFit);
         const bool isRival = isOwnerBest ? fit > bestFit : fit >= bestFit;
         if (isMeant && isPreferred) {
+            others = bestFit == FromFuture ? best->getQualifiedName() : AString();
             best = cls;
             bestFit = fit;
             isOwnerBest = isOwner;
-            others = AString();
-        } else if (!best || (isMeant && isRival)) {
+        } else if (!best || isRival) {
             others += (others.isEmpty() ? "" : " or ") + cls->getQualifiedName();
         }
     }
     if (place.declares(best)) return best;
     if (best) maps.noteDoubt(*best);
+    if (best && !isOwnerBest && bestFit != Exact && others.isEmpty())
+        others = "a class that this program does not have";
     if (others.isEmpty() || !maps.warnsOnClassMismatch()) return best;
     const AString name(definition.name.c_str());
     // Under a place of its own, since each place warns only once.

@@ -152,6 +152,7 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseItsFields) {
                 .fields = {field("first", Int),
                            field("second", Object) + define({.name = "Pin", .tag = 15, .schema = 1})}});
     const std::string firstSleeper = define({.name = "FirstSleeper", .tag = 15, .fields = {old}});
+    const char* const absent = "a class that this program does not have";
     const struct {
         NewClass stored;
         const char* loadedAs; // null: the object is dropped
@@ -162,6 +163,7 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseItsFields) {
         {{.name = "Settings", .fields = {color, old}}, "second::Settings"},
         {{.name = "Settings", .fields = {name, old}}, "first::Settings"},
         {{.name = "Settings", .fields = {old}}, "first::Settings"},
+        {{.name = "Settings", .schema = 1, .fields = {color}}, "second::Settings", "first::Settings"},
         {{.name = "Rail", .fields = {name}}, "first::Rail"},
         {{.name = "Rail", .fields = {field("m_name", Object) + woodenSleeper}},
          nullptr,
@@ -173,10 +175,10 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseItsFields) {
         {{.name = "SETTINGS", .fields = {old}}, "second::SETTINGS"},
         {{.name = "SecondRail", .fields = {gauge}}, "second::Rail"},
         {{.name = "Nut", .fields = {gauge}}, "second::Nut"},
-        {{.name = "Rack", .fields = {field("m_longest", Object | Plain)}}, "second::Rack"},
-        {{.name = "Rack", .fields = {field("m_longest", Object | Plain), old}}, "second::Rack"},
+        {{.name = "Rack", .fields = {field("m_longest", Object | Plain)}}, "second::Rack", absent},
+        {{.name = "Rack", .fields = {field("m_longest", Object | Plain), old}}, "second::Rack", absent},
         {{.name = "Rack", .fields = {old}}, nullptr, "second::Rack"},
-        {{.name = "Rack"}, "second::Rack"},
+        {{.name = "Rack"}, "second::Rack", absent},
         {{.name = "Rack", .schema = 1}, nullptr, "second::Rack"},
         {{.name = "Rack", .base = define({.name = "Note", .tag = 14})}, nullptr, "second::Rack"},
         {{.name = "Bolt", .fields = {old}}, "first::Bolt"},
@@ -185,7 +187,9 @@ TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseItsFields) {
         {{.name = "Bolt", .fields = {field("m_name", Int), color, gauge}},
          nullptr,
          "first::Bolt or second::Bolt"},
-        {{.name = "Latch", .base = define({.name = "Hook", .tag = 14, .schema = 1})}, "second::Latch"},
+        {{.name = "Latch", .base = define({.name = "Hook", .tag = 14, .schema = 1})},
+         "second::Latch",
+         "first::Latch"},
         {{.name = "Cabinet", .fields = {field("m_labels", Object | Collection) + labels}}, "second::Cabinet"},
         {{.name = "Gone",
           .fields = {field("m_label", Object) + ownLabel, field("m_spares", Object | Collection) + spares}},
