@@ -70,6 +70,10 @@ const LoadedClass& ArchiveClassMaps::matchPlace(const LoadedClass& known, const 
     try {
         settleClassesFrom(m_loadedClasses.size(), firstAgain, archive);
         return present;
+    } catch (CArchiveException* failure) { // the object is dropped
+        const OwnedException owned(failure);
+        m_matchedAgain.resize(firstAgain);
+        return known;
     } catch (...) {
         m_matchedAgain.resize(firstAgain);
         throw;

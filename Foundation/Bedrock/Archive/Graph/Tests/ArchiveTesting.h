@@ -95,6 +95,7 @@ enum : std::uint32_t {
     Bool = 1,
     Char = 2,
     Int = 4,
+    Float = 6,
     Double = 7,
     TChar = 8,
     Typedef = 13,

@@ -317,6 +317,12 @@ TEST_F(Module, ObjectsAreOfTheClassThatTheirFieldDeclaresThoughOthersWereTakenFo
     const std::string bytes = withStoredName(stored(roof), "SecondBolt", "Bolt");
     const std::string again = stored(*TestReader(bytes).load<Roof>());
     EXPECT_NE(again.find("SecondBolt"), again.npos);
+
+    std::string withOtherType = bytes;
+    withOtherType.replace(bytes.find(field("m_color", Int)), field("m_color", Int).size(),
+                          field("m_color", Float));
+    EXPECT_TRUE(TestReader(withOtherType).load<Roof>()->m_frame);
+    EXPECT_TRUE(mentions(reports.warnings, "m_bolts cannot own an object of class first::Bolt"));
 }
 
 // Only the cabinet tells which label is meant.
