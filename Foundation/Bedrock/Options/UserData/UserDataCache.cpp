@@ -92,12 +92,12 @@ Arr<Key> missingKeys(const IniFile& master, const IniFile& user) {
     return keys;
 }
 
-// Of the first section for a language; empty if there is none.
-AString firstLanguageOf(const IniFile& file) {
+// Of the first section for a language that the master has, too; empty if there is none.
+AString firstLanguageOf(const IniFile& file, const IniFile& master) {
     const int prefixLength = int(wcslen(languageSectionPrefix));
     for (const IniFile::Section& section : file.sections())
         if (section.name.GetLength() > prefixLength &&
-            section.name.Left(prefixLength) == languageSectionPrefix)
+            section.name.Left(prefixLength) == languageSectionPrefix && hasEntries(master, section.name))
             return section.name.Right(3);
     return {};
 }
@@ -203,7 +203,10 @@ bool UserDataCache::removeSectionFromUserFile(const AString& section, AString& l
     if (!readIniFiles(master, user, userPath) || hasEntries(master, section) || !hasEntries(user, section))
         return false;
 
-    const AString code = firstLanguageOf(master);
+    AString code = National::resolveSelectedXXX(valueOf(user, u"Language", u"Select"));
+    if (code.isEmpty() || !hasEntries(master, languageSectionPrefix + code))
+        code = firstLanguageOf(user, master);
+    if (code.isEmpty()) code = firstLanguageOf(master, master);
     const LanguageType::Enum type =
         code.isEmpty() ? LanguageType::Unknown : National::convertLanguageXXXToType(code);
     if (type == LanguageType::Unknown) return false;

@@ -33,9 +33,11 @@ public:
 
     // Copies a section of the master ini file, unless the user's file has it.
     static void copySectionToUserFile(const AString& section);
-    // Selects the first language of the master if the one that the section belongs to is no longer installed:
-    // the master has sections for others only. Then it returns true, `language` receives the code, and the
-    // user's file has that language's section. The former one stays, with what the user has set.
+    // Selects another language if the one that the section belongs to is no longer installed: the master has
+    // sections for others only. It is the one that the user has selected or, if the master does not have
+    // that, the first one of the user's file that it has, or else its own first one. Then it returns true,
+    // `language` receives the code, and the user's file has that language's section. The former one stays,
+    // with what the user has set.
     static bool removeSectionFromUserFile(const AString& section, AString& language);
 
 private:

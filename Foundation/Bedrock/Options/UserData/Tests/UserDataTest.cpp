@@ -195,6 +195,16 @@ TEST_F(UserData, GainTheSectionsOfLanguagesAndLeaveThoseThatAreNoLongerInstalled
         EXPECT_EQ(setting(u"Language", u"Select"), u"FRA");
         EXPECT_EQ(setting(getOptions()->getDirectoriesLanguage(), u"A"), u"f");
     }
+
+    makeFile(master(), "[DirectoriesCHS]\nA=c\n[DirectoriesENU]\nA=e\n[DirectoriesFRA]\nA=f\n");
+    managePreferredLanguage()->setPreferredLanguage(LanguageType::German); // as an old shortcut does
+    start();
+    EXPECT_EQ(setting(u"Language", u"Select"), u"FRA");
+    EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesFRA");
+
+    makeFile(master(), "[DirectoriesCHS]\nA=c\n[DirectoriesENU]\nA=e\n");
+    start();
+    EXPECT_EQ(setting(u"Language", u"Select"), u"ENU") << "which the user has, too";
 }
 
 TEST_F(UserData, OfAClientComeFromItsLocation) {
