@@ -108,6 +108,10 @@ public:
     // A field that older files hold and the class no longer has. After the whole graph is loaded, `upgrade`
     // receives its value, and may move from it. It is not called for a file without the field. The upgrades
     // of other objects may still have to run, but not those of the value.
+    //
+    // `upgrade` should leave in the value what it does not take over: pointers to that then become null. If
+    // it destroys an object that others point to, these pointers dangle. When a field moves to a base class,
+    // its `detached` lines have to move, too.
     template <class Value>
     FieldOptions detached(const char* name, typename OnDetachedField<T, Value>::Function upgrade) {
         struct Holder { // also for arrays
@@ -121,7 +125,8 @@ public:
     }
 
     // Runs for objects stored with a schema number in the range, which must end below the present one. New
-    // code should register a class upgrade with a GUID instead.
+    // code should register a class upgrade with a GUID instead. An old object gets no upgrades of a base
+    // class that its file did not have for it: the derived class converts what has moved there.
     void upgrader(unsigned lowestSchema, unsigned highestSchema,
                   void (*upgrade)(T& object, const ClassUpgradeContext& context)) {
         m_upgraders.upgraders.push_back(
