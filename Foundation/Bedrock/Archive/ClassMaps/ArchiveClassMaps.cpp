@@ -33,6 +33,7 @@ void ArchiveClassMaps::reinitialize() {
     m_classLoadArray.clear();
     m_loadedClasses.clear();
     m_matchedAgain.clear();
+    m_mismatched.clear();
     m_definedNames.clear();
     m_stableLoadMap = {};
     m_embeddedClasses.clear();

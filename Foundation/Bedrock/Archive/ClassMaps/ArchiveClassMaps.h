@@ -12,6 +12,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -108,8 +109,9 @@ public:
     // type, of which there are no objects.
     const LoadedClass* loadClass(AArchiveImpl& archive, const ClassPlace& place = {});
     const LoadedClass* findLoadedClass(const ARuntimeClass* cls) const;
-    // Whether the class, or one with a pointer to it, may have been taken for another of its name. Objects
-    // that do not fit their places for that are dropped instead of refused.
+    // Whether the class, or one with a pointer to it, may have been taken for another of its name, or a field
+    // of that class for one that a base class has given up. Objects that do not fit their places for that are
+    // dropped instead of refused.
     bool isDoubtful(const ARuntimeClass* cls) const { return m_doubtfulClasses.contains(cls); }
     void noteDoubt(const ARuntimeClass& cls);
     // Bytes that may hold definitions were not read. Classes are numbered as they come, so from now on a
@@ -171,7 +173,9 @@ private:
         std::unique_ptr<LoadedClass> present; // without fields until the definition is complete
     };
     std::vector<MatchedAgain> m_matchedAgain;
-    std::mutex m_matchedAgainMutex;
+    // Those that cannot be of the class that a place declares.
+    std::set<std::pair<const LoadedClass*, const ARuntimeClass*>> m_mismatched;
+    std::mutex m_matchedAgainMutex;          // of both
     std::vector<std::string> m_definedNames; // in the file; also of classes that are still to be matched
     ClassLoadArray m_classLoadArray;
     Latch<ClassMap> m_stableLoadMap;

@@ -15,7 +15,7 @@ namespace {
 // How many of the stored fields a class can take, or one of these.
 enum Fit : int {
     Refused = -2,    // a field of that name has another type
-    FromFuture = -1, // the file would be refused, since the class or what belongs to it was a later one
+    FromFuture = -1, // the file would be refused: it has a later version, or the base class does not fit
     Exact = INT_MAX, // the class has these fields and no others
 };
 
@@ -140,7 +140,7 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
     if (place.cls && std::ranges::none_of(classes, [&](auto* cls) { return place.admits(cls); }))
         return chooseRunningClass(definition, {}, maps, archive); // other places may follow
 
-    const int leastFit = definition.fields.empty() ? 0 : 1; // to take over from one that is too old
+    const int leastFit = definition.fields.empty() ? 0 : 1; // to take objects from a class that is too old
     const ARuntimeClass* best = nullptr;
     int bestFit = 0;
     bool isOwnerBest = false;
@@ -155,10 +155,10 @@ const ARuntimeClass* chooseRunningClass(const ClassDefinition& definition, const
                                   ? fit != Refused
                                   : comparison.takesEnough(*cls, definition, fit, classes.size() == 1);
         const bool isMeant = isEnough || (place.declares(cls) && (isOwner || fit != FromFuture));
-        const bool isPreferred =
-            !best || ((isOwner == isOwnerBest || bestFit == FromFuture) && fit > bestFit && fit >= leastFit);
+        const bool isBetter =
+            bestFit == FromFuture ? fit >= leastFit : isOwner == isOwnerBest && fit > bestFit;
         const bool isRival = isOwnerBest ? fit > bestFit : fit >= bestFit;
-        if (isMeant && isPreferred) {
+        if (isMeant && (!best || isBetter)) {
             others = bestFit == FromFuture ? best->getQualifiedName() : AString();
             best = cls;
             bestFit = fit;

@@ -64,16 +64,18 @@ const LoadedClass& ArchiveClassMaps::matchPlace(const LoadedClass& known, const 
         known.definedName != place.cls->getClassRuntimeName())
         return known;
     const std::lock_guard lock(m_matchedAgainMutex); // the maps may serve several threads
+    if (m_mismatched.contains({&known, place.cls})) return known;
     const std::size_t firstAgain = m_matchedAgain.size();
     const LoadedClass& present = matchAgain(known, place.cls);
     if (m_matchedAgain.size() == firstAgain) return present;
     try {
         settleClassesFrom(m_loadedClasses.size(), firstAgain, archive);
         return present;
-    } catch (CArchiveException* failure) { // the object is dropped
+    } catch (CArchiveException* failure) {
         const OwnedException owned(failure);
         m_matchedAgain.resize(firstAgain);
-        return known;
+        m_mismatched.emplace(&known, place.cls);
+        return known; // whose objects are dropped there
     } catch (...) {
         m_matchedAgain.resize(firstAgain);
         throw;

@@ -65,6 +65,11 @@ bool hasSameOwnership(const ADDEntry& running, const DefinedField& stored) {
            (is.IsOwner() && was != APointerType::Plain && was != APointerType::RefCounted);
 }
 
+bool arePairs(std::string_view storedName, const ARuntimeClass& running) {
+    return PairSerialization::isPairName(storedName) &&
+           PairSerialization::isPairName(running.getClassPersistentName());
+}
+
 DefinedField definitionOf(const StoredField& stored, const std::string& name) {
     DefinedField defined;
     defined.name = name;
@@ -118,7 +123,7 @@ void ArchiveClassMaps::FieldMatcher::addField(const DefinedField& defined) {
     if (running.detached && running.owner != m_record.runtimeClass) {
         if (!mayHaveGivenUp(*running.entry, defined))
             running = {};
-        else if (!m_maps.isLoaded()) // from then on other threads may read them
+        else if (!m_maps.isLoaded()) // else other threads may be reading the maps
             m_maps.noteDoubt(*running.entry->GetRefClass());
     }
     const auto isSameField = [&](const PersistentClass::FieldInfo& field) {
@@ -142,7 +147,8 @@ void ArchiveClassMaps::FieldMatcher::addField(const DefinedField& defined) {
     m_record.storedFields.push_back(std::move(stored));
 }
 
-// A base class may have given up another field of that name.
+// Whether the stored field may be the one that a base class has given up, and not just another of its name.
+// If it holds pointers, only the objects can tell.
 bool ArchiveClassMaps::FieldMatcher::mayHaveGivenUp(const ADDEntry& running,
                                                     const DefinedField& defined) const {
     if (!canTake(running, defined, m_version) || !hasSameOwnership(running, defined)) return false;
@@ -157,8 +163,7 @@ bool ArchiveClassMaps::FieldMatcher::mayHaveGivenUp(const ADDEntry& running,
         name = known->definedName;
 
     const ARuntimeClass* const cls = element.GetRefClass();
-    if (PairSerialization::isPairName(name) && PairSerialization::isPairName(cls->getClassPersistentName()))
-        return true;
+    if (arePairs(name, *cls)) return true;
     const ClassPlace place = {cls, element.IsPtrType() ? ClassPlace::Owned : ClassPlace::Embedded};
     return std::ranges::any_of(dictionaryAnalysis().findStoredName(name).classes,
                                [&](const ARuntimeClass* each) { return place.admits(each); });
@@ -248,9 +253,7 @@ void ArchiveClassMaps::FieldMatcher::matchEmbeddedClass(const ClassReference& re
     if (stored.kind == Kind::EmbeddedNowOwned && embedded->runtimeClass &&
         embedded->runtimeClass->isDerivedFrom(running))
         return;
-    const bool arePairs = PairSerialization::isPairName(embedded->getClassStoredName()) &&
-                          PairSerialization::isPairName(running->getClassPersistentName());
-    if (arePairs || embedded->mayBe(running)) {
+    if (arePairs(embedded->getClassStoredName(), *running) || embedded->mayBe(running)) {
         stored.embeddedClass = &m_maps.matchAgain(*embedded, running);
         return;
     }

@@ -23,6 +23,7 @@ StructureVisitingOptions breadthFirst() {
 
 class OwnedObjectCollector final : public StructureVisitor {
 public:
+    // `NotShared` passes over at once what anybody else holds, also if that is another removed entry.
     enum Choice { All, NotShared };
 
     OwnedObjectCollector(Objects& objects, Choice choice) : m_objects(objects), m_choice(choice) {}
