@@ -16,7 +16,7 @@ namespace {
 
 // Storage that a thread keeps between calls, so that repeated solves do not allocate.
 struct ThreadLocalArray {
-    Arr<double> squaredNorms;
+    Arr<double> squaredNorms, thresholds;
     Arr<int> exchanges;
 };
 
@@ -115,24 +115,45 @@ void clearBeyondRank(Matrix& a, int k, int rank) {
     for (int i = k - 1; i >= 0; --i) reflection.apply(a[i]);
 }
 
-Err completeQRDecomp(Matrix& a, int& rankOut, Arr<int>& pivots, const CheckPoint* checkPoint) {
-    Borrowed scratch(getThreadLocalArray().squaredNorms);
-    Arr<double>& norms = scratch.values;
+// What remains of a column is compared with the largest column or with the column itself.
+enum class RankTest { ByLargestColumn, ByOwnColumn };
+
+// Returns the largest column from k on that does not depend on those before, or -1.
+int findPivot(const Arr<double>& squaredNorms, const Arr<double>& thresholds, int k) {
+    int chosen = -1;
+    for (int j = k; j < squaredNorms.size(); ++j)
+        if (squaredNorms[j] > thresholds[j] && (chosen == -1 || squaredNorms[j] > squaredNorms[chosen]))
+            chosen = j;
+    return chosen;
+}
+
+Err completeQRDecomp(Matrix& a, RankTest rankTest, int& rankOut, Arr<int>& pivots,
+                     const CheckPoint* checkPoint) {
+    Borrowed normScratch(getThreadLocalArray().squaredNorms);
+    Borrowed thresholdScratch(getThreadLocalArray().thresholds);
+    Arr<double>&norms = normScratch.values, &thresholds = thresholdScratch.values;
     pivots.resize(a.numCols());
     norms.resize(a.numCols());
+    thresholds.resize(a.numCols());
     double largest = 0;
     for (int j = 0; j < a.numCols(); ++j) {
         norms[j] = columnSquare(a, j, 0);
         largest = std::max(largest, norms[j]);
     }
     if (!allFinite(norms)) return Err::InvalidInput;
+    for (int j = 0; j < a.numCols(); ++j) {
+        // A column of rounding errors is zero.
+        const double own = std::max(norms[j], Tolerance::Relative * largest);
+        thresholds[j] = Tolerance::Relative * (rankTest == RankTest::ByOwnColumn ? own : largest);
+    }
 
     int rank = std::min(a.numRows(), a.numCols());
     for (int k = 0; k < rank; ++k) {
-        const int chosen = int(std::max_element(norms.begin() + k, norms.end()) - norms.begin());
-        if (norms[chosen] > Tolerance::Relative * largest) {
+        const int chosen = findPivot(norms, thresholds, k);
+        if (chosen != -1) {
             a.swapCols(k, chosen);
             std::swap(norms[k], norms[chosen]);
+            std::swap(thresholds[k], thresholds[chosen]);
             pivots[k] = chosen;
             clearBelowDiagonal(a, k, norms);
         } else {
@@ -178,7 +199,9 @@ Err lsqCompleteQR(Matrix* a, const Arr<double>& b, Arr<double>* x, const CheckPo
     Arr<int>& exchanges = pivots ? *pivots : scratch.values;
     exchanges.clear();
     int foundRank = 0;
-    if (const Err err = completeQRDecomp(*a, foundRank, exchanges, checkPoint); failed(err)) return err;
+    if (const Err err = completeQRDecomp(*a, RankTest::ByOwnColumn, foundRank, exchanges, checkPoint);
+        failed(err))
+        return err;
     if (x != &b) {
         x->clear();
         x->concat(b);
@@ -197,7 +220,9 @@ Err lsqCompleteQR(const Matrix& a, const Arr<double>& b, Arr<double>* x, const C
 Err rangeAndComplement(Matrix* a, Matrix* q, int* rank, const CheckPoint* checkPoint) {
     if (!a || !q || !rank || q == a) return warnAndReturn(Err::Failure, "Bad call to rangeAndComplement");
     Arr<int> pivots;
-    if (const Err err = completeQRDecomp(*a, *rank, pivots, checkPoint); failed(err)) return err;
+    if (const Err err = completeQRDecomp(*a, RankTest::ByLargestColumn, *rank, pivots, checkPoint);
+        failed(err))
+        return err;
     q->resize(a->numRows(), a->numRows());
     q->makeIdentity();
     for (int k = *rank - 1; k >= 0; --k) {

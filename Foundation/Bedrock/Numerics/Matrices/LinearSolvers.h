@@ -33,16 +33,17 @@ Err lsqNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x,
 Err solveNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x,
                    const CheckPoint* checkPoint = nullptr);
 
-// The next two use a complete orthogonal decomposition, and accept any shape and rank. Their tolerance
-// applies to squared column norms: diag(1, 2e-5) has rank 1.
+// The next two use a complete orthogonal decomposition, and accept any shape and rank.
 
-// Finds the least-squares solution of least norm. `pivots` (the column exchanges) and `rank` may be null. A
-// `b` of the wrong length is a fatal diagnostic.
+// Finds the least-squares solution of least norm. A column counts as dependent on others if less than 1e-9 of
+// its squared norm is independent of them, whatever the units of the columns. `pivots` (the column exchanges)
+// and `rank` may be null. A `b` of the wrong length is a fatal diagnostic.
 Err lsqCompleteQR(Matrix* a, const Arr<double>& b, Arr<double>* x, const CheckPoint* checkPoint = nullptr,
                   Arr<int>* pivots = nullptr, int* rank = nullptr);
 Err lsqCompleteQR(const Matrix& a, const Arr<double>& b, Arr<double>* x,
                   const CheckPoint* checkPoint = nullptr, Arr<int>* pivots = nullptr, int* rank = nullptr);
-// Makes `q` orthogonal: its first `rank` columns span the columns of `a`, the others their complement.
+// Makes `q` orthogonal: its first `rank` columns span the columns of `a`, the others their complement. The
+// tolerance is 1e-9 of the largest squared column norm: diag(1, 2e-5) has rank 1.
 Err rangeAndComplement(Matrix* a, Matrix* q, int* rank, const CheckPoint* checkPoint = nullptr);
 Err rangeAndComplement(const Matrix& a, Matrix* q, int* rank, const CheckPoint* checkPoint = nullptr);
 

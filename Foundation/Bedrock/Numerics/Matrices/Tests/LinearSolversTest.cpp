@@ -70,6 +70,20 @@ TEST(LinearSolvers, SolveEveryShapeAndRank) {
     }
 }
 
+TEST(LinearSolvers, FitALineThroughPointsFarFromTheOrigin) {
+    Arr<double> x;
+    ASSERT_EQ(lsqCompleteQR(matrixOf({{1000, 1}, {1001, 1}, {1002, 1}, {1003, 1}}), {7, 7.5, 8, 8.5}, &x),
+              Err::Success);
+    EXPECT_THAT(x, testing::ElementsAre(DoubleNear(0.5, 1e-9), DoubleNear(-493, 1e-6)));
+}
+
+TEST(LinearSolvers, SolveASystemWhoseRowsDifferInMagnitude) {
+    Arr<double> x;
+    ASSERT_EQ(lsqCompleteQR(matrixOf({{0, 0, 1}, {0, 100, 200}, {20000, 20000, 10000}}), {3, 800, 90000}, &x),
+              Err::Success);
+    EXPECT_THAT(x, testing::ElementsAre(DoubleNear(1, 1e-9), DoubleNear(2, 1e-9), DoubleNear(3, 1e-9)));
+}
+
 using Solver = std::function<Err(const Matrix&, const Arr<double>&, Arr<double>*, const CheckPoint*)>;
 const Solver solvers[] = {
     [](const Matrix& a, auto& b, auto x, auto checkPoint) { return solveLU(a, b, x, checkPoint); },
