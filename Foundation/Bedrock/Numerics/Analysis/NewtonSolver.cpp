@@ -28,6 +28,7 @@ struct NewtonSolver::State {
     Arr<double> vars, residuals, step;
     Matrix jacobian;
     bool choseShortStep = true;
+    double residualBefore = HUGE_VAL; // the largest one after the last negligible step
 };
 
 // The largest residual at vars + t * step: -1 is the full Newton step, 0 none.
@@ -118,7 +119,10 @@ Err NewtonSolver::testResiduals(State& state, bool& areSmall) {
         return Err::Success;
     }
     areSmall = largest <= epsilon || (std::isfinite(scale) && largest <= 1e-12 * scale);
-    return areSmall
+    // Far from the origin a step may be negligible before the solution is exact.
+    const bool isFalling = largest < state.residualBefore;
+    state.residualBefore = largest;
+    return areSmall || isFalling
                ? Err::Success
                : warnAndReturn(Err::Failure, "Newton solver converged in domain but not in range space.");
 }

@@ -62,6 +62,18 @@ TEST(NewtonSolver, DampsAStepThatWouldLeaveTheDomain) {
     EXPECT_NEAR(logarithm.solution[0], std::exp(1), 1e-9);
 }
 
+TEST(NewtonSolver, FinishesFarFromTheOriginWhereItsLastStepsAreNegligible) {
+    constexpr double origin = 1e5;
+    System crossing(2, 2, [](const Vector& x) {
+        const double u = x[0] - origin, v = x[1] - origin;
+        return Vector{u * u + v * v - 25, 4 * u - 3 * v};
+    });
+    for (const double distance : {0.03, 0.5}) {
+        ASSERT_EQ(crossing.solveFrom({origin + 3 + distance, origin + 4}), Err::Success) << distance;
+        EXPECT_NEAR(crossing.solution[0], origin + 3, 1e-9);
+    }
+}
+
 TEST(NewtonSolver, ReportsNoFailureAsSuccess) {
     const ReportRecorder reports;
     System logarithm(1, 1, [](const Vector& x) { return Vector{std::log(x[0]) - 1}; });
