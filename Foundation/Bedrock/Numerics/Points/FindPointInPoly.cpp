@@ -30,10 +30,18 @@ Err findPointInPoly(int numPts, const UV* pts, UV* pointInPoly, bool* interiorIs
         }
     }
     if (interiorIsLeftOfFirstEdge) *interiorIsLeftOfFirstEdge = isInteriorLeft;
-    const double across = isInteriorLeft ? nearestLeft : nearestRight;
+    double across = isInteriorLeft ? nearestLeft : nearestRight;
     if (std::fabs(across) == HugeCoordinate ||
         !std::all_of(pts, pts + numPts, [](const UV& point) { return point.isFinite(); }))
         return informAndReturn(Err::Failure, "Bad values in findPointInPoly.");
+    // An edge may run along the bisector: the point has to lie before its nearer corner.
+    for (int k = 2; k < numPts; ++k) {
+        const UV corner = pts[k] - middle;
+        const double distance = across > 0 ? dot(corner, right) : -dot(corner, right);
+        if (std::fabs(dot(corner, edge)) <= Tolerance::Length * length && distance > Tolerance::Length &&
+            distance < std::fabs(across))
+            across = std::copysign(distance, across);
+    }
     *pointInPoly = middle + across / 2 * right;
     return Err::Success;
 }

@@ -84,6 +84,13 @@ TEST(FindPointInPoly, FindsAnInnerPointOfRandomStarsOfBothOrientations) {
     }
 }
 
+TEST(FindPointInPoly, AvoidsAWallThatRunsAlongTheBisector) {
+    const Arr<UV> room = {UV(0, 0), UV(10, 0), UV(10, 9), UV(0, 9), UV(0, 6), UV(5, 6), UV(5, 3), UV(0, 3)};
+    UV point;
+    ASSERT_EQ(findPointInPoly(room.size(), room.data(), &point, nullptr), Err::Success);
+    EXPECT_TRUE(almostEqual(point, UV(5, 1.5), 1e-9));
+}
+
 TEST(NumericalAccuracyUtil, SnapsOnlyNearMisses) {
     const auto at = [](double degrees) {
         return XYZ(std::cos(degrees * Pi / 180), std::sin(degrees * Pi / 180), 0);
