@@ -3,13 +3,18 @@
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 
 #include <algorithm>
+#include <unicode/uchar.h>
 
 namespace {
 
 bool isSeparator(TCHAR unit) { return unit == u' ' || unit == u'\t' || unit == u'\r' || unit == u'\n'; }
 
+// Folds each unit by itself, so that places in the result are those in `text`.
 AString inLowerCase(AString text) {
-    text.toLower();
+    const int length = text.getLength();
+    TCHAR* const units = text.getBufferSetLength(length);
+    std::transform(units, units + length, units,
+                   [](TCHAR unit) { return TCHAR(u_foldCase(unit, U_FOLD_CASE_DEFAULT)); });
     return text;
 }
 

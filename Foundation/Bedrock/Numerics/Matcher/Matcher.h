@@ -1,5 +1,5 @@
 // Searching as one types. A search text is cut into words at blanks, tabs and line ends; a word is found
-// anywhere inside a string, whatever the case of the letters A to Z.
+// anywhere inside a string, whatever the case of its letters.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

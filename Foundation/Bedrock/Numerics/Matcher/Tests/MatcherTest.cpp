@@ -9,6 +9,7 @@ namespace {
 
 TEST(Matcher, EachWordNeedsAPlaceOfItsOwn) {
     EXPECT_TRUE(Matcher::match({"wall basic", "Exterior"}, "BAS\text"));
+    EXPECT_TRUE(Matcher::match({u"Über"}, u"über"));
     EXPECT_TRUE(Matcher::match({}, " \r\n"));
     EXPECT_FALSE(Matcher::match({}, "a"));
     EXPECT_FALSE(Matcher::match({"aaa"}, "aa aa"));
