@@ -126,8 +126,6 @@ void APropertyList::insert_(AProperty* member, int index) {
 }
 
 void APropertyList::insertValidated(Owner<AProperty> member, int index, const PublicFrame::Site& operation) {
-    if (!isValidPropertyType_(member.get()))
-        PublicFrame::raise<InvalidOperationException>(operation, wrongType);
     const auto insertInto = [index](APropertyList& list, Owner<AProperty> owned) {
         list.insert_(owned.get(), index);
         (void)owned.relinquish();
@@ -148,6 +146,7 @@ void APropertyList::addNewAssetAsColor(DWORD color) {
 }
 
 void APropertyList::addNewAssetAsColor_(DWORD color) {
+    CHECK_STATE(m_memberType == PropertyType::Double4, wrongType);
     insertValidated(makeOwner<APropertyDouble4>(getName(), color), size(), PUBLIC_FRAME_SITE);
 }
 
@@ -157,6 +156,7 @@ void APropertyList::addNewAssetPropertyDouble(double value) {
 }
 
 void APropertyList::addNewAssetPropertyDouble_(double value) {
+    CHECK_STATE(m_memberType == PropertyType::Double1, wrongType);
     insertValidated(makeOwner<APropertyDouble1>(getName(), value), size(), PUBLIC_FRAME_SITE);
 }
 
@@ -166,6 +166,7 @@ void APropertyList::addNewAssetPropertyInteger(int value) {
 }
 
 void APropertyList::addNewAssetPropertyInteger_(int value) {
+    CHECK_STATE(m_memberType == PropertyType::Integer, wrongType);
     insertValidated(makeOwner<APropertyInteger>(getName(), value), size(), PUBLIC_FRAME_SITE);
 }
 
@@ -176,6 +177,7 @@ void APropertyList::insertNewAssetAsColor(DWORD color, int index) {
 }
 
 void APropertyList::insertNewAssetAsColor_(DWORD color, int index) {
+    CHECK_STATE(m_memberType == PropertyType::Double4, wrongType);
     insertValidated(makeOwner<APropertyDouble4>(getName(), color), index, PUBLIC_FRAME_SITE);
 }
 
@@ -186,6 +188,7 @@ void APropertyList::insertNewAssetPropertyDouble(double value, int index) {
 }
 
 void APropertyList::insertNewAssetPropertyDouble_(double value, int index) {
+    CHECK_STATE(m_memberType == PropertyType::Double1, wrongType);
     insertValidated(makeOwner<APropertyDouble1>(getName(), value), index, PUBLIC_FRAME_SITE);
 }
 
@@ -196,6 +199,7 @@ void APropertyList::insertNewAssetPropertyInteger(int value, int index) {
 }
 
 void APropertyList::insertNewAssetPropertyInteger_(int value, int index) {
+    CHECK_STATE(m_memberType == PropertyType::Integer, wrongType);
     insertValidated(makeOwner<APropertyInteger>(getName(), value), index, PUBLIC_FRAME_SITE);
 }
 

@@ -14,27 +14,89 @@ BEDROCK_DEFINE_PERSISTENT(APropertyDistance) {
     DD_ENTRY(m_unit);
 }
 
-// `FRAME` is TRANSLATED, or UNTRANSLATED where exceptions of the edit scope reach the caller as they are.
-#define DEFINE_CHECKED_FORMS(Class, Value, valueText, publicClass, FRAME)                                    \
-    bool Class::isValidValue(Value value) const {                                                            \
-        PUBLIC_TEXT("bool __cdecl " #Class "::isValidValue(const " valueText ") const");                     \
-        CHECK_IN_EDIT_SCOPE();                                                                               \
-        return FRAME(isValidValue_(value));                                                                  \
-    }                                                                                                        \
-    void Class::setValue(Value value) {                                                                      \
-        CHECK_EDITABLE();                                                                                    \
-        CHECK_VALUE(value, publicClass);                                                                     \
-        setValueInternal_(std::move(value));                                                                 \
-    }
-#define UNTRANSLATED(call) (call)
+bool APropertyBoolean::isValidValue(bool value) const {
+    PUBLIC_TEXT("bool __cdecl APropertyBoolean::isValidValue(const bool) const");
+    CHECK_IN_EDIT_SCOPE();
+    return isValidValue_(value);
+}
 
-DEFINE_CHECKED_FORMS(APropertyBoolean, bool, "bool", "AssetPropertyBoolean", UNTRANSLATED)
-DEFINE_CHECKED_FORMS(APropertyEnum, int, "int", "AssetPropertyEnum", TRANSLATED)
-DEFINE_CHECKED_FORMS(APropertyInteger, int, "int", "AssetPropertyInteger", TRANSLATED)
-DEFINE_CHECKED_FORMS(APropertyFloat, float, "float", "AssetPropertyFloat", TRANSLATED)
-DEFINE_CHECKED_FORMS(APropertyDouble1, double, "double", "AssetPropertyDouble", TRANSLATED)
-DEFINE_CHECKED_FORMS(APropertyDistance, double, "double", "AssetPropertyDistance", TRANSLATED)
-DEFINE_CHECKED_FORMS(APropertyString, AString, "class AString", "AssetPropertyString", TRANSLATED)
+void APropertyBoolean::setValue(bool value) {
+    CHECK_EDITABLE();
+    CHECK_VALUE(value, "AssetPropertyBoolean");
+    setValueInternal_(value);
+}
+
+bool APropertyEnum::isValidValue(int value) const {
+    PUBLIC_TEXT("bool __cdecl APropertyEnum::isValidValue(const int) const");
+    CHECK_IN_EDIT_SCOPE();
+    return TRANSLATED(isValidValue_(value));
+}
+
+void APropertyEnum::setValue(int value) {
+    CHECK_EDITABLE();
+    CHECK_VALUE(value, "AssetPropertyEnum");
+    setValueInternal_(value);
+}
+
+bool APropertyInteger::isValidValue(int value) const {
+    PUBLIC_TEXT("bool __cdecl APropertyInteger::isValidValue(const int) const");
+    CHECK_IN_EDIT_SCOPE();
+    return TRANSLATED(isValidValue_(value));
+}
+
+void APropertyInteger::setValue(int value) {
+    CHECK_EDITABLE();
+    CHECK_VALUE(value, "AssetPropertyInteger");
+    setValueInternal_(value);
+}
+
+bool APropertyFloat::isValidValue(float value) const {
+    PUBLIC_TEXT("bool __cdecl APropertyFloat::isValidValue(const float) const");
+    CHECK_IN_EDIT_SCOPE();
+    return TRANSLATED(isValidValue_(value));
+}
+
+void APropertyFloat::setValue(float value) {
+    CHECK_EDITABLE();
+    CHECK_VALUE(value, "AssetPropertyFloat");
+    setValueInternal_(value);
+}
+
+bool APropertyDouble1::isValidValue(double value) const {
+    PUBLIC_TEXT("bool __cdecl APropertyDouble1::isValidValue(const double) const");
+    CHECK_IN_EDIT_SCOPE();
+    return TRANSLATED(isValidValue_(value));
+}
+
+void APropertyDouble1::setValue(double value) {
+    CHECK_EDITABLE();
+    CHECK_VALUE(value, "AssetPropertyDouble");
+    setValueInternal_(value);
+}
+
+bool APropertyDistance::isValidValue(double value) const {
+    PUBLIC_TEXT("bool __cdecl APropertyDistance::isValidValue(const double) const");
+    CHECK_IN_EDIT_SCOPE();
+    return TRANSLATED(isValidValue_(value));
+}
+
+void APropertyDistance::setValue(double value) {
+    CHECK_EDITABLE();
+    CHECK_VALUE(value, "AssetPropertyDistance");
+    setValueInternal_(value);
+}
+
+bool APropertyString::isValidValue(AString value) const {
+    PUBLIC_TEXT("bool __cdecl APropertyString::isValidValue(const class AString) const");
+    CHECK_IN_EDIT_SCOPE();
+    return TRANSLATED(isValidValue_(value));
+}
+
+void APropertyString::setValue(AString value) {
+    CHECK_EDITABLE();
+    CHECK_VALUE(value, "AssetPropertyString");
+    setValueInternal_(std::move(value));
+}
 
 APropertyDistance::APropertyDistance(const AString& name, double value, DisplayUnitType::Enum unit)
     : APropertyOf(name, value), m_unit(unit) {

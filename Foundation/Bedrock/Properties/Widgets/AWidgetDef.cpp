@@ -22,9 +22,11 @@ const AString& AWidgetDef::getName() const {
     return m_property ? m_property->getName() : *none;
 }
 
-AProperty* AWidgetDef::requireProperty(const char* warning) const {
-    if (!m_property) dbgWarn(warning);
+AProperty* AWidgetDef::requireProperty(const char* warning, SourcePlace place) const {
+    if (!m_property) dbgWarn(warning, DbgWarnSeverity::Warn, place);
     return m_property.get();
 }
 
-void AWidgetDef::warnOfWrongType(const char* warning) { dbgWarn(warning); }
+void AWidgetDef::warnOfWrongType(const char* warning, SourcePlace place) {
+    dbgWarn(warning, DbgWarnSeverity::Warn, place);
+}

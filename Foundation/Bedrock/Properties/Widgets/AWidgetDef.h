@@ -13,6 +13,7 @@
 #pragma once
 
 #include "Bedrock/Properties/Assets/AProperty.h"
+#include "Platform/Base/SourcePlace.h"
 
 class AWidgetDef {
 public:
@@ -58,19 +59,22 @@ public:
     void setEnable(bool enable) { m_enable = enable; }
 
 protected:
-    // Returns the property, or warns and returns null.
-    AProperty* requireProperty(const char* warning = "AProperty is NULL") const;
-    // The same for a property of one class.
-    template <class Class> Class* requirePropertyOf(const char* wrongTypeWarning) const {
-        AProperty* const property = requireProperty();
+    // Returns the property, or warns on behalf of `place` and returns null.
+    AProperty* requireProperty(const char* warning = "AProperty is NULL",
+                               SourcePlace place = SourcePlace::current()) const;
+    // Returns the property as one of that class; null stays null. Warns and returns null if it is of another.
+    // Stands on a line of its own, since the journal limits the warnings of a line.
+    template <class Class>
+    static Class* checkClass(AProperty* property, const char* wrongTypeWarning,
+                             SourcePlace place = SourcePlace::current()) {
         auto* const typed = dynamic_cast<Class*>(property);
-        if (property && !typed) warnOfWrongType(wrongTypeWarning);
+        if (property && !typed) warnOfWrongType(wrongTypeWarning, place);
         return typed;
     }
 
 private:
     static constexpr const TCHAR* unknownText = u"Unknown";
-    static void warnOfWrongType(const char* warning);
+    static void warnOfWrongType(const char* warning, SourcePlace place);
 
     const AWidgetDef* m_parent;
     AString m_id;

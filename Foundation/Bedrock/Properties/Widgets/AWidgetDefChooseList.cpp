@@ -11,7 +11,7 @@ constexpr const char* notChoice = "Incorrect type for a choice";
 
 int AWidgetDefChooseList::getValue() const {
     if (!getProperty()) return -1;
-    const auto* const property = requirePropertyOf<APropertyEnum>(notChoice);
+    const auto* const property = checkClass<APropertyEnum>(requireProperty(), notChoice);
     return property ? property->getValue() : -1;
 }
 

@@ -61,12 +61,13 @@ void AWidgetDefColorBase::getChoicesForUI(Arr<Choice>* choices) const {
 DWORD AWidgetDefColorBase::getValue() const {
     if (const auto* const rgb = dynamic_cast<const APropertyDouble3*>(getProperty()))
         return rgb->getValueAsColor_();
-    const auto* const rgba = requirePropertyOf<APropertyDouble4>(notColor);
+    AProperty* const any = requireProperty();
+    const auto* const rgba = checkClass<APropertyDouble4>(any, notColor);
     return rgba ? rgba->getValueAsColor() : 0;
 }
 
 void AWidgetDefColorBase::setValue(DWORD color) {
     if (auto* const rgb = dynamic_cast<APropertyDouble3*>(getProperty())) return rgb->setValueAsColor_(color);
-    if (auto* const rgba = requirePropertyOf<APropertyDouble4>(notColor))
-        rgba->setValueAsColorInternal_(color);
+    AProperty* const any = requireProperty();
+    if (auto* const rgba = checkClass<APropertyDouble4>(any, notColor)) rgba->setValueAsColorInternal_(color);
 }

@@ -93,7 +93,8 @@ void AWidgetDefPercent::setIntRange(int a, int b) {
 }
 
 int AWidgetDefInteger::getValue() const {
-    const auto* const property = requirePropertyOf<APropertyInteger>(notInteger);
+    AProperty* const any = requireProperty();
+    const auto* const property = checkClass<APropertyInteger>(any, notInteger);
     return property ? property->getValue() : 0;
 }
 
@@ -104,7 +105,8 @@ void AWidgetDefInteger::setIntValue(int position) {
 }
 
 void AWidgetDefInteger::store(int value) {
-    if (auto* const property = requirePropertyOf<APropertyInteger>(notInteger))
+    AProperty* const any = requireProperty();
+    if (auto* const property = checkClass<APropertyInteger>(any, notInteger))
         property->setValueInternal(value);
 }
 

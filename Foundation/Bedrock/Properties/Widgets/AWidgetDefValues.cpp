@@ -15,22 +15,26 @@ constexpr const char* notTime = "Unsupported type for Time";
 } // namespace
 
 bool AWidgetDefBoolean::getValue() const {
-    const auto* const property = requirePropertyOf<APropertyBoolean>(notBoolean);
+    AProperty* const any = requireProperty();
+    const auto* const property = checkClass<APropertyBoolean>(any, notBoolean);
     return property && property->getValue();
 }
 
 void AWidgetDefBoolean::setValue(bool value) {
-    if (auto* const property = requirePropertyOf<APropertyBoolean>(notBoolean))
+    AProperty* const any = requireProperty();
+    if (auto* const property = checkClass<APropertyBoolean>(any, notBoolean))
         property->setValueInternal(value);
 }
 
 AString AWidgetDefText::getValue() const {
-    const auto* const property = requirePropertyOf<APropertyString>(notText);
+    AProperty* const any = requireProperty();
+    const auto* const property = checkClass<APropertyString>(any, notText);
     return property ? property->getValue() : AString();
 }
 
 void AWidgetDefText::setValue(const AString& value) {
-    if (auto* const property = requirePropertyOf<APropertyString>(notText)) property->setValueInternal(value);
+    AProperty* const any = requireProperty();
+    if (auto* const property = checkClass<APropertyString>(any, notText)) property->setValueInternal(value);
 }
 
 RenderingAssetManager* AWidgetDefImageFileReference::requireManager() {
@@ -52,19 +56,23 @@ void AWidgetDefImageFileReference::setValue(const AString& value) {
 }
 
 COleDateTime AWidgetDefDate::getValue() const {
-    const auto* const property = requirePropertyOf<APropertyDouble3>(notDate);
+    AProperty* const any = requireProperty();
+    const auto* const property = checkClass<APropertyDouble3>(any, notDate);
     return property ? property->getValueAsDate() : COleDateTime();
 }
 
 void AWidgetDefDate::setValue(COleDateTime value) {
-    if (auto* const property = requirePropertyOf<APropertyDouble3>(notDate)) property->setValueAsDate(value);
+    AProperty* const any = requireProperty();
+    if (auto* const property = checkClass<APropertyDouble3>(any, notDate)) property->setValueAsDate(value);
 }
 
 COleDateTime AWidgetDefTime::getValue() const {
-    const auto* const property = requirePropertyOf<APropertyTime>(notTime);
+    AProperty* const any = requireProperty();
+    const auto* const property = checkClass<APropertyTime>(any, notTime);
     return property ? property->getValue() : COleDateTime();
 }
 
 void AWidgetDefTime::setValue(COleDateTime value) {
-    if (auto* const property = requirePropertyOf<APropertyTime>(notTime)) property->setValueInternal(value);
+    AProperty* const any = requireProperty();
+    if (auto* const property = checkClass<APropertyTime>(any, notTime)) property->setValueInternal(value);
 }

@@ -3,6 +3,7 @@
 #include "Bedrock/Properties/Widgets/AWidgetDefMappable.h"
 #include "Bedrock/Properties/Widgets/AWidgetDefPlain.h"
 #include "Bedrock/Properties/Widgets/AWidgetDefValues.h"
+#include "Testing/CommentRecorder.h"
 
 #include <cmath>
 
@@ -82,6 +83,16 @@ TEST(Widgets, CheckTheirPropertyAtEveryAccess) {
                                                             u"Unsupported PropertyType for AWidgetDefFloat");
     expectAccess<AWidgetDefColor, APropertyDouble3>(DWORD(0x102030), u"Unsupported type for color");
     expectAccess<AWidgetDefMappableColor, APropertyDouble4>(DWORD(0x102030), u"Unsupported type for color");
+}
+
+TEST(Widgets, ReportAMissingPropertyAndAWrongOneOnceEach) {
+    const CommentRecorder journal;
+    AWidgetDefBoolean widget;
+    for (int i = 0; i < 2; ++i) widget.getValue();
+    APropertyDouble2 wrong;
+    widget.setProperty(&wrong);
+    for (int i = 0; i < 2; ++i) widget.getValue();
+    EXPECT_EQ(journal.comments.size(), 2u);
 }
 
 TEST(NumericWidgets, MapTheirRangeOntoTheScale) {
