@@ -79,7 +79,7 @@ int AWidgetDefFloat::getIntValue() const {
     const double value = getValue();
     if (!checkScale()) return -1;
     const double steps = (value - m_minimum) * stepCount() / (m_maximum - m_minimum);
-    return limit_cast<int>(getMinIntValue() + std::trunc(steps), "AWidgetDefNumeric", __LINE__);
+    return limit_cast<int>(getMinIntValue() + std::round(steps), "AWidgetDefNumeric", __LINE__);
 }
 
 void AWidgetDefFloat::setIntValue(int position) {

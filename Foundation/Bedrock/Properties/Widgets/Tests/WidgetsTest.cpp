@@ -106,6 +106,11 @@ TEST(NumericWidgets, MapTheirRangeOntoTheScale) {
     slider->setIntValue(125);
     EXPECT_EQ(number.getValue(), 2.5);
     EXPECT_EQ(slider->getIntValue(), 125);
+    slider->setIntRange(0, 100);
+    for (int position = 0; position <= 100; ++position) {
+        slider->setIntValue(position);
+        EXPECT_EQ(slider->getIntValue(), position);
+    }
     slider->setIntRange(INT_MIN, INT_MAX);
     slider->setIntValue(INT_MAX);
     EXPECT_EQ(slider->getIntValue(), INT_MAX);
