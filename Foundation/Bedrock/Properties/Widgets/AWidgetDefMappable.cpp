@@ -1,6 +1,7 @@
 #include "Bedrock/Properties/Widgets/AWidgetDefMappable.h"
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Bedrock/Properties/Assets/AppearanceAssetEditScopeInterface.h"
 #include "Bedrock/Properties/Assets/APropertyArrays.h"
 #include "Bedrock/Properties/Assets/RenderingAssetManager.h"
 
@@ -17,6 +18,23 @@ template <class Element, class Object> void moveToFront(OwnerArr<Element>& array
     std::rotate(array.begin(), array.end() - 1, array.end());
 }
 
+// Puts the asset in the place of the first connected one, also in its edit scope.
+void connectInstead(OwnerArr<AProperty>& connected, Owner<RenderingAsset>& asset) {
+    if (connected.empty()) connected.appendOne(nullptr);
+    Owner<AProperty>& first = connected[0];
+    AppearanceAssetEditScopeInterface* const scope = first ? first->getEditScope_() : nullptr;
+    if (scope) {
+        first->setIsEditable(nullptr);
+        scope->detachAsset(dynamic_cast<RenderingAsset*>(first.get()));
+    }
+    RenderingAsset* const successor = asset.get();
+    first = std::move(asset);
+    if (scope) {
+        successor->setIsEditable(scope);
+        scope->attachAsset(successor);
+    }
+}
+
 } // namespace
 
 void AWidgetDefMappable::getChoicesForUI(Arr<Choice>* choices) const {
@@ -29,11 +47,15 @@ void AWidgetDefMappable::setChoice(Choice choice) {
     if (!property) return;
     OwnerArr<AProperty>& connected = property->getConnected();
     if (choice == Choice::Connection) {
-        if (m_heldAsset) moveToFront(connected, m_heldAsset);
+        if (m_heldAsset && connected.size() > m_otherConnections)
+            connectInstead(connected, m_heldAsset);
+        else if (m_heldAsset)
+            moveToFront(connected, m_heldAsset);
     } else if (m_choice == Choice::Connection) {
         if (connected.empty()) return dbgWarn("The widget doesnt have connection");
         Owner<AProperty> first = std::move(connected[0]);
         connected.remove(0);
+        m_otherConnections = connected.size();
         const bool isAsset = first && first->isKindOf(RenderingAsset::s_GetARunTimeClass());
         m_heldAsset = isAsset ? static_cast<RenderingAsset*>(first.relinquish()) : nullptr;
     }
@@ -47,7 +69,10 @@ void AWidgetDefMappable::registerConnection(Owner<RenderingAsset>& asset) {
     if (asset.get() == m_heldAsset.get()) throw DualOwnership();
     Owner<AWidgetDef> definition(manager->createWidgetDef(asset.get()));
     if (definition) moveToFront(getChilds(), definition);
-    m_heldAsset = std::move(asset);
+    if (m_choice == Choice::Connection && getProperty())
+        connectInstead(getProperty()->getConnected(), asset);
+    else
+        m_heldAsset = std::move(asset);
 }
 
 void AWidgetDefColorBase::getChoicesForUI(Arr<Choice>* choices) const {

@@ -15,12 +15,13 @@ public:
     virtual void getChoicesForUI(Arr<AWidgetDefMappableChoice>* choices) const;
 
     AWidgetDefMappableChoice getChoice() const { return m_choice; }
-    // Choosing Connection moves the asset that the widget holds to the front of the property's connections,
-    // and leaving it moves the first connection back; the edit scope is not notified. Without a property, or
-    // a connection to leave, it warns and changes nothing.
+    // Choosing Connection makes the asset that the widget holds the property's first connection, in place of
+    // the former one, and leaving it moves the first connection back; the edit scope is notified only when
+    // one asset replaces another. Without a property, or a connection to leave, it warns and changes nothing.
     void setChoice(AWidgetDefMappableChoice choice);
-    // Takes the asset in place of the one held, and makes its definitions the first child. If there is no
-    // asset or no manager for it, it warns and the caller keeps the asset.
+    // Takes the asset in place of the one held or, while Connection is chosen, in place of the first
+    // connection. Makes its definitions the first child. If there is no asset or no manager for it, it warns
+    // and the caller keeps the asset.
     void registerConnection(Owner<RenderingAsset>& asset);
 
     bool getNoSingleValue() const { return m_noSingleValue; }
@@ -30,6 +31,7 @@ private:
     AWidgetDefMappableChoice m_choice = AWidgetDefMappableChoice::SingleValue;
     bool m_noSingleValue = false;
     Owner<RenderingAsset> m_heldAsset;
+    int m_otherConnections = 0; // that stayed when the first was taken; an undo may have brought that back
 };
 
 // Edits a Double3 or Double4 as a packed color (see APropertyArrays.h).

@@ -205,6 +205,39 @@ TEST(MappableWidgets, OfferChoicesByTheirOptions) {
     EXPECT_TRUE(offered(AWidgetDefColor::ColorOnly | AWidgetDefColor::ImageOnly).empty());
 }
 
+TEST(MappableWidgets, ReplaceATexture) {
+    RenderingAssetManager::registerManager(new WidgetManager);
+    APropertyDouble4 color;
+    const auto pick = [&](AWidgetDefMappableColor& widget, const AString& name) {
+        auto texture = makeOwner<RenderingAsset>(name, RenderingAssetType::Colormap);
+        widget.registerConnection(texture);
+        widget.setChoice(Choice::Connection);
+        return color.getSingleConnectedAsset()->getName();
+    };
+    const auto widget = boundTo<AWidgetDefMappableColor>(color);
+    EXPECT_EQ(pick(*widget, u"pine"), u"pine");
+    EXPECT_EQ(pick(*widget, u"oak"), u"oak");
+    EXPECT_EQ(pick(*boundTo<AWidgetDefMappableColor>(color), u"ash"), u"ash") << "as for a loaded material";
+
+    const Owner<AProperty> before(color.clone());
+    widget->setChoice(Choice::SingleValue);
+    color.assign(*before);
+    widget->setChoice(Choice::Connection);
+    EXPECT_EQ(color.getConnectedPropertiesNames(), Arr<AString>{u"ash"}) << "after an undo";
+
+    RenderingAsset material;
+    TestScope scope(material);
+    color.setIsEditable(&scope);
+    EXPECT_EQ(pick(*widget, u"elm"), u"elm");
+    EXPECT_EQ(scope.calls, (Texts{u"attach ash inside", u"detach ash outside", u"attach elm inside"}));
+    color.setIsEditable(nullptr);
+
+    connectTo(color, u"another");
+    widget->setChoice(Choice::SingleValue);
+    widget->setChoice(Choice::Connection);
+    EXPECT_EQ(color.getConnectedPropertiesNames(), (Arr<AString>{u"elm", u"another"}));
+}
+
 TEST(MappableWidgets, SetAConnectionAsideAndBringItBack) {
     const ReportRecorder reports;
     APropertyDouble4 color;
