@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Properties/Assets/AppearanceAssetEditScopeInterface.h"
+#include "Bedrock/Properties/Assets/APropertyList.h"
 #include "Bedrock/Properties/Assets/APropertyStorage.h"
 #include "Bedrock/Properties/Assets/PropertyInternals.h"
 #include "Bedrock/Properties/Assets/RenderingAsset.h"
@@ -17,6 +18,22 @@ namespace {
 constexpr const char* alreadyConnected = "Asset property is already connected to one asset.";
 
 RenderingAsset* asAsset(const Owner<AProperty>& entry) { return dynamic_cast<RenderingAsset*>(entry.get()); }
+
+// Returns a copy of the asset's list that holds `entry`, with `trial` in its place; null if there is none.
+Owner<AProperty> listWithTrial(const RenderingAsset& asset, const AProperty* entry, Owner<AProperty>& trial) {
+    for (int i = 0; i < asset.size_(); ++i) {
+        const auto* const list = dynamic_cast<const APropertyList*>(asset.get_(i));
+        if (!list || !list->owns(entry)) continue;
+        int index = 0;
+        while ((*list)[index] != entry) ++index;
+        Owner<APropertyList> changed(list->clone());
+        changed->removeAssetProperty_(index);
+        changed->insert_(trial.get(), index);
+        (void)trial.relinquish();
+        return changed;
+    }
+    return nullptr;
+}
 
 PropertyType::Enum valueForm(PropertyType::Enum type) {
     if (type == PropertyType::Enumeration) return PropertyType::Integer;
@@ -272,5 +289,7 @@ bool AProperty::isAcceptedByOwner(Owner<AProperty> trial) const {
     AppearanceAssetEditScopeInterface* const scope = getEditScope_();
     if (!scope) return true;
     const RenderingAsset* const owner = scope->getOwningAsset(this);
-    return owner && owner->isValidProperty(trial.relinquish());
+    if (!owner) return false;
+    if (Owner<AProperty> list = listWithTrial(*owner, this, trial)) trial = std::move(list);
+    return owner->isValidProperty(trial.relinquish());
 }

@@ -64,6 +64,8 @@ TEST(APropertyList, ChangesOnlyAsTheAssetAllows) {
     list.setValue(list.getValue());
     EXPECT_TRUE(list[0]->isEditable());
     EXPECT_TRUE(asset.owns(list[1]));
+    static_cast<APropertyInteger*>(list[0])->setValue(2);
+    EXPECT_TRUE((*scope.lastTrial)[u"list"]->isEqual(list));
 
     scope.accepts = false;
     APropertyFloat foreign;
