@@ -25,8 +25,10 @@ void AProperties::dump(ADumpContext& dc) const {
 void AProperties::assign(const AProperty& other) {
     if (!isCompatible(other)) return;
     OwnerArr<AProperty> members = clonesOf(static_cast<const AProperties&>(other).m_aAProperties);
-    AProperty::assign(other);
-    m_aAProperties.swap(members);
+    changeOutsideScope([&] {
+        AProperty::assign(other);
+        m_aAProperties.swap(members);
+    });
 }
 
 AProperties* AProperties::clone() const { return new AProperties(*this); }
@@ -60,7 +62,10 @@ bool AProperties::read(AStorage& storage) {
     return !storage.hasFailed();
 }
 
-void AProperties::add(AProperty* member) { m_aAProperties.appendOne(Owner<AProperty>(member)); }
+void AProperties::add(AProperty* member) {
+    m_aAProperties.appendOne(Owner<AProperty>(member));
+    if (member && canValidate_()) member->setIsEditable(getEditScope_());
+}
 
 void AProperties::removeByName(const AString& name) {
     const int index = indexOfName(m_aAProperties, name);

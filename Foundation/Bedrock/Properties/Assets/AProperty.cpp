@@ -90,10 +90,12 @@ bool AProperty::isCompatible(const AProperty& other) const {
 void AProperty::assign(const AProperty& other) {
     if (!isCompatible(other)) return;
     AProperty copy(other);
-    m_sName = copy.m_sName;
-    m_readOnly = copy.m_readOnly;
-    m_aChild.swap(copy.m_aChild);
-    m_aConnected.swap(copy.m_aConnected);
+    changeOutsideScope([&] {
+        m_sName = copy.m_sName;
+        m_readOnly = copy.m_readOnly;
+        m_aChild.swap(copy.m_aChild);
+        m_aConnected.swap(copy.m_aConnected);
+    });
 }
 
 AProperty* AProperty::clone() const { return new AProperty(*this); }

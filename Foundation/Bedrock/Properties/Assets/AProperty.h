@@ -33,8 +33,9 @@ public:
     ~AProperty() override;
 
     void dump(ADumpContext& dc) const override;
-    // Copies all but the link to the edit scope. `other` may be a part of this property. One of another type
-    // changes nothing; enumerations and integers count as one type here, and so do collections and assets.
+    // Copies all but the link to the edit scope, which the new parts enter. `other` may be a part of this
+    // property. One of another type changes nothing; enumerations and integers count as one type here, and so
+    // do collections and assets.
     virtual void assign(const AProperty& other);
     // The caller owns the result.
     virtual AProperty* clone() const;
@@ -125,6 +126,15 @@ protected:
     virtual void setIsEditable_(AppearanceAssetEditScopeInterface* scope);
     AppearanceAssetEditScopeInterface* getEditScope() const { return getEditScope_(); }
     void setEditScope(AppearanceAssetEditScopeInterface* scope) { setEditScope_(scope); }
+
+    // Replaces parts of this property. The edit scope is notified of all connected assets that leave and
+    // enter.
+    template <class Change> void changeOutsideScope(const Change& change) {
+        AppearanceAssetEditScopeInterface* const scope = getEditScope_();
+        if (scope) setIsEditable_(nullptr);
+        change();
+        if (scope) setIsEditable_(scope);
+    }
 
     // Returns whether `other` holds its value in the same form as this property.
     bool isCompatible(const AProperty& other) const;

@@ -31,9 +31,11 @@ void APropertyList::assign(const AProperty& other) {
     const auto& list = static_cast<const APropertyList&>(other);
     OwnerArr<AProperty> members = clonesOf(list.m_value);
     const PropertyType::Enum memberType = list.m_memberType;
-    AProperty::assign(other);
-    m_memberType = memberType;
-    m_value.swap(members);
+    changeOutsideScope([&] {
+        AProperty::assign(other);
+        m_memberType = memberType;
+        m_value.swap(members);
+    });
 }
 
 APropertyList* APropertyList::clone() const { return new APropertyList(*this); }

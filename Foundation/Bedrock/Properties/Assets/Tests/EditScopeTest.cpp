@@ -95,6 +95,19 @@ TEST(EditScope, IsNotifiedOfConnections) {
     EXPECT_NE(color.getConnectedProperty(u"Bitmap"), nullptr);
 }
 
+TEST(EditScope, AlsoHoldsWhatIsAssignedOrAdded) {
+    RenderingAsset asset;
+    connectTo(addTo<APropertyDouble4>(asset, u"color"), u"Map");
+    addTo<APropertyList>(asset, PropertyType::Integer, u"list").addNewAssetPropertyInteger_(1);
+    const Owner<RenderingAsset> before(asset.clone());
+    TestScope scope(asset);
+    asset.assign(*before);
+    EXPECT_EQ(scope.calls, (Texts{u"attach Map inside", u"detach Map outside", u"attach Map inside"}));
+    static_cast<APropertyDouble4*>(asset[u"color"])->setValueAsColor(255);
+    static_cast<APropertyInteger*>((*static_cast<APropertyList*>(asset[u"list"]))[0])->setValue(2);
+    addTo<APropertyInteger>(asset, u"new").setValue(3);
+}
+
 TEST(EditScope, JudgesACandidateThatIsAlwaysDestroyed) {
     RenderingAsset asset;
     addTo<APropertyInteger>(asset, u"plain");
