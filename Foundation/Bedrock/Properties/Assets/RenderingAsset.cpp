@@ -100,12 +100,13 @@ Owner<RenderingAsset> RenderingAsset::cloneDecal() const {
     if (!first) return nullptr;
     RenderingAsset* last = first.get();
     const AProperty* material = findByName_(surfaceMaterial);
-    while (material && material->getNumberOfConnectedProperties_() == 1) {
+    while (material) {
+        auto* const reference = new APropertyReference(surfaceMaterial);
+        last->add(reference);
+        if (material->getNumberOfConnectedProperties_() != 1) break;
         const auto* const source = dynamic_cast<const RenderingAsset*>(material->getConnectedProperty_(0));
         Owner<RenderingAsset> copy = bareCopy(source);
         if (!copy) return nullptr;
-        auto* const reference = new APropertyReference(surfaceMaterial);
-        last->add(reference);
         last = copy.get();
         reference->getConnected().appendOne(std::move(copy));
         material = source->findByName_(surfaceMaterial);

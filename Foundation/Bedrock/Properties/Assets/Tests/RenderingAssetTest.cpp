@@ -28,8 +28,9 @@ TEST(RenderingAsset, ClonesADecalAsABareChain) {
     EXPECT_EQ(copy->getScene(), u"");
     EXPECT_EQ(copy->get(0)->getType(), PropertyType::Reference);
     RenderingAsset* const last = copy->get(0)->getSingleConnectedAsset()->get(0)->getSingleConnectedAsset();
-    ASSERT_EQ(last->size(), 1);
+    ASSERT_EQ(last->size(), 2);
     EXPECT_EQ(last->get(0)->getName(), u"kept");
+    EXPECT_EQ(last->get(1)->getName(), u"surface_material") << "so that a material can be connected";
 
     const Owner<AProperty> ofUnknownType(AProperty::fromString(u"15\nDecal\n0\n0\n0\nlibrary\n99"));
     EXPECT_TRUE(Owner<AProperty>(ofUnknownType->clone())->isEqual(*ofUnknownType));
