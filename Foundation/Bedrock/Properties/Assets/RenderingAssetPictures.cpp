@@ -1,4 +1,5 @@
 // An asset's preview image and its thumbnail file.
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Properties/Assets/APropertyScalars.h"
 #include "Bedrock/Properties/Assets/RenderingAsset.h"
@@ -39,8 +40,9 @@ AString partBelowTemporaryFolder(const AString& path) {
 }
 
 bool isInMaterialLibrary(const AString& path) {
-    return std::ranges::any_of(getOptions()->getMaterialLibraryPaths(),
-                               [&](const AString& folder) { return !partBelow(folder, path).isEmpty(); });
+    return std::ranges::any_of(getOptions()->getMaterialLibraryPaths(), [&](const AString& folder) {
+        return !folder.isEmpty() && !partBelow(AutoName::unrelativizePath(folder), path).isEmpty();
+    });
 }
 
 AString fileNameOf(const AString& path) { return path.mid(normalized(path).reverseFind(u'\\') + 1); }

@@ -1,4 +1,5 @@
 #include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
+#include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Options/Settings/Options.h"
 #include "Bedrock/Properties/Assets/Tests/Samples.h"
 #include "Bedrock/Raster/Tests/RasterTest.h"
@@ -73,8 +74,11 @@ TEST(RenderingAsset, KeepsThumbnailsInsideTheTemporaryFolder) {
 }
 
 TEST(RenderingAsset, LeavesThumbnailsInAMaterialLibrary) {
-    const_cast<Arr<AString>&>(getOptionsForWrite()->getMaterialLibraryPaths()) = {u"", u"D:\\Mat"};
+    const_cast<Arr<AString>&>(getOptionsForWrite()->getMaterialLibraryPaths()) = {u"", u"D:\\Mat",
+                                                                                  u"..\\Render"};
     EXPECT_EQ(thumbnailOf(u"D:/MAT/Wood/A.png"), u"d:\\mat\\wood\\a.png");
+    const AString besideProgram = AutoName::unrelativizePath(u"..\\Render\\a.png").toLower();
+    EXPECT_EQ(thumbnailOf(besideProgram), besideProgram);
     EXPECT_EQ(thumbnailOf(u"D:\\Materials\\A.png"), FileUtil::tempDirectory() + u"a.png");
 }
 
