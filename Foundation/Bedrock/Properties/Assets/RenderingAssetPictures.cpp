@@ -54,14 +54,16 @@ bool climbsUp(const AString& path) { return (u"\\" + normalized(path) + u'\\').f
 ARasterImage* RenderingAsset::getImage() const {
     if (!m_oImage) return nullptr;
     CBitmap rendered(m_oImage->getHBITMAP(/*transparency=*/true));
-    if (!rendered.GetSafeHandle()) return nullptr;
-    auto image =
-        makeOwner<ARasterImage>(m_oImage->getWidth(), m_oImage->getHeight(), ImageBitsPerPixel::Bits32,
-                                /*compress=*/false);
+    BITMAP size; // an opened picture has not recorded its own
+    if (!rendered.GetBitmap(&size)) return nullptr;
+    auto image = makeOwner<ARasterImage>(size.bmWidth, size.bmHeight, ImageBitsPerPixel::Bits32,
+                                         /*compress=*/false);
     CBitmap* const bitmap = image->getCBitmap();
     if (!bitmap) return nullptr;
     bitmap->DeleteObject();
     bitmap->Attach(rendered.Detach());
+    // The stored bytes tell which pixels are transparent.
+    image->getCompressedRawData() = m_oImage->copyStoredForm()->getCompressedRawData();
     return image.relinquish();
 }
 

@@ -95,6 +95,20 @@ TEST_F(AssetImage, SurvivesCopyingAndStoring) {
     EXPECT_EQ(pixelsOf(Owner<ARasterImage>(asset.getImage())), sixColors);
 }
 
+TEST_F(AssetImage, ShowsATransparentPictureThatWasOpened) {
+    auto opened = makeOwner<ARasterImage>();
+    ASSERT_TRUE(
+        opened->openImage(pngOf(Pictor::RgbModel(), 2, {{0xFF, 0, 0, 0xFF, 0, 0, 0, 0}}), nullptr, nullptr));
+    RenderingAsset asset;
+    asset.setImage(opened.relinquish());
+    for (int i = 0; i < 2; ++i) {
+        Owner<ARasterImage> image(asset.getImage());
+        ASSERT_TRUE(image);
+        EXPECT_EQ(rendered(*image), (Pixels{{red, 0}}));
+        asset.setImage(image.relinquish());
+    }
+}
+
 TEST(RenderingAssetManager, IsRegisteredOnceForEachIdentifier) {
     const ReportRecorder reports;
     const RenderingAsset asset;
