@@ -15,6 +15,7 @@ constexpr unsigned unitKB = 16;
 // and go there: writing to fresh space costs twice as much.
 constexpr std::int64_t discardedPiece = 4 << 20;
 constexpr std::int64_t keptStart = 64 << 20;
+constexpr int mostProvidedFiles = 8; // for one request: they may all be too small
 
 } // namespace
 
@@ -108,13 +109,14 @@ void TemporaryPagingAndJobManager::placeAll(std::span<const PageId> pages, std::
         return !missing.empty();
     };
     if (!findMissing() || place(missing, tileBytes)) return;
-    findMissing();
-    FileSpecifier file;
-    std::int64_t size = 0;
-    if (m_provider &&
-        m_provider->providePagingFile(std::uint64_t(missing.size()) * std::uint64_t(tileBytes), file, size) &&
-        addPagingFile(file, size) && place(missing, tileBytes))
-        return;
+    for (int asked = 0; m_provider && asked < mostProvidedFiles; ++asked) {
+        findMissing();
+        const std::uint64_t bytes = std::uint64_t(missing.size()) * std::uint64_t(tileBytes);
+        FileSpecifier file;
+        std::int64_t size = 0;
+        if (!m_provider->providePagingFile(bytes, file, size) || !addPagingFile(file, size)) break;
+        if (place(missing, tileBytes)) return;
+    }
     throw new SystemException("No room for tiles in the paging files", SystemFailure::PagingFilesFull);
 }
 

@@ -107,6 +107,26 @@ TEST(PagingManager, ThrowsWhenNoFileHasRoom) {
     EXPECT_EQ(provider.calls, 2);
 }
 
+TEST(PagingManager, AsksForMoreFilesWhileTheyAreTooSmall) {
+    struct Provider : PagingFileProviderInterface {
+        bool providePagingFile(std::uint64_t, FileSpecifier& file, std::int64_t& size) override {
+            file = pagingFile(u"small");
+            size = 4;
+            return true;
+        }
+    } provider;
+    WindowsRunTime runTime;
+    TemporaryPagingAndJobManager manager(runTime);
+    manager.setPagingFileProvider(&provider);
+    const PageVolume volume = manager.createVolume(4);
+    const PageId pages[] = {manager.pageId(volume, 0, 0), manager.pageId(volume, 0, 1),
+                            manager.pageId(volume, 0, 2)};
+    manager.writePages(volume, pages, 3, "aaaabbbbcccc");
+    char pixels[] = "------------";
+    manager.readPages(volume, 3, pages, pixels);
+    EXPECT_STREQ(pixels, "aaaabbbbcccc");
+}
+
 TEST(JobManager, GrantsAsMuchOfABandAsThereIsRoomFor) {
     const struct { int free, granted; } cases[] = {{10, 10}, {4, 4}, {3, 3}, {2, 2}, {1, 1}, {0, 1}};
     for (const auto& [free, granted] : cases) {
