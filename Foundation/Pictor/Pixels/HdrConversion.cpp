@@ -44,8 +44,10 @@ struct DisplayValues {
             halvesToFloats(reinterpret_cast<const std::byte*>(&half), reinterpret_cast<std::byte*>(&value),
                            1);
             const auto scaled = static_cast<float>(value * 255.0);
-            opacity[bits] = scaled >= 0 && scaled <= 255 ? static_cast<std::uint8_t>(scaled) * 16 : 0;
-            if ((bits & 0x7C00) == 0x7C00) continue;
+            const bool isFinite = (bits & 0x7C00) != 0x7C00;
+            opacity[bits] =
+                isFinite && scaled >= 0 ? static_cast<std::uint8_t>(std::min(scaled, 255.0F)) * 16 : 0;
+            if (!isFinite) continue;
             value = std::max(0.0F, value - defog) * gain;
             if (value > kneeLow)
                 value = kneeLow + static_cast<float>(std::log((value - kneeLow) * double(knee) + 1) / knee);
