@@ -28,6 +28,9 @@ RowProviderPtr convertGray16iTo(RowProviderPtr input, const DataModel&, const Da
     const DataModel& model = *input->dataModel();
     const std::uint32_t bits = model.bitsUsed();
     const PixelTypes accepted{PixelType::Gray16i};
+    const bool isSigned = Pictor::isSigned(model.sampleFormat());
+    const int signBit = isSigned ? 0x8000 : 0;
+    const auto valueOf = [signBit](int gray) { return (gray ^ signBit) - signBit; };
     switch (to.kind()) {
     case ModelKind::Rgb16i:
         return convertRows(std::move(input), RgbModel16i(48), accepted,
@@ -36,22 +39,23 @@ RowProviderPtr convertGray16iTo(RowProviderPtr input, const DataModel&, const Da
                            }));
     case ModelKind::Gray16f:
         return convertRows(std::move(input), RgbGrayModel16f(), accepted,
-                           [](const std::byte* source, std::byte* target, int width) {
+                           [valueOf](const std::byte* source, std::byte* target, int width) {
                                std::byte floats[sizeof(float) * pieceLength];
                                inPieces(width, [&](int start, int count) {
-                                   convertPixels<std::uint16_t, float>(source + 2 * start, floats, count,
-                                                                       [](int gray) { return float(gray); });
+                                   convertPixels<std::uint16_t, float>(
+                                       source + 2 * start, floats, count,
+                                       [valueOf](int gray) { return float(valueOf(gray)); });
                                    floatsToHalves(floats, target + 2 * start, count);
                                });
                            });
     case ModelKind::Gray32f:
-        return convertRows(std::move(input), RgbGrayModel32f(), accepted,
-                           eachPixel<std::uint16_t, float>([](int gray) { return float(gray); }));
+        return convertRows(
+            std::move(input), RgbGrayModel32f(), accepted,
+            eachPixel<std::uint16_t, float>([valueOf](int gray) { return float(valueOf(gray)); }));
     case ModelKind::Gray32i: {
-        const bool isSigned = Pictor::isSigned(model.sampleFormat());
         const RgbGrayModel32i output(isSigned ? SampleFormat::Signed : SampleFormat::Unsigned, bits);
         return convertRows(std::move(input), output, accepted,
-                           eachPixel<std::uint16_t, std::uint32_t>([](std::uint32_t gray) { return gray; }));
+                           eachPixel<std::uint16_t, std::uint32_t>(valueOf));
     }
     default:
         return toBytes<std::uint16_t>(

@@ -69,7 +69,8 @@ std::vector<Conversion> ConversionsTest::conversions() {
     static const RgbModel5b rgb555(1, Order::RedFirst, PackedLayout::Rgb555),
         bgr555(1, Order::BlueFirst, PackedLayout::Rgb555), rgb565(0, Order::RedFirst, PackedLayout::Rgb565);
     static const RgbModel10 rgb10(1, Order::RedFirst), bgr10(1, Order::BlueFirst);
-    static const RgbGrayModel16i gray16i(SampleFormat::Unsigned, 16), gray12i(SampleFormat::Unsigned, 12);
+    static const RgbGrayModel16i gray16i(SampleFormat::Unsigned, 16), gray12i(SampleFormat::Unsigned, 12),
+        signed16i(SampleFormat::Signed, 16);
     static const RgbGrayModel32i gray32i(SampleFormat::Unsigned, 32), gray24i(SampleFormat::Unsigned, 24);
     static const RgbGrayModel16f gray16f;
     static const RgbGrayModel32f gray32f;
@@ -146,6 +147,9 @@ std::vector<Conversion> ConversionsTest::conversions() {
         {gray16i, 2, words({300, 65535}), gray16f, halves({300, infinity})},
         {gray16i, 1, words({300}), gray32f, floats({300})},
         {gray16i, 1, words({300}), gray32i, longs({300})},
+        {signed16i, 2, words({0xFFFB, 5}), gray32i, longs({0xFFFFFFFB, 5})},
+        {signed16i, 2, words({0xFFFB, 5}), gray16f, halves({-5, 5})},
+        {signed16i, 2, words({0xFFFB, 5}), gray32f, floats({-5, 5})},
         {gray32i, 2, longs({0xFFFFFFFF, 0x80000000}), gray, {255, 127}},
         {gray24i, 1, longs({0x00FFFFFF}), gray, {254}},
         {rgba, 1, {255, 0, 0, 9}, gray32i, longs({76})},
