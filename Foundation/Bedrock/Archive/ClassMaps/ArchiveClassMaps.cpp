@@ -64,6 +64,8 @@ void ArchiveClassMaps::generateAllClasses() {
     MyArchive in(&file, MyArchive::load);
     AArchive reader(shared_from_this(), &in, AArchiveHeader::GetSysHdrInfo());
     loadAllClasses(reader, /*reportAdded=*/false);
+    const auto isGap = [](const PersistentClass* record) { return record && !record->runtimeClass; };
+    std::ranges::replace_if(m_classLoadArray, isGap, nullptr); // whose objects cannot be read
     m_isGenerated = true;
 }
 

@@ -58,7 +58,8 @@ public:
     // the stream lacks count as a change of format.
     void loadAllClasses(AArchive& archive, bool reportAdded);
     // Starts afresh with every running class both stored and loaded, so that objects can pass through memory
-    // without definitions. The maps must be held by a shared pointer.
+    // without definitions. All such maps of the process give a class the same tag, whatever modules come and
+    // go. The maps must be held by a shared pointer.
     void generateAllClasses();
 
     // The lookups return null if there is no record.
@@ -131,6 +132,7 @@ private:
     void checkStorable(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
     void checkStoredName(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
     PersistentClass& newStoredClass(const ARuntimeClass& cls);
+    void storeGap(AArchiveImpl& archive); // takes a tag for a class that is gone
     void writeADDTable(const ADDTable* table, AArchiveImpl& archive, PersistentClass& record,
                        const ClassList& referred);
     void writeReferredClass(const ARuntimeClass& cls, AArchiveImpl& archive);

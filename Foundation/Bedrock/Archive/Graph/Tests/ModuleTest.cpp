@@ -36,6 +36,22 @@ const ARuntimeClass* findClass(const AString& qualifiedName) {
     return nullptr;
 }
 
+std::string storedForThisProcess(const AObject& object) {
+    TestFile file;
+    MyArchive stream(&file, MyArchive::store | MyArchive::bNoFlushOnDelete);
+    StdSerializer(stream, nullptr, nullptr).storePrimitive(&object);
+    stream.Close();
+    return file.bytes;
+}
+
+Owner<Roof> loadedInThisProcess(const std::string& bytes) {
+    TestFile file(bytes);
+    MyArchive stream(&file, MyArchive::load);
+    GenericOwner roof =
+        StdSerializer(stream, nullptr, nullptr).load(Roof::s_GetARunTimeClass(), /*exact=*/true);
+    return Owner<Roof>(static_cast<Roof*>(roof.relinquish()));
+}
+
 using Module = ArchiveTest;
 
 TEST_F(Module, ItsObjectsAreDroppedWhileItIsGoneAndLoadWhenItIsBack) {
@@ -57,6 +73,23 @@ TEST_F(Module, ItsObjectsAreDroppedWhileItIsGoneAndLoadWhenItIsBack) {
 
     module = loadModule();
     EXPECT_EQ(stored(*TestReader(bytes).load<Roof>()), bytes);
+    dlclose(module);
+}
+
+TEST_F(Module, WhatTheProcessHasStoredIsReadAsTheSameClassesWhenOthersCome) {
+    void* module = loadModule();
+    std::string bytes;
+    {
+        Roof roof;
+        roof.m_frame = static_cast<AObject*>(findClass("Truss")->createObject());
+        bytes = storedForThisProcess(roof);
+    }
+    dlclose(module);
+    loadModule(NAMESAKE_MODULE);
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] { loadedInThisProcess(bytes); }), Archive::BadClass);
+
+    module = loadModule();
+    EXPECT_EQ(loadedInThisProcess(bytes)->m_frame->getRuntimeClass_(), findClass("Truss"));
     dlclose(module);
 }
 
@@ -102,15 +135,7 @@ TEST_F(Module, AClassIsRefusedIfItsNameInFilesLeadsToAnother) {
         roof.m_frame = static_cast<AObject*>(cls->createObject());
         roof.m_id = ElementId(5);
 
-        TestFile file;
-        MyArchive out(&file, MyArchive::store | MyArchive::bNoFlushOnDelete);
-        StdSerializer(out, nullptr, nullptr).storePrimitive(&roof);
-        out.Close();
-        file.SeekToBegin();
-        MyArchive in(&file, MyArchive::load);
-        const GenericOwner copy =
-            StdSerializer(in, nullptr, nullptr).load(Roof::s_GetARunTimeClass(), /*exact=*/true);
-        EXPECT_EQ(static_cast<Roof*>(copy.get())->m_frame->getRuntimeClass_(), cls) << "within the process";
+        EXPECT_EQ(loadedInThisProcess(storedForThisProcess(roof))->m_frame->getRuntimeClass_(), cls);
 
         if (test.refusal) {
             EXPECT_EQ(thrownCause<Archive::Exception>([&] { stored(roof); }), Archive::InvalidDD);
