@@ -238,10 +238,11 @@ GraphLoader::QueuedObject GraphLoader::attachObject(const Owning& owning, const 
     return {object, {&stored, token, position}};
 }
 
-// An outside component's data is read even if the object is not wanted, and may yield none.
+// An outside component's data is read even if the object is not wanted, and may yield none. The component's
+// manager also reads it if the class has left the component since.
 void* GraphLoader::allocateObject(const LoadedClass& stored, bool isWanted) {
     const ARuntimeClass* const cls = isWanted ? stored.runtimeClass : nullptr;
-    if (cls && cls->hasFlag(ClassFlag::KindOfA3PartyObject) != stored.isOutsideKind)
+    if (cls && cls->hasFlag(ClassFlag::KindOfA3PartyObject) && !stored.isOutsideKind)
         m_archive.fail(Archive::InvalidDD, "class " + cls->getName() + " has changed its kind");
     if (stored.isOutsideKind) return Load3PObject(cls);
     if (!cls) return nullptr;

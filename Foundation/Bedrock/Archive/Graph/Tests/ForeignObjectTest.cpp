@@ -23,6 +23,11 @@ struct Photo : Picture {
 };
 BEDROCK_DEFINE_PERSISTENT(Photo) { DD_ENTRY(m_caption); }
 
+struct Poster : Picture {
+    BEDROCK_PERSISTENT(Poster, AObject) // no longer the component's
+};
+BEDROCK_DEFINE_PERSISTENT(Poster) {}
+
 struct Album : AObject {
     BEDROCK_PERSISTENT(Album, AObject)
     Arr<Owner<Photo>> m_photos;
@@ -90,6 +95,15 @@ TEST_F(ForeignObject, OfAnOutsideComponentIsFramedBehindItsClass) {
     EXPECT_EQ(TestReader(albumClass(u32(0)) + u32(1) + u32(untagged) + photoClass(u32(0)) + u32(0xFFFFFFF0))
                   .loadFailure(),
               Archive::CorruptData);
+}
+
+TEST_F(ForeignObject, IsReadByTheComponentThatItsClassHasLeft) {
+    A3Party::ArchiveMgr::setFinder(
+        [](const ARuntimeClass*) -> A3Party::ArchiveMgr* { return &g_pictureManager; });
+    const std::string component = define({.name = "A3PartyObject", .tag = 13});
+    const std::string poster = define({.name = "Poster", .base = component}) + u32(4) + u32(7);
+    EXPECT_EQ(TestReader(poster).load<Poster>()->m_pixel, 7);
+    EXPECT_EQ(TestReader(define({.name = "Picture"})).loadFailure(), Archive::InvalidDD);
 }
 
 struct Blob : AObject, Counted {
