@@ -1,6 +1,7 @@
 #include "Bedrock/ExtensibleStorage/ESSchemaManager.h"
 
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"
+#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/ExtensibleStorage/ESBlob.h"
@@ -64,7 +65,21 @@ Owner<ESSchema> ESSchemaManager::takeFromRegistry(const GUIDvalue& guid) {
 }
 
 ESSchema* ESSchemaManager::lookup(const GUIDvalue& guid) const {
-    if (ESSchema* const registered = findRegistered(guid)) return registered;
+    ESSchema* const registered = findRegistered(guid);
+    return registered ? registered : askSources(guid);
+}
+
+ESSchema* ESSchemaManager::askSources(const GUIDvalue& guid) const {
+    // A source that makes the schema looks it up itself, to register it.
+    struct Question {
+        const GUIDvalue& guid;
+        const Question* outer;
+    };
+    static constinit thread_local const Question* t_innermost = nullptr;
+    for (const Question* asked = t_innermost; asked; asked = asked->outer)
+        if (asked->guid == guid) return nullptr;
+    const Question question{guid, t_innermost};
+    const TemporaryValueSetter<const Question*> asking(t_innermost, &question);
 
     std::unique_lock lock(m_mutex);
     const std::vector<WeakPointer<LookupSource>> sources = m_sources;

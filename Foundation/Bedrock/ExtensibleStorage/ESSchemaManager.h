@@ -62,6 +62,7 @@ private:
     static const Definitions* definitionsFor(const Conflict& conflict, ADocument* document);
     static void collect(const Conflict& conflict, ADocument* document, Arr<ESSchema*>& schemas);
     ESSchema* findRegistered(const GUIDvalue& guid) const;
+    ESSchema* askSources(const GUIDvalue& guid) const;
     ESSchema* restore(const ESSchema& schema);
     // These need the lock.
     void giveOwnId(ESSchema& schema);

@@ -62,6 +62,13 @@ TEST(ESSchemaManager, AsksLiveSourcesInOrderForWhatIsNotRegistered) {
     EXPECT_EQ(asked, "a");
 }
 
+TEST(ESSchemaManager, ASourceMayMakeASchemaWithTheBuilder) {
+    const auto source =
+        installSource([](GUIDvalue wanted) { return wanted == guid ? buildSchema(1, noFields) : nullptr; });
+    ESSchema* const made = ESSchema::lookup(guid);
+    EXPECT_EQ(ESSchema::listSchemas(), Schemas{made});
+}
+
 TEST(ESSchemaManager, ResolvesAConflictPerDocumentUntilTheLastIsReleased) {
     ESSchema* const registered = leafSchema(1);
     EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), nullptr);
