@@ -151,7 +151,7 @@ private:
     GUIDvalue m_guid;
     ESAccessLevel::Enum m_readAccessLevel = ESAccessLevel::Public;
     ESAccessLevel::Enum m_writeAccessLevel = ESAccessLevel::Public;
-    GUIDvalue m_ownId; // of this definition, within the process; null until it is handed over
+    GUIDvalue m_ownId; // see ESSchemaManager::ownIdOf; null until it is handed over
 };
 
 // Lets the host supply schemas on demand. It is asked for as long as it lives, on any thread that looks a

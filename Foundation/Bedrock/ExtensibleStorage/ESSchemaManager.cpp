@@ -7,7 +7,7 @@
 #include "Bedrock/ExtensibleStorage/ESBlob.h"
 
 #include <algorithm>
-#include <set>
+#include <bit>
 #include <tbb/concurrent_unordered_map.h>
 
 namespace {
@@ -43,9 +43,28 @@ ESSchema* ESSchemaManager::findRegistered(const GUIDvalue& guid) const {
     return found == m_registry->schemas.end() ? nullptr : found->second.load();
 }
 
+// The 128-bit FNV-1a hash of what `hasSameFields` compares. Another release of the add-in may have changed
+// the rest of the definition, and must find the data all the same.
+GUIDvalue ESSchemaManager::deriveOwnId(const ESSchema& schema) {
+    AString definition = schema.m_guid.asAString();
+    for (const ESField& field : schema.m_fields) {
+        const ARuntimeClass* const type = field.getFieldType();
+        definition += AString().format("\n%s\n%s\n%s\n%d %d %d", field.getFieldName(),
+                                       type ? type->getClassPersistentName() : field.getFieldTypeName(),
+                                       field.getSubSchemaGUID().asAString(), field.getEntryIndex(),
+                                       field.getContainerType(), field.getUnitType());
+    }
+
+    __extension__ using UInt128 = unsigned __int128;
+    constexpr UInt128 prime = UInt128(1) << 88 | 0x13b;
+    UInt128 hash = UInt128(0x6c62272e07bb0142) << 64 | 0x62b821756295c58d;
+    for (int i = 0; i < definition.getLength(); ++i) hash = (hash ^ definition.astr()[i]) * prime;
+    return std::bit_cast<GUID>(hash);
+}
+
 void ESSchemaManager::giveOwnId(ESSchema& schema) {
     if (!schema.m_ownId.isNull()) return;
-    schema.m_ownId = GUIDvalue(GUIDconstructNew);
+    schema.m_ownId = deriveOwnId(schema);
     m_registry->schemas[schema.m_ownId] = &schema;
 }
 
@@ -84,18 +103,46 @@ ESSchema* ESSchemaManager::askSources(const GUIDvalue& guid) const {
     std::unique_lock lock(m_mutex);
     const std::vector<WeakPointer<LookupSource>> sources = m_sources;
     lock.unlock();
-    for (const WeakPointer<LookupSource>& source : sources)
-        if (ESSchema* const supplied = source ? source->lookup(guid) : nullptr) return supplied;
+    for (const WeakPointer<LookupSource>& source : sources) {
+        ESSchema* const supplied = source ? source->lookup(guid) : nullptr;
+        if (!supplied) continue;
+        lock.lock();
+        m_supplied.insert(guid);
+        return supplied;
+    }
     return nullptr;
 }
 
-// The conflict comes first: a source knows nothing of the document, and might supply a foreign layout.
-ESSchema* ESSchemaManager::lookupForLoad(const GUIDvalue& guid, ADocument* document) const {
-    return isInConflict(guid) ? ESSchema::lookupConflictingSchema(guid, document) : lookup(guid);
+ESSchema* ESSchemaManager::lookupForLoad(const GUIDvalue& id, ADocument* document) {
+    return findForLoad(id, document);
 }
 
-ESSchema* ESSchemaManager::lookupForLoad(const GUIDvalue& guid, const DataAccessTokenBase& token) const {
-    return isInConflict(guid) ? ESSchema::lookupConflictingSchema(guid, token) : lookup(guid);
+ESSchema* ESSchemaManager::lookupForLoad(const GUIDvalue& id, const DataAccessTokenBase& token) {
+    return findForLoad(id, token);
+}
+
+template <class Context> ESSchema* ESSchemaManager::findForLoad(const GUIDvalue& id, const Context& context) {
+    // The conflict comes first: a source knows nothing of the document, and might supply a foreign layout.
+    if (isInConflict(id)) return ESSchema::lookupConflictingSchema(id, context);
+    ESSchema* stored = lookup(id);
+    if (!stored) stored = findSupplied(id);
+    if (!stored || stored->m_guid == id) return stored;
+
+    // `id` is an own id. Add-ins know the schema that their GUID leads to, so that one applies if it can.
+    const GUIDvalue& guid = stored->m_guid;
+    ESSchema* current = findForLoad(guid, context);
+    if (!current && !isInConflict(guid)) current = restore(*stored);
+    return current && current->hasSameFields(*stored) ? current : stored;
+}
+
+// For data of another process, in which the schema was registered.
+ESSchema* ESSchemaManager::findSupplied(const GUIDvalue& ownId) const {
+    std::unique_lock lock(m_mutex);
+    const std::set<GUIDvalue> guids = m_supplied;
+    lock.unlock();
+    for (const GUIDvalue& guid : guids)
+        if (ESSchema* const schema = lookup(guid); schema && deriveOwnId(*schema) == ownId) return schema;
+    return nullptr;
 }
 
 bool ESSchemaManager::isSuperseded(const ESSchema& schema) const {

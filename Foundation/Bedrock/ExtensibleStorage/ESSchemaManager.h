@@ -11,6 +11,7 @@
 
 #include <map>
 #include <mutex>
+#include <set>
 #include <vector>
 
 class ESSchemaManager : public Published<ESSchemaManager> {
@@ -22,12 +23,14 @@ public:
 
     // The registry, then the sources.
     ESSchema* lookup(const GUIDvalue& guid) const;
-    // The schema with which the entities of the document, or of the token's document, are loaded.
-    ESSchema* lookupForLoad(const GUIDvalue& guid, ADocument* document) const;
-    ESSchema* lookupForLoad(const GUIDvalue& guid, const DataAccessTokenBase& token) const;
+    // The schema with which the entities of the document, or of the token's document, are loaded. With an own
+    // id, an erased schema is registered again if nothing has taken its place.
+    ESSchema* lookupForLoad(const GUIDvalue& id, ADocument* document);
+    ESSchema* lookupForLoad(const GUIDvalue& id, const DataAccessTokenBase& token);
     // See SchemaClasses.h. If a load would find no definition, this one applies from now on.
     std::unique_ptr<Archive::SchemaConversion> convertForLoad(const ESSchema& schema, ADocument* document);
-    // Another id under which `lookup` finds this definition, whatever becomes of its GUID.
+    // Another id under which `lookup` finds a definition with the same fields, whatever becomes of the GUID.
+    // Such definitions have the same one, in other processes too.
     GUIDvalue ownIdOf(const ESSchema& schema) const;
     // Whether the GUID is registered with other fields, as when the schema was erased and defined anew.
     bool isSuperseded(const ESSchema& schema) const;
@@ -61,8 +64,11 @@ private:
 
     static const Definitions* definitionsFor(const Conflict& conflict, ADocument* document);
     static void collect(const Conflict& conflict, ADocument* document, Arr<ESSchema*>& schemas);
+    static GUIDvalue deriveOwnId(const ESSchema& schema);
     ESSchema* findRegistered(const GUIDvalue& guid) const;
     ESSchema* askSources(const GUIDvalue& guid) const;
+    ESSchema* findSupplied(const GUIDvalue& ownId) const;
+    template <class Context> ESSchema* findForLoad(const GUIDvalue& id, const Context& context);
     ESSchema* restore(const ESSchema& schema);
     // These need the lock.
     void giveOwnId(ESSchema& schema);
@@ -77,6 +83,7 @@ private:
     std::map<GUIDvalue, Conflict> m_conflicts;
     std::vector<Owner<ESSchema>> m_retired; // erased or released; blocks may still point to them
     std::vector<WeakPointer<LookupSource>> m_sources;
+    mutable std::set<GUIDvalue> m_supplied; // that a source has once had a schema for
 };
 
 inline ESSchemaManager& getSchemaManager() { return ESSchemaManager::singleton(); }

@@ -32,7 +32,8 @@ struct SchemaClasses {
 
     const ARuntimeClass* (*blobClass)() = nullptr; // that of ESBlob
     GUIDvalue (*guidOf)(const ESSchema& schema) = nullptr;
-    // Names this definition, and no other of its GUID, to loads by this process.
+    // Names the definition by its GUID and its fields, so that a load finds no other one. Other processes
+    // know it under the same id.
     GUIDvalue (*ownIdOf)(const ESSchema& schema) = nullptr;
     // Returns the class of the schema with this GUID, or of a conflicting one of the token's document, or
     // null. Takes an own id as well.

@@ -1,6 +1,7 @@
 #include "Bedrock/Exchange/Objects/JSONWriter.h"
 
 #include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
+#include "Bedrock/Archive/Dictionary/DataAccessToken.h"
 #include "Bedrock/Archive/Dictionary/DictionaryLookup.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
@@ -77,6 +78,13 @@ const ARuntimeClass* classInAlternateName(const ARuntimeClass* cls, const Reflec
         }
     }
     return namesakes > 2 ? declaring : cls;
+}
+
+// A text names a schema by its GUID, under which a reader has to find it. Looking for its own id registers an
+// erased one again, whose entities an undo has brought back.
+void keepLoadable(const ESSchema& schema) {
+    const Archive::SchemaClasses& schemas = Archive::SchemaClasses::s_hooks;
+    schemas.findClass(schemas.ownIdOf(schema), DataAccessTokenBase());
 }
 
 Value convertWhole(ToJSON writer, const void* address, const Reflection::Type& type) {
@@ -194,6 +202,7 @@ void ToJSON::writeObject(RapidValue& out, const void* object, const Reflection::
         return;
     }
     const Reflection::Type actual = type.getActualType(object);
+    if (const ESSchema* const schema = actual.getRuntimeClass()->getESSchema()) keepLoadable(*schema);
     out.SetObject();
     if (type.isPolymorphic())
         out.AddMember(typeMember, textValue(getClassPersistentName(actual.getRuntimeClass()), pool()),

@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/Graph/StdSerializer.h"
 #include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
 #include "Bedrock/Exchange/Objects/JSONReader.h"
+#include "Bedrock/ExtensibleStorage/ESSchemaManager.h"
 #include "Testing/ReportRecorder.h"
 
 namespace {
@@ -25,6 +26,23 @@ Owner<LookupSource> installSource(std::function<ESSchema*(GUIDvalue)> lookup,
 const DefineSchema oneCount = [](ESSchemaBuilder& builder) {
     builder.addSimpleField("Count", esClassOf<int>());
 };
+
+// As the compact store and an undo keep them.
+std::string storedWithinTheProcess(const EntityShelf& shelf) {
+    TestFile file;
+    MyArchive out(&file, MyArchive::store | MyArchive::bNoFlushOnDelete);
+    StdSerializer(out, nullptr, nullptr).storePrimitive(&shelf);
+    out.Close();
+    return file.bytes;
+}
+
+Owner<EntityShelf> loadedWithinTheProcess(const std::string& bytes) {
+    TestFile file(bytes);
+    MyArchive in(&file, MyArchive::load);
+    GenericOwner shelf =
+        StdSerializer(in, nullptr, nullptr).load(EntityShelf::s_GetARunTimeClass(), /*exact=*/true);
+    return Owner<EntityShelf>(static_cast<EntityShelf*>(shelf.relinquish()));
+}
 
 AString lossOf(const AString& fields) {
     return "Schema Sample has another definition in this document. It does not have these fields, which are "
@@ -187,18 +205,46 @@ TEST(ESSchemaManager, WithinTheProcessAnEntityKeepsItsDefinition) {
     shelf.m_entities = {ESEntity(buildSchema(1, oneCount)),
                         ESEntity(deposit(documentSchema(1, noFields), first))};
     shelf.m_entities[0].set("Count", 7);
-    TestFile file;
-    MyArchive out(&file, MyArchive::store | MyArchive::bNoFlushOnDelete);
-    StdSerializer(out, nullptr, nullptr).storePrimitive(&shelf);
-    out.Close();
+    const std::string bytes = storedWithinTheProcess(shelf);
 
     ESSchema::eraseSchemaAndAllEntities(shelf.m_entities[0].getSchema(), /*skipWriteCheck=*/false);
     ESSchema::releaseConflictingSchemas(first);
-    file.SeekToBegin();
-    MyArchive in(&file, MyArchive::load);
-    const GenericOwner loaded =
-        StdSerializer(in, nullptr, nullptr).load(EntityShelf::s_GetARunTimeClass(), /*exact=*/true);
-    EXPECT_TRUE(static_cast<EntityShelf*>(loaded.get())->m_entities == shelf.m_entities);
+    EXPECT_TRUE(loadedWithinTheProcess(bytes)->m_entities == shelf.m_entities);
+}
+
+TEST(ESSchemaManager, AnUndoneEntityHasTheSchemaThatItsAddInFinds) {
+    ESSchema::s_eraseSchema = [](ESSchema*, Arr<ESSchema*>&) {};
+    EntityShelf shelf;
+    shelf.m_entities = {ESEntity(buildSchema(1, oneCount))};
+    shelf.m_entities[0].set("Count", 7);
+    for (const bool isDefinedAnew : {false, true}) {
+        const std::string bytes = storedWithinTheProcess(shelf);
+        ESSchema::eraseSchemaAndAllEntities(ESSchema::lookup(guid), /*skipWriteCheck=*/false);
+        if (isDefinedAnew) buildSchema(1, oneCount);
+        const Owner<EntityShelf> undone = loadedWithinTheProcess(bytes);
+        ESSchema* const schema = ESSchema::lookup(guid);
+        ASSERT_NE(schema, nullptr);
+        EXPECT_EQ(undone->m_entities[0].get<int>(schema->getField("Count")), 7);
+    }
+
+    ESSchema::eraseSchemaAndAllEntities(ESSchema::lookup(guid), /*skipWriteCheck=*/false);
+    JSON::Value json = JSON::toJSON(&shelf);
+    EXPECT_EQ(static_cast<EntityShelf&>(*JSON::fromJSON(json)).m_entities[0].get<int>("Count"), 7);
+}
+
+TEST(ESSchemaManager, AnotherProcessKnowsADefinitionByTheSameId) {
+    ESSchema::s_eraseSchema = [](ESSchema*, Arr<ESSchema*>&) {};
+    const auto idOf = [](const DefineSchema& define) {
+        ESSchema* const schema = buildSchema(1, define);
+        const GUIDvalue id = getSchemaManager().ownIdOf(*schema);
+        ESSchema::eraseSchemaAndAllEntities(schema, /*skipWriteCheck=*/false);
+        return id;
+    };
+    const DefineSchema withNewTexts = [](ESSchemaBuilder& builder) {
+        oneCount(builder.setDocumentation("New"));
+    };
+    EXPECT_EQ(idOf(oneCount), idOf(withNewTexts));
+    EXPECT_NE(idOf(oneCount), idOf(noFields));
 }
 
 TEST(ESSchemaManager, ASchemaThatIsErasedInAConflictCanBeDefinedAnewForAllDocuments) {
