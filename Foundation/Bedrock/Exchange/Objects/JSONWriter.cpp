@@ -4,9 +4,11 @@
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"
 #include "Bedrock/Archive/Dictionary/DictionaryLookup.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
+#include "Bedrock/Archive/Graph/A3PartyObject.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Core/Text/StringUtil.h"
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Exchange/Json/JSONDocument.h"
 #include "Bedrock/Exchange/Json/RapidJson.h"
 #include "Bedrock/Exchange/Objects/JSONForm.h"
@@ -202,6 +204,12 @@ void ToJSON::writeObject(RapidValue& out, const void* object, const Reflection::
         return;
     }
     const Reflection::Type actual = type.getActualType(object);
+    if (actual.getRuntimeClass()->isDerivedFrom(A3PartyObject::s_GetARunTimeClass())) {
+        out.SetNull();
+        return dbgWarn(AString().format(
+            "JSON cannot hold the data of outside components: an object of class %s is written as null.",
+            actual.getRuntimeClass()->getName()));
+    }
     if (const ESSchema* const schema = actual.getRuntimeClass()->getESSchema()) keepLoadable(*schema);
     out.SetObject();
     if (type.isPolymorphic())

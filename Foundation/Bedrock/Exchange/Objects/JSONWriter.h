@@ -5,8 +5,9 @@
 // An object has a member for each field, and before them "type" if its declared class is an AObject; a field
 // of that name is then the second one. A collection is an array. An object is written in place at the first
 // pointer that owns or shares it; other pointers refer to its number. Pointers to elements, to the document
-// and to objects that are not written in place become null. NaN becomes 0. An infinite number is written as
-// null, and so comes back as the constructor's value.
+// and to objects that are not written in place become null, and so do, with a warning, objects of outside
+// components (A3PartyObject.h). NaN becomes 0. An infinite number is written as null, and so comes back as
+// the constructor's value.
 //
 // Writing throws InternalException for a field that is a single TCHAR, and InvalidOperationException for
 // nesting beyond `Document::s_maxDepth`.

@@ -2,6 +2,7 @@
 #include "Bedrock/Exchange/Objects/JSONTools.h"
 
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
+#include "Bedrock/Archive/Graph/A3PartyObject.h"
 #include "Bedrock/Archive/Walks/ObjectSameness.h"
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
@@ -120,6 +121,16 @@ BEDROCK_DEFINE_PERSISTENT(Selection) {
 }
 BEDROCK_DEFINE_PERSISTENT(Element) { DD_ENTRY(m_self); }
 
+struct Picture : A3PartyObject {
+    BEDROCK_PERSISTENT(Picture, A3PartyObject)
+};
+struct Album : AObject {
+    BEDROCK_PERSISTENT(Album, AObject)
+    Owner<Picture> m_picture;
+};
+BEDROCK_DEFINE_PERSISTENT(Picture) {}
+BEDROCK_DEFINE_PERSISTENT(Album) { DD_ENTRY(m_picture); }
+
 namespace {
 
 // Texts here have single quotes and no white space.
@@ -194,6 +205,14 @@ TEST(JSONObjects, AFieldMayBeCalledType) {
     JSON::Document json = parsed(textOf(JSON::toJSON(&window)));
     const Owner<AObject> copy = JSON::fromJSON(json);
     EXPECT_TRUE(areObjectsSame(&window, copy.get(), Window::s_GetARunTimeClass(), ExactComparison));
+}
+
+TEST(JSONObjects, WarnOfTheDataOfAnOutsideComponent) {
+    const ReportRecorder reports;
+    Album album;
+    album.m_picture = makeOwner<Picture>();
+    EXPECT_EQ(textOf(JSON::toJSON(&album)), "{'type':'Album','m_picture':null}");
+    EXPECT_EQ(reports.warnings.size(), 1u);
 }
 
 TEST(JSONObjects, RingsEndAndEndlessChainsAreRefused) {
