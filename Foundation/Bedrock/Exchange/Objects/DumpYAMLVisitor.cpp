@@ -5,9 +5,38 @@
 #include "Bedrock/Core/Values/ElementId.h"
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 
+#include <unordered_map>
+
 namespace {
 
 template <class T> const T& valueAt(void* const* address) { return *static_cast<const T*>(*address); }
+
+// Indents what it is given, and prints it line by line: in the journal each print is a line of its own.
+class LinePrinter {
+public:
+    explicit LinePrinter(ADumpContext& dc) : m_dc(dc) {}
+
+    template <class... A> void printf(Fmt<std::type_identity_t<A>...> format, const A&... values) {
+        *this << AString().format(format, values...);
+    }
+    LinePrinter& operator<<(const AString& text) {
+        for (int at = 0; at < text.getLength();) {
+            const int lineEnd = text.find(u'\n', at) + 1;
+            const int next = lineEnd ? lineEnd : text.getLength();
+            if (m_line.isEmpty()) m_line = AString(u' ', m_indent);
+            m_line += text.mid(at, next - at);
+            if (lineEnd) m_dc.print(std::exchange(m_line, {}));
+            at = next;
+        }
+        return *this;
+    }
+    void changeIndent(int delta) { m_indent += delta; }
+
+private:
+    ADumpContext& m_dc;
+    AString m_line;
+    int m_indent = 0;
+};
 
 class DumpYAMLVisitor final : public StructureVisitor {
 public:
@@ -22,7 +51,7 @@ public:
         if (cls->getESSchema())
             m_dc.printf("ESSchema_%s:\n", Archive::SchemaClasses::s_hooks.nameOf(*cls->getESSchema()));
         else
-            m_dc.printf("%s_%d:\n", cls->getName(), int(address->tag));
+            m_dc.printf("%s_%d:\n", cls->getName(), numberOf(address->object));
         m_dc.changeIndent(4);
         return true;
     }
@@ -66,7 +95,7 @@ public:
         m_dc.changeIndent(2);
         if (m_counts.back() > 1) return true;
         if (entry->GetRefClass() == ElementId::s_GetARunTimeClass()) {
-            m_dc << valueAt<ElementId>(object).asInteger();
+            m_dc.printf("%d", valueAt<ElementId>(object).asInteger());
             return false;
         }
         m_dc << "\n";
@@ -82,7 +111,7 @@ public:
             m_dc << "\n";
         else
             m_dc.printf("%s_%d", reconcileObjectClass(*pointer->field, entry->GetRefClass())->getName(),
-                        int(pointer->tag));
+                        numberOf(*pointer->field));
         return true;
     }
 
@@ -125,7 +154,13 @@ private:
         m_blockIndents.pop_back();
     }
 
-    ADumpContext& m_dc;
+    // The walk would number an object anew when it comes to it after a pointer that it has not followed.
+    int numberOf(const void* object) {
+        return m_numbers.try_emplace(object, int(m_numbers.size()) + 1).first->second;
+    }
+
+    LinePrinter m_dc;
+    std::unordered_map<const void*, int> m_numbers;
     bool m_owesLineBreak = false;
     bool m_isAtElement = false; // no object has been opened since the current element began
     std::vector<int> m_blockIndents;
@@ -136,7 +171,6 @@ private:
 
 void dumpObjectYAML(const void* object, const ARuntimeClass* cls, ADumpContext& dc,
                     const StructureVisitingOptions& options) {
-    const auto restoresIndent = dc.addIndent(0);
     DumpYAMLVisitor visitor(dc);
     visitModelInMemory(object, cls, &visitor,
                        StructureVisitingOptions(options)

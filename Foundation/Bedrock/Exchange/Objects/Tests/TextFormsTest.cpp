@@ -89,6 +89,16 @@ TEST(DumpObjectYAML, IndentsWhatBeginsAnElementBeyondItsDash) {
         "        _: 2\n");
 }
 
+TEST(DumpObjectYAML, NumbersAnObjectAsTheReferencesToItDo) {
+    Storey storey;
+    for (int i = 0; i < 2; ++i) storey.m_parts.appendOne(makeOwner<My_Wall>());
+    static_cast<My_Wall&>(*storey.m_parts[0]).m_level = storey.m_parts[1].get();
+    const std::string text =
+        dumpedText([&](ADumpContext& dc) { dumpObjectYAML(&storey, Storey::s_GetARunTimeClass(), dc); });
+    EXPECT_NE(text.find("m_level: My_Wall_3\n"), text.npos) << text;
+    EXPECT_NE(text.find(" My_Wall_3:\n"), text.npos) << text;
+}
+
 TEST(PropertySetTemplates, DeclareAClassInEachMode) {
     const ARuntimeClass* const wall = My_Wall::s_GetARunTimeClass();
     EXPECT_EQ(generatePropertySetsTemplate(wall), R"({
