@@ -1,7 +1,6 @@
 #include "Bedrock/Mux/Objects/ManageMultiplexing.h"
 
 #include "Bedrock/Diagnostics/Crashes/CrashBroadcasts.h"
-#include "Bedrock/Diagnostics/Crashes/SystemHooks.h"
 #include "Bedrock/Managers/Life/Broadcasts.h"
 #include "Bedrock/Mux/Objects/Channel.h"
 #include "Bedrock/Mux/Objects/ChannelAccess.h"
@@ -74,9 +73,9 @@ unsigned ManageMultiplexing::processRestrictedCleanup(BroadcastType& broadcast) 
     auto& cleanup = static_cast<RestrictedCleanup&>(broadcast);
     const bool wasConsumed = cleanup.consumed;
     state->exceptions->consumeStructuredException(cleanup);
-    // A thread whose crash is consumed never runs again, so whoever waits for its pipeline stage or bundled
-    // task would wait for ever. Such a crash takes the ordinary path.
-    if (SystemHooks::InTryBlockSwapper::inTryBlock()) cleanup.consumed = wasConsumed;
+    // A thread whose crash is consumed never runs again, so whoever waits for it would wait for ever. The
+    // crash takes the ordinary path.
+    cleanup.consumed = wasConsumed;
     return broadcast.accepted(singletonIfExists(), 1);
 }
 

@@ -60,17 +60,12 @@ TEST(ManageMultiplexing, KeepsFailuresUntilTheNextMultiThreadedScopeBegins) {
     EXPECT_EQ(failures.numFatalExceptions(), 0);
 }
 
-TEST(ManageMultiplexing, ConsumesACrashUnlessSomebodyWaitsForTheWork) {
-    const auto isConsumed = [] {
-        RestrictedCleanup cleanup(SystemHooks::Crash);
-        cleanup.broadcast();
-        return cleanup.consumed;
-    };
-    EXPECT_FALSE(isConsumed());
-    EXPECT_EQ(ManageMultiplexing::stateIfExists(), nullptr);
+TEST(ManageMultiplexing, LeavesACrashToTheCrashProtection) {
     const ChannelAccess access;
-    EXPECT_TRUE(isConsumed());
-    ChannelSwitchingTask(nullptr).executeRuntimeTask(Err::Failure, [&] { EXPECT_FALSE(isConsumed()); }, {});
+    RestrictedCleanup cleanup(SystemHooks::Crash);
+    cleanup.broadcast();
+    EXPECT_FALSE(cleanup.consumed);
+    EXPECT_EQ(manageMultiplexing().local().exceptions->xcache().numFatalExceptions(), 1);
 }
 
 TEST(ChannelSwitchingTask, CarriesTheMainChannelOfItsCreation) {
