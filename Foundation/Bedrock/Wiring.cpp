@@ -75,7 +75,11 @@ void wireMultiplexing() {
     };
     Hook::s_dropPendingExceptions = ManageMultiplexing::onTerminateProgram;
     MainThreadInfo::s_hasMultiplexingState = [] { return ManageMultiplexing::stateIfExists() != nullptr; };
-    Mux::ChannelSwitchingTask::s_mainChannel = [] { return manageMultiplexing().mainChannel(); };
+    Mux::ChannelSwitchingTask::s_enterMainChannel = [] {
+        ManageMultiplexing& manager = manageMultiplexing();
+        if (manager.mainChannel()) manager.local();
+        return manager.mainChannel();
+    };
     ManageTasking::s_threadLocalEp = []() -> std::shared_ptr<ExceptionPropagation> {
         const MultiplexingState* const state = ManageMultiplexing::stateIfExists();
         return state ? state->exceptions : nullptr;

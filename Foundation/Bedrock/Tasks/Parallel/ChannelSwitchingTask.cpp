@@ -4,7 +4,7 @@
 
 namespace Mux {
 
-Channel* (*ChannelSwitchingTask::s_mainChannel)() = nullptr;
+Channel* (*ChannelSwitchingTask::s_enterMainChannel)() = nullptr;
 
 ChannelSwitchingTask::ChannelSwitchingTask(AArchive* archive) : m_archive(archive) {
     if (archive) m_exceptions->propagationPolicy(ExceptionPropagationPolicy::Record);
@@ -12,6 +12,7 @@ ChannelSwitchingTask::ChannelSwitchingTask(AArchive* archive) : m_archive(archiv
 
 Err ChannelSwitchingTask::executeRuntimeTask(Err ifUnfinished, const std::function<void()>& work,
                                              const std::function<void()>& onCrash) const {
+    if (m_homeChannel) s_enterMainChannel();
     return m_exceptions->structuredTry(work, onCrash, ifUnfinished);
 }
 

@@ -31,14 +31,16 @@ public:
     // The main channel when the task was made, for a Mux::ChannelAccess; null if there was none.
     Channel* homeChannel() const { return m_homeChannel; }
 
-    static Channel* (*s_mainChannel)(); // filled by Wiring.cpp
+    // Returns the main channel, or null if there is none. The calling thread gets its state for the channel,
+    // so that operations which need access to it may run there.
+    static Channel* (*s_enterMainChannel)(); // filled by Wiring.cpp
 
 protected:
     // Throws what the work has thrown on other threads: the first exception of all.
     void propagateExceptions() const { xcache().propagateExceptions(m_archive); }
 
 private:
-    Channel* m_homeChannel = s_mainChannel();
+    Channel* m_homeChannel = s_enterMainChannel();
     std::shared_ptr<ExceptionPropagation> m_exceptions = std::make_shared<ExceptionPropagation>();
     AArchive* m_archive;
 };

@@ -77,4 +77,11 @@ TEST(ChannelSwitchingTask, CarriesTheMainChannelOfItsCreation) {
     EXPECT_NE(openChannelAccess(), nullptr);
 }
 
+TEST(ChannelSwitchingTask, GivesTheThreadsThatRunItAccessToTheMainChannel) {
+    const Home home;
+    const ChannelSwitchingTask task(nullptr);
+    const auto work = [] { EXPECT_TRUE(getMainThreadInfo().assertOstinMainChannelAccess("test")); };
+    std::thread([&] { task.executeRuntimeTask(Err::Success, work, {}); }).join();
+}
+
 } // namespace
