@@ -138,9 +138,21 @@ void SerializationBedrock::storeObjectIntoFile(CFile* file, const AObject* objec
     storeIntoFile(file, object, required(object).getRuntimeClass_());
 }
 
+// Blocks are expanded in any order, so none may rely on class definitions that another brings along.
+void SerializationBedrock::requireExpandable() const {
+    const bool isExpandable =
+        orSystem(m_classMaps)->isGenerated() && (!m_roster || orSystem(m_roster->classMaps())->isGenerated());
+    if (isExpandable) return;
+    Archive::throwException(Archive::SoftwareProblem,
+                            "Elements cannot be stored with the class maps of a file. Call "
+                            "freshenRosterClassMapsAndHeader first.",
+                            AString());
+}
+
 CompactMemoryGenericPointer SerializationBedrock::storeIntoCompactDataSpace(const void* object,
                                                                             CompactMemoryLocator& locator,
                                                                             const ARuntimeClass* cls) const {
+    requireExpandable();
     const std::shared_ptr<CompactMemoryModel> model = locator.model();
     const MemFileHandle handle;
     storeIntoFile(handle.getFile(), object, cls);

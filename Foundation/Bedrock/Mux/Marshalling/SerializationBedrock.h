@@ -43,11 +43,14 @@ public:
     // expand. Null and repeated pointers are ignored.
     void selectExternalPointer(const void* object);
     void selectExternalPointers(const Arr<const void*>* objects);
-    // Expansion uses them at once; storing only after the next selectCoPart. No other thread may use the
-    // roster meanwhile, and maps that threads share must hold all their classes (ArchiveClassMaps.h).
+    // Expansion uses them at once; storing only after the next selectCoPart. With the maps of a file, nothing
+    // can be stored in the compact data space until freshenRosterClassMapsAndHeader replaces them: that
+    // throws Archive::Exception*. No other thread may use the roster meanwhile, and maps that threads share
+    // must hold all their classes (ArchiveClassMaps.h).
     void setRosterClassMapsAndHeader(std::shared_ptr<ArchiveClassMaps> classMaps,
                                      std::shared_ptr<AArchiveHeader> header);
-    // Gives the roster and this serializer new maps of all running classes, and the system header.
+    // Gives the roster and this serializer new maps of all running classes, and the system header. Blocks
+    // that hold the bytes of a file cannot be expanded any more.
     void freshenRosterClassMapsAndHeader();
 
     SerializationRoster* roster() const { return m_roster; }
@@ -118,6 +121,8 @@ private:
     const std::shared_ptr<ArchiveClassMaps>&
     orSystem(const std::shared_ptr<ArchiveClassMaps>& classMaps) const;
     const std::shared_ptr<AArchiveHeader>& orSystem(const std::shared_ptr<AArchiveHeader>& header) const;
+    // Throws unless the roster's class maps can read what is stored now.
+    void requireExpandable() const;
     void _doFree(CompactMemoryGenericPointer* pointer);
 
     SerializationRoster* m_roster = nullptr;

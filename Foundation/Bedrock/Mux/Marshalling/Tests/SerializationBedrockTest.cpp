@@ -84,8 +84,11 @@ TEST_F(Serialization, ExpandsWithTheClassMapsOfTheSelectedRoster) {
     EXPECT_EQ(numberAt(stored), 7);
     EXPECT_EQ(serializer.locator()->expansionArchive(), archive);
     EXPECT_NE(thrownCause<Archive::Exception>([&] { knowsNoClass.expand<Beam>(stored); }), NothingThrown);
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] { storeIn(knowsNoClass, 0, Beam()); }),
+              Archive::SoftwareProblem);
     knowsNoClass.freshenRosterClassMapsAndHeader();
     EXPECT_EQ(knowsNoClass.expand<Beam>(stored)->m_number, 7);
+    EXPECT_EQ(knowsNoClass.expand<Beam>(storeIn(knowsNoClass, 0, Beam()))->m_number, 0);
 }
 
 TEST_F(Serialization, RefusesABlockWhoseLengthIsDamaged) {
