@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Reports/FyiScope.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Bedrock/Mux/Compact/CompactMemoryModel.h"
+#include "Bedrock/Mux/Compact/ManageCompactMemory.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 #include "Platform/Base/IgnoreFailure.h"
 
@@ -16,6 +17,7 @@ CompactDataSpace::~CompactDataSpace() {
     if (!isCachingEngaged()) return;
     ignoreFailure([this] { reportUsage(); });
     for (const auto& model : m_models) model->close();
+    ManageCompactMemory::releaseClosedModels(); // the disk space is free once nobody maps the files
 }
 
 void CompactDataSpace::reportUsage() const {

@@ -18,14 +18,20 @@ CompactMemoryLocator& CompactMemory::LocatorCache::handOut(std::shared_ptr<Compa
     return locator;
 }
 
-void CompactMemory::LocatorCache::trim() {
-    for (CompactMemoryLocator& locator : m_locators) locator.releaseView(/*giveBack=*/true);
+void CompactMemory::LocatorCache::trim(bool giveBack) {
+    for (CompactMemoryLocator& locator : m_locators) locator.releaseView(giveBack);
 }
 
 ManageCompactMemory& manageCompactMemory() { return ManageCompactMemory::singleton(); }
 
 void ManageCompactMemory::processTransition(const Tasking::Transition&, void* local) {
     if (local) static_cast<CompactMemory::LocatorCache*>(local)->trim();
+}
+
+void ManageCompactMemory::releaseClosedModels() {
+    const ManageCompactMemory* const manager = singletonIfExists();
+    void* const local = manager ? manager->getThreadLocal() : nullptr;
+    if (local) static_cast<CompactMemory::LocatorCache*>(local)->trim(/*giveBack=*/false);
 }
 
 CompactMemoryLocator& ManageCompactMemory::getLocator(const CompactDataSpace& space,

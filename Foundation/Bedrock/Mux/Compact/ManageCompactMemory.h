@@ -19,8 +19,9 @@ class LocatorCache {
 public:
     CompactMemoryLocator& handOut(std::shared_ptr<CompactMemoryModel> model,
                                   std::shared_ptr<CompactMemoryView> view);
-    // Gives all windows back to their models and resets the locators.
-    void trim();
+    // Gives all windows back to their models and resets the locators; without `giveBack` only those of closed
+    // models.
+    void trim(bool giveBack = true);
 
 private:
     std::array<CompactMemoryLocator, 8> m_locators;
@@ -39,6 +40,8 @@ public:
         return makeOwner<CompactMemory::LocatorCache>();
     }
     void processTransition(const Tasking::Transition& transition, void* local) override;
+    // Resets those of the calling thread's locators whose models are closed.
+    static void releaseClosedModels();
 
     // A missing model is a fatal diagnostic. With a `view`, the locator starts from that window.
     CompactMemoryLocator& getLocator(const CompactDataSpace& space,

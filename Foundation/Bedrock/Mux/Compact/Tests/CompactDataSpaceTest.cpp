@@ -26,7 +26,11 @@ TEST_F(CompactDataSpaceTest, ItsEightFilesCanBeReadByPath) {
     manageCompactMemory().getLocator(*space, pointer).freeBlock(pointer);
 
     const CommentRecorder journal;
+    const std::weak_ptr<CompactMemoryModel> model = space->getModel(5);
+    const CompactMemoryLocator& ofReader = manageCompactMemory().getLocator(reader, copy);
     space.reset(); // while a locator holds one of its models
+    EXPECT_TRUE(model.expired()) << "its file still takes disk space";
+    EXPECT_TRUE(ofReader.model());
     EXPECT_EQ(journal.comments,
               (std::vector<AString>{u"compact data space: 1 blocks, occupying total of 12 bytes",
                                     u"freed 1 blocks"}));
