@@ -1,5 +1,6 @@
 #include "Platform/Files/CFile.h"
 
+#include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 
@@ -12,18 +13,12 @@
 
 IMPLEMENT_DYNAMIC(CFile, CObject)
 
+using platform::refusesAsTooLong;
+
 namespace {
 
 [[noreturn]] void throwLastError(const TCHAR* path) {
     CFileException::ThrowOsError(LONG(GetLastError()), path);
-}
-
-// The check whether a file exists refuses such a path, so it must not be opened, and perhaps emptied, either.
-bool refusesAsTooLong(const TCHAR* path) {
-    constexpr std::size_t longestPath = MAX_PATH - 1;
-    if (!path || wcslen(path) <= longestPath) return false;
-    SetLastError(ERROR_FILENAME_EXCED_RANGE);
-    return true;
 }
 
 DWORD sharingOf(UINT flags) {

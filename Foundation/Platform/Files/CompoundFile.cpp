@@ -229,7 +229,7 @@ CFile& COleStreamFile::stream() const {
 }
 
 bool platform::writeCompoundFile(const TCHAR* path, std::span<const NamedStream> streams) {
-    if (!gsf().isLoaded()) return false;
+    if (refusesAsTooLong(path) || !gsf().isLoaded()) return false;
     const Reference<GsfOutput> memory(gsf().gsf_output_memory_new());
     const Reference<GsfOutfile> root(gsf().gsf_outfile_msole_new(memory.get()));
     bool isWritten = true;

@@ -6,6 +6,7 @@
 #include "Platform/Files/Environment.h"
 #include "Platform/Files/FileHold.h"
 #include "Platform/Files/FileLock.h"
+#include "Platform/Files/Paths.h"
 
 #include <cerrno>
 #include <climits>
@@ -88,6 +89,13 @@ int makeTemporary(const std::string& folder, mode_t mode, std::string& path) {
 }
 
 } // namespace
+
+bool refusesAsTooLong(const TCHAR* path) {
+    constexpr std::size_t longestPath = MAX_PATH - 1;
+    if (!path || wcslen(path) <= longestPath) return false;
+    SetLastError(ERROR_FILENAME_EXCED_RANGE);
+    return true;
+}
 
 bool renameFile(const std::string& from, const std::string& to, bool mayReplace) {
     if (mayReplace) {

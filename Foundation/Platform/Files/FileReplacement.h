@@ -3,10 +3,16 @@
 // kept. What a killed process leaves goes with the next replacement in the folder from the same machine.
 #pragma once
 
+#include "Platform/Base/Types.h"
+
 #include <string>
 #include <string_view>
 
 namespace platform {
+
+// Whether a path has MAX_PATH characters or more; then the last error is set. No file can be opened there, so
+// none may be written there either.
+bool refusesAsTooLong(const TCHAR* path);
 
 // Within one volume. False, with errno set, when it fails; a target that is open with a sharing mode is not
 // replaced.

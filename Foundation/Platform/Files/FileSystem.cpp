@@ -190,6 +190,7 @@ BOOL SetFileAttributesW(const TCHAR* path, DWORD attributes) {
 }
 
 BOOL CopyFileW(const TCHAR* from, const TCHAR* to, BOOL failIfExists) {
+    if (platform::refusesAsTooLong(to)) return false;
     const std::string target = platform::toNative(to);
     const std::string source = platform::toNative(from);
     if (isSameFile(source, target)) return refuse(ERROR_SHARING_VIOLATION);
@@ -200,6 +201,7 @@ BOOL CopyFileW(const TCHAR* from, const TCHAR* to, BOOL failIfExists) {
 BOOL MoveFileW(const TCHAR* from, const TCHAR* to) { return MoveFileExW(from, to, 0); }
 
 BOOL MoveFileExW(const TCHAR* from, const TCHAR* to, DWORD flags) {
+    if (platform::refusesAsTooLong(to)) return false;
     const std::string source = platform::toNative(from);
     std::string target = platform::toNative(to);
     const bool mayReplace = flags & MOVEFILE_REPLACE_EXISTING;

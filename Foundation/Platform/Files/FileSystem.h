@@ -10,7 +10,7 @@ DWORD GetFileAttributesW(const TCHAR* path);
 BOOL SetFileAttributesW(const TCHAR* path, DWORD attributes); // only "read-only" is kept
 
 // What replaces a file is on disk before it takes the name, so that a power cut leaves the old or the new
-// content.
+// content. A target with a path of MAX_PATH characters or more is refused, a source is not.
 
 // The copy appears whole or not at all, with the time and attributes of the source. Where it replaces a file,
 // the same people may read and write it as before. A new one has the source's access control list, unless its

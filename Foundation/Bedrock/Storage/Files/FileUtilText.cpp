@@ -77,6 +77,7 @@ Err writeEncoded(FILE* file, OpenMode encoding, const AString& text) {
 // Lets `write` fill a new file, which takes the place of the old one only when all of it is on disk. Returns
 // an error code.
 template <class Write> DWORD replaceContent(const AString& path, Write write) {
+    if (platform::refusesAsTooLong(path)) return GetLastError();
     const bool exists = GetFileAttributesW(path) != INVALID_FILE_ATTRIBUTES;
     if (exists && !FileUtil::fileIsWritable(path)) return GetLastError();
     const std::string native = platform::toNative(path);

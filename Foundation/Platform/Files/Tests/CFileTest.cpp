@@ -1,3 +1,4 @@
+#include "Platform/Files/CompoundFile.h"
 #include "Platform/Files/CStdioFile.h"
 #include "Platform/Files/FileSystem.h"
 #include "Testing/FileContent.h"
@@ -108,9 +109,11 @@ TEST(CStdioFile, AFullDiskIsReportedAtTheLatestWhenClosing) {
     EXPECT_EQ(file.m_hFile, INVALID_HANDLE_VALUE);
 }
 
+// What can no longer be opened would be lost.
 TEST(CFile, RefusesPathsOf260Characters) {
     const CString folder = inTestFolder(CString(u'f', 100)) + u"\\";
     ASSERT_TRUE(CreateDirectoryW(folder));
+    const CString source = inTestFolder(u"source");
     for (const int length : {259, 260}) {
         const CString path = folder + CString(u'n', length - folder.GetLength());
         writeContent(path, "model");
@@ -118,5 +121,11 @@ TEST(CFile, RefusesPathsOf260Characters) {
         EXPECT_EQ(bool(CFile::GetStatus(path, status)), length < 260);
         EXPECT_EQ(bool(CFile().Open(path, CFile::modeCreate | CFile::modeWrite)), length < 260);
         EXPECT_EQ(contentOf(path), length < 260 ? "" : "model");
+
+        writeContent(source, "model");
+        EXPECT_EQ(bool(CopyFileW(source, path, /*failIfExists=*/false)), length < 260);
+        EXPECT_EQ(bool(MoveFileExW(source, path, MOVEFILE_REPLACE_EXISTING)), length < 260);
+        EXPECT_EQ(platform::writeCompoundFile(path, {}), length < 260);
+        EXPECT_TRUE(MoveFileExW(path, source, MOVEFILE_REPLACE_EXISTING));
     }
 }
