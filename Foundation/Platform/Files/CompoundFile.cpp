@@ -11,6 +11,9 @@
 #include <fcntl.h>
 #include <gsf/gsf-infile-impl.h>
 #include <gsf/gsf.h>
+#include <map>
+#include <ranges>
+#include <set>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -99,6 +102,8 @@ private:
     UInt64 m_position = 0;
 };
 
+constexpr TCHAR storageSeparator = u'/';
+
 bool writes(DWORD mode) { return mode & (STGM_WRITE | STGM_READWRITE); }
 
 class RootStorage final : public IStorage {
@@ -114,22 +119,33 @@ public:
 
     HRESULT OpenStream(const TCHAR* name, DWORD mode, std::unique_ptr<CFile>& stream) override {
         if (writes(mode)) return STG_E_INVALIDFUNCTION;
-        const int count = gsf().gsf_infile_num_children(m_root.get());
+        Reference<GsfInput> input;
+        const HRESULT result = findStream(m_root.get(), name, input);
+        if (result == S_OK) stream = std::make_unique<StreamReader>(std::move(input), name);
+        return result;
+    }
+
+private:
+    static HRESULT findStream(GsfInfile* storage, const CString& path, Reference<GsfInput>& stream) {
+        const int count = gsf().gsf_infile_num_children(storage);
         for (int i = 0; i < count; ++i) {
-            const char* const childName = gsf().gsf_infile_name_by_index(m_root.get(), i);
-            if (!childName || CString(childName).CompareNoCase(name) != 0) continue;
-            Reference<GsfInput> child = childOf(m_root.get(), i);
+            const CString name(gsf().gsf_infile_name_by_index(storage, i));
+            const int length = name.GetLength();
+            if (length == 0 || path.Left(length).CompareNoCase(name) != 0) continue;
+            const CString rest = path.Mid(length);
+            if (!rest.IsEmpty() && rest[0] != storageSeparator) continue;
+            Reference<GsfInput> child = childOf(storage, i);
             if (!child) return STG_E_UNKNOWN;
-            const bool isStorage =
-                gsf().gsf_infile_num_children(reinterpret_cast<GsfInfile*>(child.get())) >= 0;
-            if (isStorage) break;
-            stream = std::make_unique<StreamReader>(std::move(child), name);
+            auto* const folder = reinterpret_cast<GsfInfile*>(child.get());
+            const bool isStorage = gsf().gsf_infile_num_children(folder) >= 0;
+            if (isStorage && !rest.IsEmpty()) return findStream(folder, rest.Mid(1), stream);
+            if (isStorage || !rest.IsEmpty()) continue;
+            stream = std::move(child);
             return S_OK;
         }
         return STG_E_FILENOTFOUND;
     }
 
-private:
     Reference<GsfInfile> m_root;
     std::atomic<ULONG> m_references = 1;
 };
@@ -228,20 +244,49 @@ CFile& COleStreamFile::stream() const {
     return *m_stream;
 }
 
+namespace {
+
+struct LessInAnyCase {
+    bool operator()(const CString& a, const CString& b) const { return a.CompareNoCase(b) < 0; }
+};
+
+// The storages of a new file by their paths; that of the root is empty.
+using NewStorages = std::map<CString, Reference<GsfOutfile>, LessInAnyCase>;
+
+// Also makes the storages on the way.
+GsfOutput* newChild(NewStorages& storages, const CString& path, bool isStorage) {
+    const int separator = path.ReverseFind(storageSeparator);
+    const CString parentPath = path.Left(std::max(separator, 0));
+    Reference<GsfOutfile>& parent = storages[parentPath];
+    if (!parent)
+        parent.reset(reinterpret_cast<GsfOutfile*>(newChild(storages, parentPath, /*isStorage=*/true)));
+    const std::string name = platform::utf8(path.Mid(separator + 1).GetString());
+    return gsf().gsf_outfile_new_child(parent.get(), name.c_str(), isStorage);
+}
+
+} // namespace
+
 bool platform::writeCompoundFile(const TCHAR* path, std::span<const NamedStream> streams) {
     if (refusesAsTooLong(path) || !gsf().isLoaded()) return false;
+    std::set<CString, LessInAnyCase> names;
+    for (const NamedStream& stream : streams)
+        if (!names.insert(stream.name).second) return false;
+
     const Reference<GsfOutput> memory(gsf().gsf_output_memory_new());
-    const Reference<GsfOutfile> root(gsf().gsf_outfile_msole_new(memory.get()));
+    NewStorages storages;
+    storages[u""].reset(gsf().gsf_outfile_msole_new(memory.get()));
     bool isWritten = true;
     for (const auto& [name, content] : streams) {
-        const Reference<GsfOutput> child(
-            gsf().gsf_outfile_new_child(root.get(), utf8(name).c_str(), /*is_dir=*/false));
+        const Reference<GsfOutput> child(newChild(storages, name, /*isStorage=*/false));
         const auto* const bytes = reinterpret_cast<const guint8*>(content.data());
         if (!child || !gsf().gsf_output_write(child.get(), content.size(), bytes) ||
             !gsf().gsf_output_close(child.get()))
             isWritten = false;
     }
-    if (!gsf().gsf_output_close(reinterpret_cast<GsfOutput*>(root.get())) || !isWritten) return false;
+    for (const auto& [name, storage] : std::views::reverse(storages)) // the root is the last
+        if (!gsf().gsf_output_close(reinterpret_cast<GsfOutput*>(storage.get()))) isWritten = false;
+    if (!isWritten) return false;
+
     const guint8* const bytes =
         gsf().gsf_output_memory_get_bytes(reinterpret_cast<GsfOutputMemory*>(memory.get()));
     FileReplacement file(toNative(path));

@@ -1,6 +1,6 @@
-// OLE compound files: many named streams in one file. Only the streams in the root can be read, and a file
-// can only be written whole. libgsf does the work and is loaded at the first call. A storage and its streams
-// belong to one thread at a time.
+// OLE compound files: many named streams in one file. A stream in a sub-storage is called "Global/Latest". A
+// file can only be written whole. libgsf does the work and is loaded at the first call. A storage and its
+// streams belong to one thread at a time.
 #pragma once
 
 #include "Platform/Files/CFile.h"
@@ -69,11 +69,12 @@ private:
 namespace platform {
 
 struct NamedStream {
-    const TCHAR* name; // at most 31 characters
+    const TCHAR* name; // at most 31 characters, and as many for each sub-storage in front of it
     std::string_view content;
 };
 
-// Returns false, and leaves an existing file as it was, when it fails.
+// Returns false, and leaves an existing file as it was, when it fails. It refuses two streams of one name,
+// whatever the letter case.
 bool writeCompoundFile(const TCHAR* path, std::span<const NamedStream> streams);
 
 } // namespace platform

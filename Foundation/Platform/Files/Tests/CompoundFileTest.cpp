@@ -30,6 +30,28 @@ TEST(CompoundFile, ALargeStreamOutlivesItsStorage) {
     EXPECT_STREQ(last, "xend");
 }
 
+TEST(CompoundFile, StreamsOfOneNameLieInStoragesOfTheirOwn) {
+    const CString path = inTestFolder(u"model");
+    const platform::NamedStream streams[] = {
+        {u"Global/Latest", "g"}, {u"Latest", "l"}, {u"Formats/Latest", "f"}};
+    ASSERT_TRUE(platform::writeCompoundFile(path, streams));
+    IStorage* root = nullptr;
+    ASSERT_EQ(StgOpenStorage(path, STGM_READ, &root), S_OK);
+    COleStreamFile stream;
+    for (const auto& [name, content] : streams) {
+        char byte = 0;
+        ASSERT_TRUE(stream.OpenStream(root, name, STGM_READ));
+        EXPECT_EQ(stream.Read(&byte, 1), 1u);
+        EXPECT_EQ(byte, content[0]);
+    }
+    for (const TCHAR* const name : {u"Global", u"Latest/Latest", u"History/Latest"})
+        EXPECT_FALSE(stream.OpenStream(root, name, STGM_READ));
+    root->Release();
+
+    const platform::NamedStream twice[] = {{u"Global/Latest", "1"}, {u"global/latest", "2"}};
+    EXPECT_FALSE(platform::writeCompoundFile(path, twice));
+}
+
 TEST(CompoundFile, ADirectoryThatCouldOverflowTheStackIsRefused) {
     const CString path = inTestFolder(u"many");
     for (const int count : {4095, 4096}) {
