@@ -182,11 +182,19 @@ DWORD GetFileAttributesW(const TCHAR* path) {
 
 BOOL SetFileAttributesW(const TCHAR* path, DWORD attributes) {
     const std::string native = platform::toNative(path);
+    const bool isReadOnly = attributes & FILE_ATTRIBUTE_READONLY;
     struct stat status;
     if (!answer(stat(native.c_str(), &status) == 0, native)) return false;
-    const mode_t mode =
-        attributes & FILE_ATTRIBUTE_READONLY ? status.st_mode & ~0222u : status.st_mode | S_IWUSR;
-    return answer(mode == status.st_mode || chmod(native.c_str(), mode & 07777) == 0, native);
+    // Others keep their right for the time after the mark: until then nobody writes a file that its owner may
+    // not write (see isWritable). Windows shares and FAT volumes know only one right for all, and ignore a
+    // change of the owner's alone.
+    for (const mode_t rights : {mode_t(S_IWUSR), mode_t(0222)}) {
+        if (!(status.st_mode & S_IWUSR) == isReadOnly) break;
+        const mode_t mode = isReadOnly ? status.st_mode & ~rights : status.st_mode | rights;
+        const bool isSet = chmod(native.c_str(), mode & 07777) == 0 && stat(native.c_str(), &status) == 0;
+        if (!answer(isSet, native)) return false;
+    }
+    return true;
 }
 
 BOOL CopyFileW(const TCHAR* from, const TCHAR* to, BOOL failIfExists) {

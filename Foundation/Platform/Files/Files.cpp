@@ -273,6 +273,13 @@ BOOL SetFileTime(HANDLE file, const FILETIME*, const FILETIME* read, const FILET
 FILE* _wfopen(const TCHAR* path, const TCHAR* mode) {
     const std::string native = platform::toNative(path), narrowMode = platform::utf8(mode);
     const bool writes = narrowMode.find_first_of("wa+") != narrowMode.npos;
+    struct stat status;
+    // Others than the owner keep their right to write it, and so does the superuser.
+    if (writes && stat(native.c_str(), &status) == 0 && !(status.st_mode & S_IWUSR)) {
+        SetLastError(ERROR_ACCESS_DENIED);
+        errno = EACCES;
+        return nullptr;
+    }
     if (writes && !holdForSharingWriter(native, /*truncates=*/narrowMode[0] == 'w')) {
         SetLastError(ERROR_SHARING_VIOLATION);
         errno = EACCES;

@@ -33,10 +33,11 @@ DWORD tryOpen(const TCHAR* path, DWORD access, DWORD sharing, DWORD disposition 
 
 enum class Locks { OfLocalVolumes, OfNfs, None };
 constinit Locks g_locks = Locks::OfLocalVolumes;
+constinit bool g_hasOneWriteBit = false;
 
 } // namespace
 
-// Stands in for the C library's, to behave as on other volumes.
+// These two stand in for the C library's, to behave as on other volumes.
 int flock(int descriptor, int operation) noexcept {
     const bool onlyReads = (fcntl(descriptor, F_GETFL) & O_ACCMODE) == O_RDONLY;
     if (g_locks == Locks::None || (g_locks == Locks::OfNfs && onlyReads && (operation & LOCK_EX))) {
@@ -44,6 +45,12 @@ int flock(int descriptor, int operation) noexcept {
         return -1;
     }
     return int(syscall(SYS_flock, descriptor, operation));
+}
+
+int chmod(const char* path, mode_t mode) noexcept {
+    const mode_t writing = mode & 0222;
+    const bool isIgnored = g_hasOneWriteBit && writing != 0 && writing != 0222;
+    return isIgnored ? 0 : fchmodat(AT_FDCWD, path, mode, /*flags=*/0);
 }
 
 TEST(Files, AreReadFromVolumesWithOtherLocksOrNone) {
@@ -224,6 +231,20 @@ TEST(FileSystem, CopiesShutNobodyOutOfTheFileThatTheyReplace) {
     SetFileAttributesW(source, FILE_ATTRIBUTE_READONLY);
     EXPECT_TRUE(CopyFileW(source, target, /*failIfExists=*/false));
     EXPECT_EQ(GetFileAttributesW(target), FILE_ATTRIBUTE_READONLY);
+    EXPECT_EQ(_wfopen(target, u"a"), nullptr);
+    SetFileAttributesW(target, FILE_ATTRIBUTE_NORMAL);
+    EXPECT_TRUE(stat(platform::toNative(target).c_str(), &status) == 0 && (status.st_mode & 0777) == 0664);
+}
+
+TEST(FileSystem, ReadOnlyIsAMarkAlsoWhereFilesHaveOneWriteBitForAll) {
+    const CString path = inTestFolder(u"shared");
+    writeContent(path, "model");
+    chmod(platform::toNative(path).c_str(), 0666);
+    g_hasOneWriteBit = true;
+    for (const DWORD attributes : {FILE_ATTRIBUTE_READONLY, FILE_ATTRIBUTE_NORMAL}) {
+        EXPECT_TRUE(SetFileAttributesW(path, attributes));
+        EXPECT_EQ(GetFileAttributesW(path), attributes);
+    }
 }
 
 TEST(FileSystem, CopiesAreForThoseWhomTheAccessListOfTheSourceNames) {
