@@ -1,5 +1,6 @@
 #include "Platform/Files/CompoundFile.h"
 
+#include "Platform/Base/LastError.h"
 #include "Platform/Base/LazyLibrary.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/FileReplacement.h"
@@ -267,10 +268,11 @@ GsfOutput* newChild(NewStorages& storages, const CString& path, bool isStorage) 
 } // namespace
 
 bool platform::writeCompoundFile(const TCHAR* path, std::span<const NamedStream> streams) {
-    if (refusesAsTooLong(path) || !gsf().isLoaded()) return false;
+    if (refusesAsTooLong(path)) return false;
+    if (!gsf().isLoaded()) return refuse(ERROR_MOD_NOT_FOUND);
     std::set<CString, LessInAnyCase> names;
     for (const NamedStream& stream : streams)
-        if (!names.insert(stream.name).second) return false;
+        if (!names.insert(stream.name).second) return refuse(ERROR_INVALID_PARAMETER);
 
     const Reference<GsfOutput> memory(gsf().gsf_output_memory_new());
     NewStorages storages;
@@ -285,12 +287,14 @@ bool platform::writeCompoundFile(const TCHAR* path, std::span<const NamedStream>
     }
     for (const auto& [name, storage] : std::views::reverse(storages)) // the root is the last
         if (!gsf().gsf_output_close(reinterpret_cast<GsfOutput*>(storage.get()))) isWritten = false;
-    if (!isWritten) return false;
+    if (!isWritten) return refuse(ERROR_NOT_ENOUGH_MEMORY);
 
     const guint8* const bytes =
         gsf().gsf_output_memory_get_bytes(reinterpret_cast<GsfOutputMemory*>(memory.get()));
-    FileReplacement file(toNative(path));
-    return file.write(
-               {reinterpret_cast<const char*>(bytes), std::size_t(gsf().gsf_output_size(memory.get()))}) &&
-           file.commit();
+    const std::string_view whole(reinterpret_cast<const char*>(bytes),
+                                 std::size_t(gsf().gsf_output_size(memory.get())));
+    const std::string native = toNative(path);
+    FileReplacement file(native);
+    if (file.descriptor() >= 0 && file.write(whole) && file.commit()) return true;
+    return refuse(errorOfPath(native));
 }

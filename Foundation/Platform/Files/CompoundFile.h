@@ -73,8 +73,8 @@ struct NamedStream {
     std::string_view content;
 };
 
-// Returns false, and leaves an existing file as it was, when it fails. It refuses two streams of one name,
-// whatever the letter case.
+// Returns false, with the last error set, and leaves an existing file as it was, when it fails. It refuses
+// two streams of one name, whatever the letter case.
 bool writeCompoundFile(const TCHAR* path, std::span<const NamedStream> streams);
 
 } // namespace platform

@@ -1,6 +1,7 @@
 #include "Platform/Files/CompoundFile.h"
 
 #include "Platform/Base/Format.h"
+#include "Platform/Files/FileSystem.h"
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
 
@@ -14,10 +15,6 @@ TEST(CompoundFile, ALargeStreamOutlivesItsStorage) {
     const std::string content = std::string(17 << 20, 'x') + "end";
     const platform::NamedStream streams[] = {{u"Contents", content}};
     ASSERT_TRUE(platform::writeCompoundFile(path, streams));
-    {
-        const FullDisk disk(1000);
-        EXPECT_FALSE(platform::writeCompoundFile(path, {}));
-    }
     IStorage* root = nullptr;
     EXPECT_EQ(StgOpenStorage(path, STGM_READWRITE, &root), STG_E_INVALIDFUNCTION);
     ASSERT_EQ(StgOpenStorage(path, STGM_READ, &root), S_OK);
@@ -50,6 +47,27 @@ TEST(CompoundFile, StreamsOfOneNameLieInStoragesOfTheirOwn) {
 
     const platform::NamedStream twice[] = {{u"Global/Latest", "1"}, {u"global/latest", "2"}};
     EXPECT_FALSE(platform::writeCompoundFile(path, twice));
+}
+
+TEST(CompoundFile, AFailedWriteTellsItsReason) {
+    const CString path = inTestFolder(u"model");
+    writeContent(path, "model");
+    const auto errorOf = [](const CString& target) {
+        SetLastError(ERROR_SUCCESS);
+        EXPECT_FALSE(platform::writeCompoundFile(target, {}));
+        return GetLastError();
+    };
+    EXPECT_EQ(errorOf(path + u"\\model"), ERROR_PATH_NOT_FOUND);
+    {
+        const FullDisk disk(1000);
+        EXPECT_EQ(errorOf(path), ERROR_DISK_FULL);
+    }
+    {
+        const CFile reader(path, CFile::modeRead | CFile::shareDenyWrite);
+        EXPECT_EQ(errorOf(path), ERROR_SHARING_VIOLATION);
+    }
+    SetFileAttributesW(path, FILE_ATTRIBUTE_READONLY);
+    EXPECT_EQ(errorOf(path), ERROR_ACCESS_DENIED);
 }
 
 TEST(CompoundFile, ADirectoryThatCouldOverflowTheStackIsRefused) {
