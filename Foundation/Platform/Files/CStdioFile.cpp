@@ -82,9 +82,12 @@ BOOL CStdioFile::ReadString(CString& line) {
 }
 
 BOOL CStdioFile::ReadMultiByteString(CString& line) {
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF"; // spreadsheets write it
+    const bool isFirst = m_next == 0;
     std::string text;
     int byte;
     while ((byte = readTextByte()) >= 0 && byte != '\n') text += char(byte);
+    if (isFirst && text.starts_with(byteOrderMark)) text.erase(0, byteOrderMark.size());
     line = CString(text.data(), int(text.size()));
     return byte >= 0 || !text.empty();
 }

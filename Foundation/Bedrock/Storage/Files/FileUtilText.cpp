@@ -38,6 +38,14 @@ bool skipByteOrderMark(FILE* file) {
     return false;
 }
 
+// Spreadsheets put a mark in front of UTF-8, too.
+void skipUtf8Mark(FILE* file) {
+    char first[3];
+    if (pread(fileno(file), first, sizeof first, 0) == sizeof first &&
+        std::string_view(first, sizeof first) == "\xEF\xBB\xBF")
+        fseeko(file, sizeof first, SEEK_SET);
+}
+
 void checkEncoding(OpenMode encoding, const char* function, SourcePlace place = SourcePlace::current()) {
     if (encoding == OpenModeExternal || encoding == OpenModeInternal) return;
     dbgWarn(AString().format(
@@ -163,10 +171,13 @@ FILE* FileUtil::openTextFile(const AString& path, OpenMode access, OpenMode enco
         if (existing && !skipByteOrderMark(existing.get())) found = OpenModeInternal;
     }
     Stream file = openStream(path, access, found);
-    if (!file || found == OpenModeInternal) return file.release();
+    if (!file) return nullptr;
     if (access == OpenModeRead) {
-        if (!skipByteOrderMark(file.get()) && encoding == OpenModeEither) found = OpenModeInternal;
-    } else if (fseeko(file.get(), 0, SEEK_END) != 0 || ftello(file.get()) == 0) {
+        const bool isMarked = found == OpenModeExternal && skipByteOrderMark(file.get());
+        if (!isMarked && encoding == OpenModeEither) found = OpenModeInternal;
+        if (found == OpenModeInternal) skipUtf8Mark(file.get());
+    } else if (found == OpenModeExternal &&
+               (fseeko(file.get(), 0, SEEK_END) != 0 || ftello(file.get()) == 0)) {
         fwrite(&byteOrderMark, sizeof byteOrderMark, 1, file.get());
     }
     return file.release();

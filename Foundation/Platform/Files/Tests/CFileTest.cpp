@@ -89,10 +89,12 @@ TEST(CStdioFile, TextHasLineFeedsInMemoryAndBothCharactersOnDisk) {
     }
     EXPECT_EQ(contentOf(path), "eins\r\n\u00DCnf\r\nlast");
 
-    writeContent(path, "a\rb\r\r\ncaf\xE9");
+    writeContent(path, "\xEF\xBB\xBF"
+                       "a\rb\r\r\ncaf\xE9");
     CStdioFile file(path, CFile::modeRead | CFile::typeText);
     char text[32];
-    EXPECT_EQ(std::string(text, file.Read(text, 32)), "a\rb\r\ncaf\xE9");
+    EXPECT_EQ(std::string(text, file.Read(text, 32)), "\xEF\xBB\xBF"
+                                                      "a\rb\r\ncaf\xE9");
     file.SeekToBegin();
     CString line;
     EXPECT_TRUE(file.ReadString(line));

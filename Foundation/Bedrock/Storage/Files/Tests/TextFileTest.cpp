@@ -58,7 +58,8 @@ TEST(TextFile, LinesComeBackWholeInBothEncodings) {
         EXPECT_TRUE(readLines(encoding) == lines);
     }
     EXPECT_TRUE(contentOf(textPath()).ends_with("x\r\n"));
-    writeContent(textPath(), "a\nb");
+    writeContent(textPath(), "\xEF\xBB\xBF"
+                             "a\nb");
     EXPECT_EQ(readLines(OpenModeInternal), (std::vector<AString>{u"a", u"b"}));
 }
 
