@@ -224,10 +224,17 @@ Int64 FileUtil::copyFileData(FILE* from, FILE* to, Int64 count) {
 
 Int64 FileUtil::abbreviateTextFileIfNeeded(const AString& source, const AString& destination, Int64 head,
                                            Int64 tail) {
-    constexpr std::string_view remark = "\n\nFile abbreviated.\n\n";
+    constexpr std::u16string_view text = u"\n\nFile abbreviated.\n\n";
+    std::string remark = platform::utf8(text);
     const Stream from = openStream(source, OpenModeRead, OpenModeInternal);
-    if (!from || head < 0 || tail < 0 || fseeko(from.get(), 0, SEEK_END) != 0) return 0;
-    const Int64 size = ftello(from.get());
+    if (!from || head < 0 || tail < 0) return 0;
+    const bool isWide = skipByteOrderMark(from.get());
+    if (fseeko(from.get(), 0, SEEK_END) != 0) return 0;
+    Int64 size = ftello(from.get());
+    if (isWide) {
+        for (Int64* const length : {&size, &head, &tail}) *length -= *length % 2; // no half characters
+        remark.assign(reinterpret_cast<const char*>(text.data()), text.size() * sizeof(TCHAR));
+    }
     if (size - head <= tail) return 0;
     const DWORD error = replaceContent(destination, [&](platform::FileReplacement& to) {
         const auto copy = [&](Int64 start, Int64 count) {

@@ -113,6 +113,16 @@ TEST(TextFile, IsAbbreviatedOnlyWhenItIsLong) {
     EXPECT_FALSE(FileUtil::makeCopyOfTxtFileIfNeeded(inTestFolder(u"missing"), shorter));
 }
 
+TEST(TextFile, StaysReadableWhenItIsAbbreviated) {
+    const AString shorter = inTestFolder(u"short.txt");
+    const std::u16string text = u"\uFEFF" + std::u16string(50, u'a') + std::u16string(50, u'z');
+    FileUtil::memoryToFile(textPath(), text.data(), int(text.size() * sizeof(TCHAR)));
+    EXPECT_EQ(FileUtil::abbreviateTextFileIfNeeded(textPath(), shorter, 7, 7), 6 + 42 + 6);
+    AString abbreviated;
+    EXPECT_EQ(FileUtil::fileToString(shorter, abbreviated), Err::Success);
+    EXPECT_EQ(abbreviated, u"\uFEFFaa\n\nFile abbreviated.\n\nzzz");
+}
+
 TEST(FileFromResource, LivesAsLongAsItsLastCopy) {
     const ResourceId id(u"", 11);
     AString path;
