@@ -95,7 +95,7 @@ void FileUtil::evaluateCommandLinePaths(bool& hasLocalBasePath, bool& isProduct,
     for (std::size_t i = 1; i + 1 < arguments.size() && !hasLocalBasePath; ++i) {
         if (arguments[i] != u"/localbasepath") continue;
         hasLocalBasePath = true;
-        localBasePath = arguments[i + 1];
+        localBasePath = GetFullPathNameW(arguments[i + 1]); // the current folder will change
     }
 }
 

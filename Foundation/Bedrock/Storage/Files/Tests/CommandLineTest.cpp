@@ -22,6 +22,9 @@ TEST(CommandLine, SwitchesAreReadByTheirRules) {
     FileUtil::evaluateCommandLinePaths(hasPath, isProduct, path);
     EXPECT_TRUE(hosted && hasPath && isProduct);
     EXPECT_EQ(path, u"D:\\data");
+    setCommandLine({u"Ostin.exe", u"/localbasepath", u"data"});
+    FileUtil::evaluateCommandLinePaths(hasPath, isProduct, path);
+    EXPECT_EQ(path, FileUtil::currentDirectory() + u"\\data"); // which is about to change
 
     setCommandLine({u"ostin.exe", u"/LocalBasePath", u"x", u"/localbasepath"});
     FileUtil::evaluateCommandLineOptions(hosted);
