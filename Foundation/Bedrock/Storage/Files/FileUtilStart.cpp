@@ -13,8 +13,9 @@ namespace {
 constexpr int longestArgument = 1039;
 
 Arr<AString> makeLibraryFolders() {
-    Arr<AString> folders{bootstrapInfo().installedDirectory, GetSystemDirectoryW(), GetWindowsDirectoryW(),
-                         FileUtil::currentDirectory()};
+    Arr<AString> folders{bootstrapInfo().installedDirectory,
+                         FileUtil::determineInstallationFolder(/*program*/ nullptr, /*wholePath=*/false),
+                         GetSystemDirectoryW(), GetWindowsDirectoryW(), FileUtil::currentDirectory()};
     CString path;
     GetEnvironmentVariableW(u"PATH", path);
     Arr<AString> entries;
