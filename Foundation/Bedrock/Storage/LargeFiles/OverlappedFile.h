@@ -2,7 +2,8 @@
 // the other. A failed write is therefore reported late: by the `Write` that needs its buffer again, or by
 // `Flush` or `Close`. From then on each of them throws that CFileException*, until the file is closed.
 //
-// With the debug mode "UnbufferedIOInOverlappedFile" it writes whole sectors, past the system's cache.
+// With the debug mode "UnbufferedIOInOverlappedFile" it writes whole sectors. They pass through the system's
+// cache all the same, since `CreateFileW` ignores FILE_FLAG_NO_BUFFERING.
 #pragma once
 
 #include "Platform/Files/CFile.h"
