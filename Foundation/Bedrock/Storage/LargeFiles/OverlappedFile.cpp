@@ -172,10 +172,7 @@ void OverlappedFile::throwIfFailed() const {
     if (m_failure) AfxThrowFileException(m_failure->m_cause, m_failure->m_lOsError, m_failure->m_strFileName);
 }
 
-UInt64 OverlappedFile::GetPosition() const {
-    dbgWarn("OverlappedFile::GetPosition is unimplemented");
-    return 0;
-}
+UInt64 OverlappedFile::GetPosition() const { return m_position + (m_current ? m_current->fill : 0); }
 
 UInt64 OverlappedFile::Seek(Int64, UINT) {
     dbgWarn("OverlappedFile::Seek is unimplemented");

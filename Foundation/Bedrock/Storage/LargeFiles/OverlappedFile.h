@@ -23,8 +23,9 @@ public:
     void Close() override; // the file is closed also when it throws
     void Abort() override;
 
-    // Not supported: these only warn.
     UInt64 GetPosition() const override;
+
+    // Not supported: these only warn.
     UInt64 Seek(Int64 offset, UINT from) override;
     void SetLength(UInt64 length) override;
     UINT Read(void* buffer, UINT count) override;

@@ -26,8 +26,10 @@ TEST(OverlappedFile, WritesOddPiecesAcrossFlushes) {
             file.Flush();
             file.Flush();
             EXPECT_TRUE(contentOf(path) == content.substr(0, 5000));
-            for (std::size_t done = 5000; done < content.size(); done += 7919)
+            for (std::size_t done = 5000; done < content.size(); done += 7919) {
+                EXPECT_EQ(file.GetPosition(), done);
                 file.Write(&content[done], UINT(std::min<std::size_t>(7919, content.size() - done)));
+            }
         }
         EXPECT_TRUE(contentOf(path) == content) << isUnbuffered;
     }
