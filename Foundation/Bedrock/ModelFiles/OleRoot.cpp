@@ -24,9 +24,10 @@ void release(IStorage*& storage) {
 
 // Why a chain ends at this address; null when it goes on.
 const char* endOfChain(std::uintptr_t address, int stepsLeft) {
+    constexpr std::uintptr_t endOfUserSpace = std::uintptr_t(1) << 47;
     if (address == 0) return stepsLeft <= 1 ? " ohNULL" : "";
     if (address < 0x10000) return " CORRUPTlo";
-    if (address & 0x80000000) return " CORRUPThi";
+    if (address >= endOfUserSpace) return " CORRUPThi";
     if (stepsLeft == 0) return "";
     return address & 1 ? " ODD" : nullptr;
 }

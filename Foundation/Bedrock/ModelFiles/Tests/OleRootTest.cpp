@@ -34,16 +34,16 @@ TEST(OleRoot, ReleasesEachStorageOnceAndDeletesTheCopy) {
 }
 
 TEST(OleRoot, TracesAChainOfPointersUntilOneIsSuspect) {
-    // Half of all valid addresses have bit 31 set; those of this page have not.
-    void* const page =
-        mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_32BIT, -1, 0);
+    // Like half of all valid addresses, this one has bit 31 set.
+    void* const page = mmap(reinterpret_cast<void*>(0x7000'8000'0000), 4096, PROT_READ | PROT_WRITE,
+                            MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     ASSERT_NE(page, MAP_FAILED);
     DebugModes::DebugModeManager::getInstance().setMode(u"TestDanglingRootStorage", true);
     const struct {
         std::uintptr_t next;
         int depth;
         const char* end;
-    } cases[] = {{0, 4, ""},           {0, 3, " ohNULL"}, {8, 4, " CORRUPTlo"}, {0x80000000, 4, " CORRUPThi"},
+    } cases[] = {{0, 4, ""},           {0, 3, " ohNULL"}, {8, 4, " CORRUPTlo"}, {1ull << 47, 4, " CORRUPThi"},
                  {0x10001, 3, " ODD"}, {0x10001, 2, ""}};
     int count = 0;
     for (const auto& [next, depth, end] : cases) {
