@@ -30,7 +30,9 @@ public:
     }
 
 private:
-    static BlockTimerOptions options() { return {.enabled = DebugModes::BasicFileInfoExtractTimer.isSet()}; }
+    static BlockTimerOptions options() {
+        return {.enabled = DebugModes::BasicFileInfoExtractTimer.isSet(), .threshold = 0};
+    }
 
     BlockTimerToJournal m_journal;
     std::optional<BlockTimerToXml> m_xml;
