@@ -78,9 +78,10 @@ private:
 // These versions store only the release's number; its name is ours with that number.
 void deriveReleaseName(BasicFileInfo& info) {
     const AString runningNumber = AutoName::getProductReleaseNumber(/*releasedForm=*/true);
-    if (info.m_format.isEmpty() || info.m_format == runningNumber) return;
+    if (info.m_format.isEmpty()) return;
     info.m_productReleaseName = AutoName::getProductReleaseName(/*releasedForm=*/true);
-    if (info.m_productReleaseName.replace(runningNumber, info.m_format) == 0)
+    if (info.m_format != runningNumber &&
+        info.m_productReleaseName.replace(runningNumber, info.m_format) == 0)
         info.m_productReleaseName += u" " + info.m_format;
     info.combineReleaseNameAndVmkVersionToBuildVersion();
 }

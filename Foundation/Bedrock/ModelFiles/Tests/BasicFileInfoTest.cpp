@@ -112,6 +112,7 @@ TEST(BasicFileInfo, KnowsWhetherAnEarlierOrALaterReleaseSavedTheFile) {
         const BasicFileInfo info = read(streamOf(version, year)).value();
         EXPECT_EQ(info.isSavedInCurrentVersion(), isCurrent) << testing::PrintToString(info.m_buildVersion);
         EXPECT_EQ(info.isSavedInLaterVersion(), isLater) << testing::PrintToString(info.m_buildVersion);
+        EXPECT_EQ(info.m_buildVersion, info.getSavedInVersion() + u" (Build: 16.0(x64))");
     }
     BasicFileInfo info;
     info.buildVersion(u"N (Build:)").splitBuildVersionToReleaseNameAndVmkVersion();
