@@ -102,6 +102,12 @@ AString firstLanguageOf(const IniFile& file, const IniFile& master) {
     return {};
 }
 
+// False for the ini file beside a journal, which is in use while that is played.
+bool isInUsersDataFolder(const AString& path) {
+    const AString folder = AutoName::getCurrentUsersDataFilePath() + u"\\";
+    return FileUtil::directoryFromFile(path).compareNoCase(FileUtil::directoryFromFile(folder)) == 0;
+}
+
 // Reads both ini files. Returns false unless both can be read.
 bool readIniFiles(IniFile& master, IniFile& user, AString& userPath) {
     const UserDataCache cache;
@@ -167,7 +173,8 @@ void UserDataCache::prepareUserDataFolders() const {
         isNewInstall = !product().isHostedEnvironment() && isMarkNew(master, user, installKey);
         // A file that was damaged, or begun without the master, may well belong to this installation.
         hasMark = !user.isDamaged() && !valueOf(user, installSection, installKey).isEmpty();
-        if (isNewInstall && hasMark) FileUtil::dirDeleteFilesIn(AutoName::getCurrentUsersDataFilePath());
+        if (isNewInstall && hasMark && isInUsersDataFolder(ini->user))
+            FileUtil::dirDeleteFilesIn(AutoName::getCurrentUsersDataFilePath());
     }
 
     if (!FileUtil::fileExists(ini->user)) return; // the copy will bring all marks

@@ -133,6 +133,16 @@ TEST_F(UserData, AreReplacedOnceByANewInstallation) {
     EXPECT_TRUE(FileUtil::fileExists(user(u"ENU\\UIState.dat")));
 }
 
+TEST_F(UserData, StayWhileAJournalIsPlayedWithTheIniFileOfAnotherInstallation) {
+    makeFile(master(), "[Install]\nInstallGUID=mine\n");
+    makeFile(user(u"KeyboardShortcuts.xml"), "mine");
+    info.journalFolderArg = testPath(u"Customer");
+    makeFile(testPath(u"Customer\\Ostin.ini"), "[Install]\nInstallGUID=other\n");
+    AutoName::onStartJournaling(/*force=*/true);
+    start();
+    EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
+}
+
 TEST_F(UserData, OfANewHostedUserAreTheWholeMaster) {
     info.hosted = true;
     makeFile(master(), "[Install]\nInstallGUID=1\nUpdate=A|b\n[A]\nb=1\nc=2\n");
