@@ -114,6 +114,26 @@ AString signWithLibrary(const AString& url, std::span<const RequestParam> params
 
 } // namespace
 
+// Drops what `setUser` has set, so that the next user's token does not come with it.
+class CvWebServicesBase::SignOutObserver final : public ICvWebServicesObserver {
+    GUIDvalue getId_() const override {
+        return GUID{0x5C1E7A42, 0x93B0, 0x4D6F, {0x8A, 0x27, 0x1F, 0xE4, 0x60, 0xBD, 0x39, 0xC8}};
+    }
+    void LoggedIn_() override {}
+    void LoggedOut_() override {
+        CvWebServicesBase* const services = g_instance;
+        if (!services) return;
+        const std::lock_guard lock(services->m_lock);
+        services->m_userId = AString();
+        services->m_userName = AString();
+    }
+    void AccountCreated_() override {}
+    void TokenRefreshed_() override {}
+    void ServerChanged_() override {}
+    bool AboutToLogout_() override { return true; }
+    void LoggingOut_() override {}
+};
+
 // The public operations.
 
 CvWebServicesBase::CvWebServicesBase() { g_instance = this; }
@@ -230,6 +250,8 @@ AString CvWebServicesBase::getUserId_() {
 }
 
 void CvWebServicesBase::setUser_(const AString& userId, const AString& userName) {
+    Owner<ICvWebServicesObserver> observer = makeOwner<SignOutObserver>();
+    addObserver_(observer);
     {
         const std::lock_guard lock(m_lock);
         if (userId == m_userId && userName == m_userName) return;

@@ -38,8 +38,8 @@ public:
     AString getLoginUserName();
     AString getUserId();
     // Overrides what those two return, but not the tokens, and broadcasts SSOStatus::UserChanged if that is a
-    // change. Throws ArgumentException for a blank text. Main thread only, like the managers that receive the
-    // broadcast.
+    // change. That ends when the user signs out. Throws ArgumentException for a blank text. Main thread only,
+    // like the managers that receive the broadcast.
     void setUser(const AString& userId, const AString& userName);
 
     AString getAccessToken() { return getAccessToken_(); } // OAuth 1
@@ -101,6 +101,8 @@ protected:
 private:
     using Callback =
         std::shared_ptr<ICvWebServicesSignRequestCallback>; // shared with the calls that run in it
+
+    class SignOutObserver;
 
     static CvWebServicesBase& getInstance_();
     template <class T> T locked(const T& field) const;

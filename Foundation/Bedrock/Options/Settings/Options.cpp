@@ -244,9 +244,9 @@ bool Options::setUsername(const Username& name) {
 }
 
 AString Options::getUserId() const {
-    const bool isCloudTest = FYI::isInRegressionOrPlayback() && regressionTestCloudBasedWorkflow();
-    if (!m_userId->isEmpty() || isCloudTest) return m_userId;
-    if (const std::optional<AString> id = s_signedInUserId()) const_cast<Options*>(this)->setUserId(*id);
+    if (FYI::isInRegressionOrPlayback() && regressionTestCloudBasedWorkflow()) return m_userId;
+    const std::optional<AString> id = s_signedInUserId();
+    if (id && !id->isEmpty() && *id != *m_userId) const_cast<Options*>(this)->setUserId(*id);
     return m_userId;
 }
 

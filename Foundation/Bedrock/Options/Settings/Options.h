@@ -169,7 +169,7 @@ public:
     AString getUsernameAsAString() const { return getUsername().asAString(); }
     // Refuses an empty name. Also takes over the id of a user who is signed in.
     bool setUsername(const Username& name);
-    AString getUserId() const; // if there is none yet, that of a user who is signed in is stored first
+    AString getUserId() const; // of the user who is signed in, or who was the last one
 
     // Returns the id of the user who is signed in to the cloud services, if one is.
     using SignedInUserId = std::optional<AString> (*)();

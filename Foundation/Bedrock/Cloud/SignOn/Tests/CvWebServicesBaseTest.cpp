@@ -81,6 +81,15 @@ TEST(CvWebServicesBase, BroadcastsAUserOnlyWhenItChanges) {
     EXPECT_THAT(journal.comments, ElementsAre(AString("Triggering User changed, SSOStatus : 8.")));
 }
 
+TEST(CvWebServicesBase, TheUserThatWasSetEndsWithTheSignOut) {
+    LibraryDouble& library = LibraryDouble::install();
+    library.isLoggedIn = true;
+    services().setUser("id", "Ann");
+    EXPECT_EQ(services().getUserId(), u"id");
+    library.observer.load()->LoggedOut();
+    EXPECT_EQ(services().getUserId(), u"id-1");
+}
+
 TEST(CvWebServicesBase, ACallbackSignsInsteadAndMayUnregisterItself) {
     struct Callback final : ICvWebServicesSignRequestCallback {
         AString signRequest_(const AString& url, Arr<RequestParam*>& params, HttpMethod::Enum,

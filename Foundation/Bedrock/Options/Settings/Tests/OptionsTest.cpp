@@ -144,9 +144,11 @@ TEST_F(LoadedOptions, TakeTheIdOfASignedInUser) {
     Options::s_signedInUserId = []() -> std::optional<AString> { return u"first"; };
     EXPECT_EQ(options.getUserId(), u"first");
     Options::s_signedInUserId = []() -> std::optional<AString> { return u"second"; };
-    EXPECT_EQ(restarted()->getUserId(), u"first");
+    EXPECT_EQ(options.getUserId(), u"second");
+    Options::s_signedInUserId = []() -> std::optional<AString> { return u"third"; };
     EXPECT_TRUE(options.setUsername("Ann"));
-    EXPECT_EQ(restarted()->getUserId(), u"second");
+    Options::s_signedInUserId = []() -> std::optional<AString> { return std::nullopt; };
+    EXPECT_EQ(restarted()->getUserId(), u"third");
 }
 
 TEST_F(LoadedOptions, HaveNoProfileAfterAMissingFileWasNamed) {
