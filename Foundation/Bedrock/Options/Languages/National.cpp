@@ -64,6 +64,17 @@ struct Languages {
     NationalInfo info{fallbackCode}; // of the first
 };
 
+// The product's codes for a language as another country speaks it: "DEU" for "DEA". Empty for one of its own.
+Arr<AString> relatedCodes(const AString& code) {
+    Arr<AString> related;
+    const std::optional<platform::Locale> spoken = platform::findLocale(code);
+    for (const TCHAR* const own : languageCodes) {
+        if (code.compareNoCase(own) == 0) return {};
+        if (spoken && platform::findLocale(own)->language == spoken->language) related.appendOne(own);
+    }
+    return related;
+}
+
 Languages& languages() { return sharedInstance<Languages>(); }
 
 void dumpCodes(const National::Codes& codes) {
@@ -99,6 +110,7 @@ void National::lineUpXXXs() {
     const AString selected = Options::getProfileString(u"Language", u"Select", noSelection);
     if (selected.compareNoCase(noSelection) != 0) add(selected);
     add(getUserXXX());
+    for (const AString& code : relatedCodes(getUserXXX())) add(code);
     const AString last = Options::getProfileString(u"Language", u"Last", u"0");
     if (last != u"0") add(last);
     add(fallbackCode);

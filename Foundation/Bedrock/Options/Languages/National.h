@@ -32,8 +32,9 @@ public:
 
     // --- The product's language
 
-    // Lists the languages by preference: the application's choice, the user's setting, the user's locale,
-    // that of the last run, and English. Does nothing if there is a list.
+    // Lists the languages by preference: the application's choice, the user's setting, the user's locale and
+    // the same language of other countries, that of the last run, and English. Does nothing if there is a
+    // list.
     static void lineUpXXXs();
     // Puts the language first. Unless `remember` is 0, it is stored as that of the last run.
     static void setActualXXX(const AString& code, int remember);

@@ -104,6 +104,17 @@ TEST(National, NamesTheLanguageOfALibraryThatDoesNotLoad) {
     EXPECT_EQ(code, u"ENU");
 }
 
+TEST(National, HasTheLanguageOfAUserFromAnotherCountry) {
+    install();
+    setenv("LC_ALL", "de_AT.UTF-8", 1);
+    makeFile(testPath(u"Program\\de-DE\\Ostin.dll"), "no library");
+    makeFile(testPath(u"Program\\en-US\\Ostin.dll"), "no library");
+    National::lineUpXXXs();
+    AString code;
+    National::loadOstinXXX(code);
+    EXPECT_EQ(code, u"DEU");
+}
+
 TEST(SatelliteScope, PutsThePreviousModuleBack) {
     const HMODULE program = AfxGetResourceHandle(), library = GetModuleHandleW(u"Bedrock");
     {
