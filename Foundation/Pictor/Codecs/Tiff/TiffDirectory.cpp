@@ -54,8 +54,12 @@ TiffDirectory::TiffDirectory(TIFF* tiff)
         tileWidth = tagValue<std::uint32_t>(tiff, TIFFTAG_TILEWIDTH);
         tileHeight = tagValue<std::uint32_t>(tiff, TIFFTAG_TILELENGTH);
     }
-    if (const auto types = findArrayTag<std::uint16_t>(tiff, TIFFTAG_EXTRASAMPLES))
-        extraSamples.assign(types->begin(), types->end());
+    // Without the tag, only the second function tells how many extra samples libtiff counts in colors.
+    const auto readExtraSamples = isGray() ? TIFFGetField : TIFFGetFieldDefaulted;
+    std::uint16_t count = 0;
+    const std::uint16_t* types = nullptr;
+    readExtraSamples(tiff, TIFFTAG_EXTRASAMPLES, &count, &types);
+    if (types) extraSamples.assign(types, types + count);
     if (photometric == PHOTOMETRIC_PALETTE && bits <= 8) palette = readPalette(tiff, 1 << bits);
     if (isGray() && bits == 32 && sampleFormat <= SAMPLEFORMAT_INT) gray32Bits = readGray32Bits(tiff);
 }

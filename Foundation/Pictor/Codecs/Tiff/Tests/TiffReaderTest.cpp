@@ -85,6 +85,7 @@ TEST_F(TiffReader, EveryLayoutGivesTheSamePixels) {
         {"int 32", {.bits = 32, .format = SAMPLEFORMAT_INT}, Plain},
         {"rgb", {.samples = 3, .photometric = rgb}, Rgb, {0, 1, 2, -1}},
         {"rgba", {.samples = 4, .extra = {alpha}, .photometric = rgb}, Rgb, {0, 1, 2, 3}},
+        {"rgb and an untagged sample", {.samples = 4, .photometric = rgb}, Rgb, {0, 1, 2, 3}},
         {"alpha among others", {.samples = 6, .extra = {0, alpha, 0}, .photometric = rgb}, Rgb, {0, 1, 2, 4}},
         {.name = "rgb 16",
          .page = {.bits = 16, .samples = 3, .photometric = rgb},
