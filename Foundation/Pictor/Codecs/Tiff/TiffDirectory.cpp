@@ -54,8 +54,9 @@ TiffDirectory::TiffDirectory(TIFF* tiff)
         tileWidth = tagValue<std::uint32_t>(tiff, TIFFTAG_TILEWIDTH);
         tileHeight = tagValue<std::uint32_t>(tiff, TIFFTAG_TILELENGTH);
     }
-    // Without the tag, only the second function tells how many extra samples libtiff counts in colors.
-    const auto readExtraSamples = isGray() ? TIFFGetField : TIFFGetFieldDefaulted;
+    // Without the tag, only the second function tells how many extra samples libtiff counts in colors. It
+    // counts too many if a palette without entries is in truth RGB.
+    const auto readExtraSamples = isGray() || samples <= 3 ? TIFFGetField : TIFFGetFieldDefaulted;
     std::uint16_t count = 0;
     const std::uint16_t* types = nullptr;
     readExtraSamples(tiff, TIFFTAG_EXTRASAMPLES, &count, &types);

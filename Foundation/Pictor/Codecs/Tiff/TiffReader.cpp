@@ -43,10 +43,11 @@ bool hasDeliverableSamples(const TiffDirectory& directory) {
         [[fallthrough]];
     case PHOTOMETRIC_MINISWHITE:
     case PHOTOMETRIC_MINISBLACK:
-        if (directory.samples > 1) return isUnsigned && isOneOf(bits, 8, 16);
-        if (directory.gray32Bits > 0) return true;
-        if (directory.sampleFormat == SAMPLEFORMAT_INT) return isOneOf(bits, 16, 32);
-        return isUnsigned ? isOneOf(bits, 1, 2, 4, 8, 16) : isFloat && bits == 32;
+        if (directory.samples == 1 && directory.gray32Bits > 0) return true;
+        if (isUnsigned) return isOneOf(bits, 8, 16) || (directory.samples == 1 && isOneOf(bits, 1, 2, 4));
+        // Terrain may bring a mask or an error band along.
+        if (directory.samples > 1 && directory.colorSamples() != 1) return false;
+        return isFloat ? bits == 32 : directory.sampleFormat == SAMPLEFORMAT_INT && isOneOf(bits, 16, 32);
     case PHOTOMETRIC_RGB:
         return directory.colorSamples() == 3 &&
                (isUnsigned ? isOneOf(bits, 8, 16) : isFloat && isOneOf(bits, 16, 32));
