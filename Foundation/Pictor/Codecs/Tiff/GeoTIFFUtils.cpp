@@ -178,8 +178,10 @@ std::uint16_t GeoTIFFUtils::coordinateSystemCode() const {
 std::string GeoTIFFUtils::coordinateSystemName() const {
     const std::optional<GeoKey> key = systemKey();
     if (!key) return {};
-    const std::string name = m_usesRegistry ? m_keys->registeredName(*key, coordinateSystemCode()) : "";
-    return name.empty() ? m_keys->shortName(*key, coordinateSystemCode()) : name;
+    const std::string shortName = m_keys->shortName(*key, coordinateSystemCode());
+    if (!m_usesRegistry && !shortName.starts_with("Unknown-")) return shortName;
+    const std::string name = m_keys->registeredName(*key, coordinateSystemCode());
+    return name.empty() ? shortName : name;
 }
 
 GroundUnits GeoTIFFUtils::units() const {

@@ -21,7 +21,8 @@ class GeoTIFFUtils {
 public:
     // Reads the handle's current directory; the handle must outlive this object. The size is that of the
     // image which the tags describe. With a CSV directory, whatever it names, coordinate systems get their
-    // names and units from the EPSG registry: libgeotiff no longer reads such files.
+    // names and units from the EPSG registry: libgeotiff no longer reads such files. Without one, only those
+    // get their names there that libgeotiff has no short name for.
     GeoTIFFUtils(tiff* handle, const Size2i& size, const StringBuffer& csvDirectory = {});
 
     const Size2i& imageSize() const { return m_size; }

@@ -67,12 +67,14 @@ TEST_F(GeoTiff, UnitsAndNamesComeFromTheKeysOrTheRegistry) {
         const char* name;
     } cases[] = {
         {{{modelType, 1}, {projected, 32615}}, Metre, "WGS84 UTM zone 15N"},
-        {{{modelType, 1}, {projected, 2227}}, UsSurveyFoot, "Unknown-2227"},
-        {{{modelType, 1}, {projected, 2227}, {int(GeoKey::LinearUnits), 9002}}, Foot, "Unknown-2227"},
+        {{{modelType, 1}, {projected, 2227}}, UsSurveyFoot, "NAD83 / California zone 3 (ftUS)"},
+        {{{modelType, 1}, {projected, 2227}, {int(GeoKey::LinearUnits), 9002}},
+         Foot,
+         "NAD83 / California zone 3 (ftUS)"},
         {{{modelType, 1}, {projected, 29990}}, Metre, "Unknown-29990"},
         {{{modelType, 2}, {geographic, 4326}}, Unknown, "WGS 84"},
         {{{modelType, 2}, {geographic, 4326}, {int(GeoKey::AngularUnits), 9102}}, Degree, "WGS 84"},
-        {{{modelType, 2}, {geographic, 4950}}, Degree, "Unknown-4950"},
+        {{{modelType, 2}, {geographic, 4950}}, Degree, "LKS94"},
     };
     testing::internal::CaptureStderr();
     for (const auto& [keys, expectedUnits, expectedName] : cases) {
