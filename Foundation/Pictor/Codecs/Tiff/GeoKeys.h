@@ -83,8 +83,8 @@ public:
         std::uint16_t unit;
         bool startsWithNorth; // the registry gives a position as (north, east)
     };
-    // Returns nothing for a system of more or less than one plane, and for one that the registry does not
-    // have.
+    // Of a vertical system, only the unit counts. Returns nothing for a compound one, and for one that the
+    // registry does not have.
     static std::optional<Axes> axesOf(std::uint32_t system);
 
     // --- About a coordinate system; `kind` is GeoKey::ProjectedSystem or GeoKey::GeographicSystem.

@@ -200,7 +200,10 @@ GroundUnits GeoTIFFUtils::units() const {
 }
 
 GroundUnits GeoTIFFUtils::verticalUnits() const {
-    return unitsFromEpsg(code(GeoKey::VerticalUnits).value_or(0));
+    if (const auto unitCode = code(GeoKey::VerticalUnits)) return unitsFromEpsg(*unitCode);
+    const std::uint16_t system = verticalSystemCode();
+    const std::optional<GeoKeys::Axes> axes = system ? GeoKeys::axesOf(system) : std::nullopt;
+    return unitsFromEpsg(axes ? axes->unit : 0);
 }
 
 std::optional<RasterType> GeoTIFFUtils::rasterType() const {

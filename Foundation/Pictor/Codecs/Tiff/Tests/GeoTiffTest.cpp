@@ -91,6 +91,9 @@ TEST_F(GeoTiff, UnitsAndNamesComeFromTheKeysOrTheRegistry) {
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
     const auto handle = TiffHandle::openForReading(BoundedReader(geoFile({})));
     EXPECT_EQ(GeoTIFFUtils(handle->get(), {1, 1}, u"tables").coordinateSystemName(), "NAD83 / UTM zone 17N");
+    const auto feet = TiffHandle::openForReading(
+        BoundedReader(geoFile({.keys = {{modelType, 1}, {int(GeoKey::VerticalSystem), 6360}}})));
+    EXPECT_EQ(GeoTIFFUtils(feet->get(), {1, 1}).verticalUnits(), UsSurveyFoot);
 }
 
 TEST_F(GeoTiff, ACodeStoredAsADoubleIsAbsent) {
