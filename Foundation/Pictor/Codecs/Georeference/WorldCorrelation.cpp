@@ -76,7 +76,7 @@ void FormatCodecWorldCorrelation::readSideCar() {
     const BoundedReader file(m_path.file);
     if (file.size() > maxFileBytes) return;
     std::optional<WorldTransform> world = WorldTransform::parse(file.readText(0, file.size()));
-    if (!world) return;
+    if (!world || world->isMirrored()) return;
     if (world->isSheared()) {
         world->b = -world->b;
         world->d = -world->d;

@@ -10,6 +10,7 @@
 #include "Pictor/Codecs/Georeference/ExternalCorrelation.h"
 
 #include <optional>
+#include <algorithm>
 
 namespace Pictor {
 
@@ -21,6 +22,8 @@ struct WorldTransform {
     // Whether B and D have opposite signs, which no rotation gives.
     bool isSheared() const { return (b > 0 && d < 0) || (b < 0 && d > 0); }
     // The outer lower-left corner of an image of that height.
+    // Whether rows run up or columns run left, which a placement cannot express.
+    bool isMirrored() const { return a * e > std::max(b * d, 0.0); }
     Point3d origin(double rows) const;
     Vector2d pixelSize() const;
     // In [0, 2 pi).

@@ -206,7 +206,7 @@ void SpotHeader::readPalette(std::string_view text) {
 
 void SpotHeader::readWorldFile(const FileSpecifier& file) {
     std::optional<WorldTransform> world = WorldTransform::parse(textOf(file, maxSideFileBytes));
-    if (!world) return;
+    if (!world || world->isMirrored()) return;
     if (world->isSheared()) world->b = -world->b;
     origin = world->origin(rows);
     pixelSize = world->pixelSize();

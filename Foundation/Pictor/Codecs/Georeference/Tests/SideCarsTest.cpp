@@ -68,6 +68,7 @@ TEST_F(SideCars, PlaceAnImageOrAreLeftOut) {
         {"five.bmp", "five.bpw", "1\n0\n0\n-1\n100.5\n"},
         {"nan.bmp", "nan.bpw", "1\n0\n0\n-1\nnan\n1\n"},
         {"comma.bmp", "comma.bpw", "1,5\n0\n0\n-1,5\n1\n1\n"},
+        {"mirrored.bmp", "mirrored.bpw", "1\n0\n0\n1\n100.5\n199.5\n"},
         {"long.bmp", "long.bpw", world + std::string(32768 - world.size(), ' ')},
         {"t.png", "t.tab", points + "( 1100 , 4900 ) (200.7, 200)", {999.75, 4995.25, 0.5, 0.5, 0}},
         {"off.png", "off.tab", "(1005,4995) (10,10)\n(1100,4900) (200,200)", {999.75, 4995.25, 0.5, 0.5, 0}},

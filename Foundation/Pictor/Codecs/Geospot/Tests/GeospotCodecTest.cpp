@@ -109,6 +109,9 @@ TEST_F(GeospotCodec, APaletteFileGivesColorsOrTables) {
 
 TEST_F(GeospotCodec, ThePlacementComesFromTheHeaderBeforeItsSideFiles) {
     const TextsById texts;
+    fileOf("x.BLW", bytesOfText("4\n0\n0\n4\n10\n20\n"));
+    const FileReadDescriptor mirrored(write(size, "abcdef"));
+    EXPECT_THAT(numbersOf(*placementOf(mirrored)), ElementsAre(0, 0, 1, 1, 0));
     fileOf("x.BLW", bytesOfText("4\n0\n0\n-4\n10\n20\n"));
     fileOf("x.prj", bytesOfText("Projection UTM\nDatum NAD27\nUnits FEET\n"));
     const FileReadDescriptor world(write(size, "abcdef"));
