@@ -59,7 +59,10 @@ FormatCodecWorldCorrelation::FormatCodecWorldCorrelation(const ImageFormatCodec*
         find(codec, image, resolver, u".WLD");
         return;
     }
-    for (const std::u16string& extension : {extensionFor(own), u"." + own.substr(0, own.size() - 1) + u"w"})
+    const std::u16string start = u"." + own.substr(0, own.size() - 1);
+    const std::u16string former = start.substr(0, start.size() - 1) + own.back(); // .jpg of jpeg
+    for (const std::u16string& extension :
+         {extensionFor(own), u"." + own + u"w", former + u"w", start + u"w"})
         if (!equalsNoCase(StringBuffer(extension).utf8(), StringBuffer(u"." + own).utf8()) &&
             find(codec, image, resolver, extension))
             return;
@@ -67,8 +70,7 @@ FormatCodecWorldCorrelation::FormatCodecWorldCorrelation(const ImageFormatCodec*
 
 std::u16string FormatCodecWorldCorrelation::extensionFor(std::u16string_view imageExtension) const {
     if (imageExtension.size() < 2) return u".w";
-    const std::u16string start(imageExtension.substr(0, imageExtension.size() - 2));
-    return u"." + start + imageExtension.back() + u"w";
+    return {u'.', imageExtension.front(), imageExtension.back(), u'w'};
 }
 
 void FormatCodecWorldCorrelation::readSideCar() {

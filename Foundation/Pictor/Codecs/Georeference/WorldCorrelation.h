@@ -3,14 +3,15 @@
 //
 //     x = A c + B r + C        y = D c + E r + F
 //
-// Its extension is made from the image's: .tif gives .tfw, .jpeg gives .jpgw. A reader also tries .tiw, and
-// .WLD for an image without an extension. The file says nothing of units or coordinate system.
+// Its extension is made from the image's: .tif gives .tfw, .jpeg gives .jgw. For .jpeg a reader also tries
+// .jpegw, .jpgw and .jpew, and .WLD for an image without an extension. The file says nothing of units or
+// coordinate system.
 #pragma once
 
 #include "Pictor/Codecs/Georeference/ExternalCorrelation.h"
 
-#include <optional>
 #include <algorithm>
+#include <optional>
 
 namespace Pictor {
 
@@ -21,9 +22,9 @@ struct WorldTransform {
 
     // Whether B and D have opposite signs, which no rotation gives.
     bool isSheared() const { return (b > 0 && d < 0) || (b < 0 && d > 0); }
-    // The outer lower-left corner of an image of that height.
     // Whether rows run up or columns run left, which a placement cannot express.
     bool isMirrored() const { return a * e > std::max(b * d, 0.0); }
+    // The outer lower-left corner of an image of that height.
     Point3d origin(double rows) const;
     Vector2d pixelSize() const;
     // In [0, 2 pi).
