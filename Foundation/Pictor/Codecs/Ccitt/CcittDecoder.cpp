@@ -155,6 +155,7 @@ public:
     void begin(const BoundedReader& data) override;
     bool decodeRows(void* rows, std::size_t byteCount) override;
     bool hasRepairedRows() const override { return m_hasRepairedRows; }
+    bool hasEnded() const override { return m_hasEnded; }
 
 private:
     void start(BitInput::Source source);
@@ -192,6 +193,7 @@ private:
     Changes m_changes, m_changesAbove;
     bool m_isInEol = false; // its zeros have been read
     bool m_hasRepairedRows = false;
+    bool m_hasEnded = false;
     BitInput m_input;
 };
 
@@ -205,7 +207,7 @@ void Decoder::initialize(CcittMode mode, CcittBitOrder bitOrder, std::uint32_t o
 
 void Decoder::start(BitInput::Source source) {
     m_input.open(std::move(source), m_bitOrder);
-    m_isInEol = m_hasRepairedRows = false;
+    m_isInEol = m_hasRepairedRows = m_hasEnded = false;
     m_changesAbove.clear();
     closeChanges(m_changesAbove, m_width);
 }
@@ -260,6 +262,8 @@ bool Decoder::decodeRows(void* rows, std::size_t byteCount) {
 
 bool Decoder::decodeRow() {
     if (m_mode == CcittMode::Group4) {
+        constexpr unsigned bothEols = eolCode.bits << eolCode.length | eolCode.bits;
+        m_hasEnded = m_input.has(2 * eolCode.length) && m_input.peek(2 * eolCode.length) == bothEols;
         const Ending ending = decodeSteps();
         if (ending == Ending::Eol) {
             constexpr int restOfBothEols = 1 + eolCode.length;

@@ -43,6 +43,8 @@ public:
     // Whether a row since `begin` was too long and has been cut, was too short and has been completed, or
     // used the uncompressed mode, which is not supported. Decoding goes on after such rows.
     virtual bool hasRepairedRows() const = 0;
+    // Whether a Group 4 image has ended as it should: its last row was followed by the two EOLs.
+    virtual bool hasEnded() const = 0;
 };
 
 std::unique_ptr<CCITTDecoder> createCCITTDecoder();

@@ -25,7 +25,8 @@ bool Group4RowIterator::decodeRow(int y, std::uint8_t* pixels) {
         m_decoder->begin(m_strips[strip]);
         m_isStripSound = true;
     }
-    if (m_isStripSound) m_isStripSound = decodeNextRow(pixels);
+    if (m_decoder->hasEnded()) return true; // some headers count too many rows
+    if (m_isStripSound) m_isStripSound = decodeNextRow(pixels) || m_decoder->hasEnded();
     if (!m_isStripSound || m_decoder->hasRepairedRows()) noteFlaw();
     return m_isStripSound || strip + 1 < m_strips.size();
 }

@@ -9,8 +9,8 @@ namespace Pictor {
 // Whether that much fax code can stand for the drawing. What promises far more is taken for a trap.
 bool isPlausibleDrawing(const FrameDescription& drawing, std::uint64_t codeBytes);
 
-// The rows of a bitonal frame that is stored in strips of Group 4 code. Damage turns the rest of its strip
-// white; nothing is thrown.
+// The rows of a bitonal frame that is stored in strips of Group 4 code. Those behind the end of their strip's
+// code are white. Damage turns the rest of its strip white; nothing is thrown.
 class Group4RowIterator : public SequentialRowIterator {
 public:
     // The strips cover the frame's height.

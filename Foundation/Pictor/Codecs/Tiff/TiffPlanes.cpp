@@ -91,7 +91,8 @@ private:
     std::vector<std::uint8_t> m_bytes;
 };
 
-// Large compressed strips. The decoder keeps its place in the strip, so the plane opens a handle of its own.
+// Reads compressed strips row by row. The decoder keeps its place in the strip, so the plane opens a handle
+// of its own.
 class ScanlinePlane : public PlaneBase {
 public:
     ScanlinePlane(const TiffHandle& shared, const TiffDirectory& directory, int plane)
@@ -282,7 +283,9 @@ std::unique_ptr<TiffPlane> openTiffPlane(std::shared_ptr<TiffHandle> handle, con
         return std::make_unique<WordAlignedFaxPlane>(std::move(handle), directory, plane);
     if (!directory.isTiled() && directory.compression == COMPRESSION_NONE)
         return std::make_unique<StoredPlane>(std::move(handle), directory, plane);
-    if (!directory.isTiled() && directory.blockRowBytes() * directory.blockHeight() > largestHeldStrip)
+    // Of a Group 3 strip that ends too early libtiff gives the rows only one by one.
+    if (!directory.isTiled() && (directory.compression == COMPRESSION_CCITTFAX3 ||
+                                 directory.blockRowBytes() * directory.blockHeight() > largestHeldStrip))
         return std::make_unique<ScanlinePlane>(*handle, directory, plane);
     return std::make_unique<BlockPlane>(std::move(handle), directory, plane);
 }

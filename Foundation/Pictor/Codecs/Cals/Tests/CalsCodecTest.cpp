@@ -99,13 +99,16 @@ TEST_F(CalsCodec, ABlankDrawingMayBeVeryLarge) {
     EXPECT_EQ(FileReadDescriptor(fileOf("blank.cal", blank)).size().width, 100000);
 }
 
-TEST_F(CalsCodec, RowsAfterTheEndOfTheCodeAreWhiteAndReported) {
-    const FileReadDescriptor file(
-        fileOf("tall.cal", withRecord(saved, CalsRecord::PixelCount, "rpelcnt: 12,6")));
+TEST_F(CalsCodec, RowsAfterTheEndOfTheCodeAreWhiteAndReportedIfItIsCut) {
     Rows expected = picture.rows;
     expected.resize(6, Bytes(2));
-    EXPECT_EQ(rowsOf(file.createRowProvider()), expected);
-    EXPECT_TRUE(file.hasMetDamage());
+    for (const std::size_t cutBytes : {0, 3}) {
+        Bytes bytes = withRecord(saved, CalsRecord::PixelCount, "rpelcnt: 12,6");
+        bytes.resize(bytes.size() - cutBytes);
+        const FileReadDescriptor file(fileOf("tall.cal", bytes));
+        EXPECT_EQ(rowsOf(file.createRowProvider()), expected);
+        EXPECT_EQ(file.hasMetDamage(), cutBytes > 0);
+    }
 }
 
 TEST_F(CalsCodec, AFullDiskFailsTheSave) { picture.expectFailureOnFullDisk(CodecKind::Cals); }

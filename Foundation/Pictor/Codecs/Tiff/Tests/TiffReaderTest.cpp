@@ -153,6 +153,19 @@ TEST_F(TiffReader, FaxCodesInBothBitOrders) {
         }
 }
 
+TEST_F(TiffReader, AGroup3StripThatEndsTooEarlyKeepsItsRows) {
+    const TiffPage page{.bits = 1,
+                        .photometric = PHOTOMETRIC_MINISWHITE,
+                        .compression = COMPRESSION_CCITTFAX3,
+                        .rowsPerStrip = 40,
+                        .moreTags = [](TIFF* tiff) { TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 36); }};
+    const FileReadDescriptor file(tiffFile(page));
+    Rows expected = bandOf(page, 0);
+    expected.emplace_back(5);
+    EXPECT_EQ(rowsOf(file.createRowProvider()), expected);
+    EXPECT_TRUE(file.hasMetDamage());
+}
+
 TEST_F(TiffReader, ABlankFaxPageMayNotBeEndless) {
     const Bytes code(1 << 20, 0xFF);
     const auto testOf = [&](int width) {
