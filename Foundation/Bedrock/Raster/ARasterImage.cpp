@@ -117,7 +117,7 @@ ARasterImage::ARasterImage(HBITMAP bitmap) {
     }
     Owner<CBitmap> copy = copyBitmapFlipped(bitmap, record);
     if (!copy) return;
-    setBitmapUnderImage(std::move(copy), /*hasAlpha=*/record.bmBitsPixel == 32);
+    setBitmapUnderImage(std::move(copy), hasAlpha(bitmap->surface()));
     if (m_image) internalSave(ImageFileFormat::Png);
 }
 

@@ -28,6 +28,13 @@ bool isInside(const CRect& area, const Surface& surface) {
            area.top <= area.bottom && area.bottom <= surface.height;
 }
 
+bool hasAlpha(const Surface& surface) {
+    if (surface.bitCount != 32) return false;
+    for (int y = 0; y < surface.height; ++y)
+        if (!std::ranges::all_of(wordsOf(surface, boundsOf(surface), y), isMarked)) return true;
+    return false;
+}
+
 void copyArea(const Surface& target, int x, int y, const Surface& source, const CRect& area) {
     platform::transferPixels(
         target, {{x, area.Width()}, {y, area.Height()}},

@@ -31,6 +31,9 @@ inline std::span<std::uint32_t> wordsOf(const Surface& surface, const CRect& are
     return {reinterpret_cast<std::uint32_t*>(surface.row(y)) + area.left, std::size_t(area.Width())};
 }
 
+// Whether some pixel has an alpha above 0. What a device context paints has none anywhere, and is opaque.
+bool hasAlpha(const Surface& surface);
+
 // Copies an area, in any depths, to the same size at (x, y).
 void copyArea(const Surface& target, int x, int y, const Surface& source, const CRect& area);
 

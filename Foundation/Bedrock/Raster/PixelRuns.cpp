@@ -10,12 +10,6 @@ namespace {
 
 constexpr auto isVisible = [](std::uint32_t pixel) { return !isMarked(pixel); };
 
-bool isFullyTransparent(const Surface& dib) {
-    for (int y = 0; y < dib.height; ++y)
-        if (std::ranges::any_of(wordsOf(dib, boundsOf(dib), y), isVisible)) return false;
-    return true;
-}
-
 bool hasUnitScale(const CDC& dc) {
     XFORM transform{};
     return !GetWorldTransform(dc.m_hDC, &transform) || std::abs(transform.eM11 - 1.0) <= 1e-9;
@@ -58,7 +52,7 @@ bool drawColors(const CDC& dc, const CRect& cell, const Surface& surface, const 
 
 bool drawTransparent(const CDC& dc, HBITMAP bitmap, const CRect& destination, bool opaqueRuns) {
     const Surface& dib = bitmap->surface();
-    if (isFullyTransparent(dib)) return true;
+    if (!hasAlpha(dib)) return true;
     if (destination.Width() == 0 || destination.Height() == 0)
         return refuse("Invalid rectangle for the tile.");
     if (ARasterImage::bXPS) {

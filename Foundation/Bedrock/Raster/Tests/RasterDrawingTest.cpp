@@ -97,6 +97,13 @@ TEST_F(RasterDrawing, TransparentPixelsLeaveTheDeviceAlone) {
               (decltype(plotter.fills){{{10, 10, 13, 13}, 0xFF0000}, {{14, 10, 17, 13}, 0x0000FF}}));
 }
 
+TEST_F(RasterDrawing, WhatWasPaintedIn32BitsIsVisible) {
+    Canvas canvas(filled(3, 2, 0));
+    canvas.dc.FillSolidRect({0, 0, 3, 2}, RGB(0, 0, 255));
+    ARasterImage image(canvas.bitmap.Detach());
+    EXPECT_EQ(rendered(image), filled(3, 2, blue));
+}
+
 TEST_F(RasterDrawing, ATransparentPaletteEntryShowsItsColorAsItDoesOnceStored) {
     constexpr char gif[] = "GIF89a\1\0\1\0\x80\0\0\xFF\x80\0\0\0\0" // the palette: orange, black
                            "\x21\xF9\4\1\0\0\0\0"                   // orange is transparent
