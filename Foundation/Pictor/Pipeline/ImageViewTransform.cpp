@@ -52,6 +52,12 @@ Rectangle2i storedRegion(Rectangle2i region, Orientation orientation, const Size
     return order.columns ? Rectangle2i(region.minY, region.minX, region.maxY, region.maxX) : region;
 }
 
+// Rounding errors must not make it a pixel longer, or a view at the image's own size is resampled.
+Size2i wholePixels(const Vector2d& size) {
+    constexpr double roundingError = 1e-6;
+    return {ceilToInt(size.x - roundingError), ceilToInt(size.y - roundingError)};
+}
+
 // Returns null if the file cannot deliver the region near the requested size.
 RowProviderPtr readReduced(const FileReadDescriptor& file, const Rectangle2i& region, const Size2i& request,
                            const DataModel& imageModel) {
@@ -242,9 +248,8 @@ void ImageViewTransform::coverTurnedTarget(Layout& layout, bool roundedShears) c
     for (int margin = 0; margin < mostMargins && layout.region != whole; ++margin) {
         const Vector2d size = layout.scaledSize();
         if (std::max(size.x, size.y) > INT_MAX ||
-            Rotate::fills(m_targetSize, offsetOf(layout), {ceilToInt(size.x), ceilToInt(size.y)},
-                          layout.angle, *m_image->rep()->dataModel(), roundedShears, m_keepAlpha,
-                          liesOnImage))
+            Rotate::fills(m_targetSize, offsetOf(layout), wholePixels(size), layout.angle,
+                          *m_image->rep()->dataModel(), roundedShears, m_keepAlpha, liesOnImage))
             return;
         const Rectangle2i& region = layout.region;
         const Rectangle2i larger(region.minX - across, region.minY - down, region.maxX + across,
@@ -286,7 +291,7 @@ RowProviderPtr ImageViewTransform::buildRowProviderChain(const float* noDataValu
         layout.scale.x > 1.5 * m_targetSize.width && layout.scale.y > 1.5 * m_targetSize.height;
     const Vector2d exactSize = layout.scaledSize();
     if (!isExtreme && std::max(exactSize.x, exactSize.y) > INT_MAX) return nullptr;
-    Size2i scaledSize{ceilToInt(exactSize.x), ceilToInt(exactSize.y)};
+    Size2i scaledSize = wholePixels(exactSize);
     if (isEmpty(scaledSize)) return nullptr;
     Size2i offset = offsetOf(layout);
     if (layout.angle == 0) {

@@ -51,6 +51,12 @@ TEST_F(ViewTest, AReducedViewScalesThePixelsThatTheTargetReaches) {
               readRows(*createScaleFilter(image.rep()->read({99, 79}, {0, 0}), {50, 40}, Mitchell)));
 }
 
+TEST_F(ViewTest, RoundingErrorsDoNotBlurAViewAtTheImagesOwnSize) {
+    const Image image(noisyRows(RgbModel(), {700, 70}));
+    EXPECT_EQ(drawn(image, {597, 70}, {{-50.0, 0.0}, {700.00000001, 0}, {0, 70.000000001}}),
+              readRows(*image.rep()->read({597, 70}, {50, 0})));
+}
+
 TEST_F(ViewTest, AllOrientationsAreExactWhetherStreamedOrSampled) {
     for (const Size2i size : {Size2i{4, 5}, {3, 2}, {600, 70}})
         for (int code = 0; code < 8; ++code) {
