@@ -155,6 +155,7 @@ void DictionaryAnalysis::invalidate(bool mustNotBeInitialized) {
     DictionaryAnalysis* const analysis = singletonIfExists();
     if (!analysis) return;
     const Lock lock(analysis->m_mutex);
+    analysis->m_newestNamedClass = nullptr;
     if (!analysis->m_initializedForPreview) return;
     if (mustNotBeInitialized && analysis->initialized()) {
         dbg::printToStderr(
@@ -181,6 +182,7 @@ void DictionaryAnalysis::forgetResults() {
         cls->setFlag(ClassFlag::Forgettable);
         cls->setFlag(ClassFlag::PointerFree);
     }
+    m_newestNamedClass = nullptr;
     m_nClassesWithDictionaries = 0;
     m_maxAccessibleDepth = 0;
     m_persistentNameMap.clear();
@@ -195,6 +197,14 @@ void DictionaryAnalysis::forgetResults() {
 
 bool DictionaryAnalysis::isSerializable(const ARuntimeClass* cls) {
     return cls->getDDTable() || cls == AObject::s_GetARunTimeClass();
+}
+
+void DictionaryAnalysis::findNamesUnlessInitialized() {
+    const ARuntimeClass* const newest = ARuntimeClass::getNewestARuntimeClass();
+    if (initialized() || newest == m_newestNamedClass) return;
+    buildClassPersistentNameMap();
+    initDuplicateFields();
+    m_newestNamedClass = newest;
 }
 
 void DictionaryAnalysis::buildClassPersistentNameMap() {
@@ -250,7 +260,7 @@ void DictionaryAnalysis::addFormerNames(const ARuntimeClass& pair, const std::st
 
 DictionaryAnalysis::StoredName DictionaryAnalysis::findStoredName(const std::string& name) {
     const Lock lock(m_mutex);
-    if (!initialized()) buildClassPersistentNameMap();
+    findNamesUnlessInitialized();
     StoredName result{.classes = findOwners(name.c_str())};
     Arr<char> newName;
     if (result.classes.empty() && hasPersistentNameBeenChanged(name.c_str(), &newName))

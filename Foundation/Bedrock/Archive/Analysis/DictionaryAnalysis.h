@@ -101,9 +101,8 @@ public:
     const Arr<const ARuntimeClass*>& getTargetClasses(); // the same, by persistent name
     // The file in which the graph of the dictionary is cached; empty if the user has no folder for it.
     static AString getDDGraphPath();
-    // Whether a base class has a field of the same name, or may have one in the application. False before an
-    // analysis.
-    bool fieldNameDuplicatesSomeBaseClassFieldName(const ADDEntry* entry) const;
+    // Whether a base class has a field of the same name, or may have one in the application.
+    bool fieldNameDuplicatesSomeBaseClassFieldName(const ADDEntry* entry);
     // Makes an object, and warns of the plain fields that its constructor leaves unset.
     static void checkDefaultConstructor(const ARuntimeClass* cls);
     static void checkDefaultConstructors();
@@ -149,6 +148,7 @@ private:
     void analyse();
     void forgetResults();
     static bool isSerializable(const ARuntimeClass* cls);
+    void findNamesUnlessInitialized();
     void buildClassPersistentNameMap();
     std::vector<const ARuntimeClass*> findOwners(const AString& name) const;
     void addFormerNames(const ARuntimeClass& pair, const std::string& name, std::size_t from);
@@ -213,6 +213,7 @@ private:
     std::map<const ADDEntry*, const ADDEntry*>
         m_duplicateFieldAllowList; // the derived class's field to the base's
     std::set<const ADDEntry*> m_fieldsNamedAsInBase;
+    const ARuntimeClass* m_newestNamedClass = nullptr; // if names were found without an analysis
 
     // Only while the analysis runs.
     std::set<const ARuntimeClass*> m_referenceableClasses;

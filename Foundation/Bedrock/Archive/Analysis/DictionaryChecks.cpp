@@ -73,8 +73,9 @@ void DictionaryAnalysis::initDuplicateFields() {
                     m_fieldsNamedAsInBase.insert(derived);
 }
 
-bool DictionaryAnalysis::fieldNameDuplicatesSomeBaseClassFieldName(const ADDEntry* entry) const {
+bool DictionaryAnalysis::fieldNameDuplicatesSomeBaseClassFieldName(const ADDEntry* entry) {
     const Lock lock(m_mutex);
+    findNamesUnlessInitialized();
     return m_fieldsNamedAsInBase.contains(entry);
 }
 

@@ -1,5 +1,6 @@
 #include "Bedrock/Archive/Graph/RemovedEntries.h"
 
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Graph/DynamicObject.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Archive/Walks/KeyedElements.h"
@@ -41,12 +42,12 @@ public:
             ++holders.count;
         }
         const bool mayBeReferredTo =
-            Archive::actualClassOf(object, declared)->hasFlag(ClassFlag::Referenceable);
+            !m_isAnalysed || Archive::actualClassOf(object, declared)->hasFlag(ClassFlag::Referenceable);
         if (!mayBeReferredTo && !Archive::isShared(*entry)) return true;
         return note(object);
     }
     bool pushObject(const ADDEntry* entry, void* const* object) override {
-        if (entry->GetRefClass()->hasFlag(ClassFlag::Referenceable)) note(*object);
+        if (!m_isAnalysed || entry->GetRefClass()->hasFlag(ClassFlag::Referenceable)) note(*object);
         return true;
     }
 
@@ -72,6 +73,7 @@ private:
 
     Objects& m_objects;
     const Choice m_choice;
+    const bool m_isAnalysed = dictionaryAnalysis().isComplete();
     std::unordered_map<void*, Holders> m_holders; // of counted objects
     bool m_isLeavingOut = false;
 };

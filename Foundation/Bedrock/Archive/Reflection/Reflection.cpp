@@ -181,7 +181,6 @@ Collection Type::getCollection(const void* container) const {
 }
 
 bool Field::nameDuplicatesSomeBaseClassFieldName() const {
-    dictionaryAnalysis().initialize();
     return dictionaryAnalysis().fieldNameDuplicatesSomeBaseClassFieldName(m_entry);
 }
 

@@ -377,7 +377,6 @@ void fromJSON(void* address, const Reflection::Type& type, Value& json) {
 }
 
 const ARuntimeClass* getClassByPersistentName(const char* name, ADocument* document) {
-    dictionaryAnalysis().initialize();
     if (const ARuntimeClass* const cls = dictionaryAnalysis().getRuntimeClassForPersistentName(name))
         return cls;
     const GUIDvalue guid{AString(name)};

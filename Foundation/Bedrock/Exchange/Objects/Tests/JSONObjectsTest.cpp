@@ -1,6 +1,7 @@
 #include "Bedrock/Exchange/Objects/JSONReader.h"
 #include "Bedrock/Exchange/Objects/JSONTools.h"
 
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 #include "Bedrock/Archive/Graph/A3PartyObject.h"
 #include "Bedrock/Archive/Walks/ObjectSameness.h"
@@ -190,6 +191,7 @@ TEST(JSONObjects, FieldsOfOneNameKeepTheirValues) {
     JSON::Value json = JSON::toJSON(&steel);
     EXPECT_EQ(textOf(json), "{'type':'SteelDoor','SteelDoor::m_width':3,'FireDoor::m_width':2,'m_width':1}");
     const Owner<AObject> copy = JSON::fromJSON(json);
+    EXPECT_FALSE(dictionaryAnalysis().isInitialized()) << "and no module could be loaded";
     EXPECT_TRUE(areObjectsSame(&steel, copy.get(), SteelDoor::s_GetARunTimeClass(), ExactComparison));
     JSON::Document former = parsed("{'type':'SteelDoor','m_width':3,'m_width':2,'m_width':1}");
     EXPECT_EQ(textOf(JSON::toJSON(JSON::fromJSON(former).get())), textOf(json));
