@@ -17,6 +17,7 @@
 #include <libxslt/transform.h>
 #include <libxslt/xsltutils.h>
 #include <string_view>
+#include <unordered_map>
 
 namespace platform {
 
@@ -50,15 +51,35 @@ xmlNs* declarationNamed(const xmlNode* element, const CString& name) {
     return nullptr;
 }
 
+// Declares at the element the namespaces that its former ancestors declared. The library's own calls are
+// content with another prefix in the new place, or with none for an attribute, which then has no namespace.
+void declareNamespaces(xmlNode* moved) {
+    std::unordered_map<const xmlNs*, xmlNs*> declared;
+    const auto find = [&](xmlNs* former) {
+        if (!former) return former;
+        xmlNs*& ns = declared[former];
+        if (!ns) ns = xmlSearchNs(moved->doc, moved, former->prefix);
+        if (!ns || !xmlStrEqual(ns->href, former->href)) ns = xmlNewNs(moved, former->href, former->prefix);
+        return ns;
+    };
+    for (xmlNode* node = moved; node;) {
+        const bool isElement = node->type == XML_ELEMENT_NODE;
+        if (isElement) {
+            for (xmlNs* own = node->nsDef; own; own = own->next) declared[own] = own;
+            node->ns = find(node->ns);
+            for (xmlAttr* each = node->properties; each; each = each->next) each->ns = find(each->ns);
+        }
+        if (isElement && node->children) {
+            node = node->children;
+            continue;
+        }
+        while (node != moved && !node->next) node = node->parent;
+        node = node == moved ? nullptr : node->next;
+    }
+}
+
 void ignoreError(void*, xmlErrorPtr) {}
 void ignoreMessage(void*, const char*, ...) {}
-
-// The end of the declaration with which a text may begin. The library keeps none in the tree.
-std::size_t lengthOfDeclaration(std::string_view text) {
-    if (!text.starts_with("<?xml ")) return 0;
-    const std::size_t end = text.find("?>");
-    return end == text.npos ? 0 : end + 2;
-}
 
 } // namespace
 
@@ -169,6 +190,21 @@ std::string narrowed(std::string_view text) {
     return result;
 }
 
+// What stands in the declaration with which a text may begin. The library keeps none in the tree.
+std::string declarationOf(std::string_view text) {
+    constexpr std::string_view utf8Mark = "\xEF\xBB\xBF", begin = "<?xml ";
+    std::string start;
+    if (isUtf16(text)) {
+        start = narrowed(text.substr(0, 1000));
+        if (start.starts_with(' ')) start.erase(0, 1); // the byte-order mark
+    } else {
+        start = text.substr(text.starts_with(utf8Mark) ? utf8Mark.size() : 0, 1000);
+    }
+    const std::size_t end = start.find("?>");
+    return start.starts_with(begin) && end != start.npos ? start.substr(begin.size(), end - begin.size())
+                                                         : "";
+}
+
 // Charges the tags that the text holds. An approximation: it takes every quoted text in a tag for an
 // attribute.
 bool chargeTags(std::string_view text, AttributeBudget& budget) {
@@ -197,12 +233,24 @@ bool chargeTags(std::string_view text, AttributeBudget& budget) {
     return true;
 }
 
+struct Parse {
+    AttributeBudget attributes;
+    CString firstError = {};
+};
+
+// The parser goes on after an error, and meets others that only follow from it.
+void noteError(void* context, xmlErrorPtr error) {
+    CString& first = static_cast<Parse*>(static_cast<xmlParserCtxt*>(context)->_private)->firstError;
+    if (error->level == XML_ERR_FATAL && first.IsEmpty())
+        first = wide(bytes("Line " + std::to_string(error->line) + ": " + error->message));
+}
+
 // Charges an element with the attributes that its definition adds, before the parser makes them.
 void startElement(void* context, const xmlChar* name, const xmlChar* prefix, const xmlChar* uri,
                   int namespaceCount, const xmlChar** namespaces, int attributeCount, int defaultedCount,
                   const xmlChar** attributes) {
     auto* const parser = static_cast<xmlParserCtxt*>(context);
-    if (!static_cast<AttributeBudget*>(parser->_private)->charge(attributeCount))
+    if (!static_cast<Parse*>(parser->_private)->attributes.charge(attributeCount))
         return xmlStopParser(parser);
     xmlSAX2StartElementNs(context, name, prefix, uri, namespaceCount, namespaces, attributeCount,
                           defaultedCount, attributes);
@@ -318,7 +366,7 @@ bool XmlNode::append(const XmlNode& child) {
     node->prev = m_node->last;
     (m_node->last ? m_node->last->next : m_node->children) = node;
     m_node->last = node;
-    xmlReconciliateNs(node->doc, node); // declares the namespaces that its former ancestors declared
+    declareNamespaces(node);
     return true;
 }
 
@@ -375,7 +423,10 @@ std::vector<XmlNode> XmlNode::select(const TCHAR* xpath, bool* isValid) const {
 XmlDocument::XmlDocument() { adopt(xmlNewDoc(bytes("1.0"))); }
 
 void XmlDocument::adopt(void* document) {
-    m_tree = std::make_shared<XmlTree>(static_cast<xmlDoc*>(document));
+    auto* const tree = static_cast<xmlDoc*>(document);
+    m_tree = std::make_shared<XmlTree>(tree);
+    // Otherwise attributes are written in ASCII.
+    if (!tree->encoding) tree->encoding = xmlStrdup(bytes("UTF-8"));
     m_node = static_cast<xmlNode*>(document);
 }
 
@@ -404,10 +455,11 @@ bool XmlDocument::take(const std::string& text, const char* encoding, Blanks bla
         if (reason) *reason = why;
         return false;
     };
-    AttributeBudget attributes{.left = 1'000'000'000 + 300 * std::ssize(text)};
-    if (!chargeTags(text, attributes)) return refuse(tooManyAttributes);
-    parser->_private = &attributes;
+    Parse parse{.attributes = {.left = 1'000'000'000 + 300 * std::ssize(text)}};
+    if (!chargeTags(text, parse.attributes)) return refuse(tooManyAttributes);
+    parser->_private = &parse;
     parser->sax->startElementNs = startElement;
+    parser->sax->serror = noteError;
     // Whatever xmlKeepBlanksDefault says: `blanks` decides.
     parser->keepBlanks = 1;
     parser->sax->ignorableWhitespace = parser->sax->characters = appendText;
@@ -416,9 +468,9 @@ bool XmlDocument::take(const std::string& text, const char* encoding, Blanks bla
     std::string_view unread = text;
     Holder<xmlDoc, xmlFreeDoc> parsed(
         xmlCtxtReadIO(parser.get(), readPiece, nullptr, &unread, nullptr, encoding, options));
-    if (attributes.left < 0)
+    if (parse.attributes.left < 0)
         return refuse(tooManyAttributes); // what was parsed so far looks like a whole document
-    if (!parsed) return refuse(wide(reinterpret_cast<const xmlChar*>(parser->lastError.message)));
+    if (!parsed) return refuse(parse.firstError);
     if (Int64 budget = 10'000'000 + 20 * std::ssize(text);
         !chargeAttributes(reinterpret_cast<const xmlNode*>(parsed.get()), budget))
         return refuse(u"The entities of the document expand too far.");
@@ -426,8 +478,8 @@ bool XmlDocument::take(const std::string& text, const char* encoding, Blanks bla
         return refuse(u"The document does not conform to its definition.");
     adopt(parsed.release());
     if (blanks == Blanks::Drop) dropBlankTexts(m_node);
-    if (const std::size_t end = lengthOfDeclaration(text)) {
-        const CString data = declarationInUtf8(text.substr(6, end - 8));
+    if (const std::string declared = declarationOf(text); !declared.empty()) {
+        const CString data = declarationInUtf8(declared);
         const XmlNode declaration = createProcessingInstruction(u"xml", data);
         if (xmlNode* const first = m_node->children) xmlAddPrevSibling(first, declaration.m_node);
     }
@@ -446,6 +498,7 @@ bool XmlDocument::load(const TCHAR* path, bool relaxed, CString* reason) {
 }
 
 bool XmlDocument::parse(const TCHAR* text, CString* reason) {
+    if (text && *text == u'\uFEFF') ++text; // a byte-order mark
     return take(utf8(text), "UTF-8", Blanks::Drop, /*relaxed=*/false, reason);
 }
 
@@ -471,15 +524,16 @@ std::unique_ptr<XmlDocument> XmlDocument::transform(const XmlDocument& styleShee
     const Holder<xsltStylesheet, xsltFreeStylesheet> sheet(xsltParseStylesheetDoc(sheetTree.get()));
     if (!sheet) return nullptr;
     sheetTree.release();
+    // Read again, because elements that were made here have no namespace in the tree.
+    XmlDocument source;
+    if (!source.take(utf8(text().GetString()), "UTF-8", Blanks::Keep, /*relaxed=*/true, nullptr))
+        return nullptr;
     // To a style sheet the declaration is no node.
-    const Holder<xmlDoc, xmlFreeDoc> source(xmlCopyDoc(m_node->doc, 1));
-    if (xmlNode* const first = source->children;
-        first && first->type == XML_PI_NODE && xmlStrEqual(first->name, bytes("xml"))) {
+    if (xmlNode* const first = source.m_node->children;
+        first->type == XML_PI_NODE && xmlStrEqual(first->name, bytes("xml")))
         xmlUnlinkNode(first);
-        xmlFreeNode(first);
-    }
     const Holder<xsltTransformContext, xsltFreeTransformContext> context(
-        xsltNewTransformContext(sheet.get(), source.get()));
+        xsltNewTransformContext(sheet.get(), source.m_node->doc));
     const Holder<xsltSecurityPrefs, xsltFreeSecurityPrefs> nothingOutside(xsltNewSecurityPrefs());
     for (const xsltSecurityOption option :
          {XSLT_SECPREF_READ_FILE, XSLT_SECPREF_WRITE_FILE, XSLT_SECPREF_CREATE_DIRECTORY,
@@ -487,7 +541,7 @@ std::unique_ptr<XmlDocument> XmlDocument::transform(const XmlDocument& styleShee
         xsltSetSecurityPrefs(nothingOutside.get(), option, xsltSecurityForbid);
     xsltSetCtxtSecurityPrefs(nothingOutside.get(), context.get());
     const Holder<xmlDoc, xmlFreeDoc> result(
-        xsltApplyStylesheetUser(sheet.get(), source.get(), nullptr, nullptr, nullptr, context.get()));
+        xsltApplyStylesheetUser(sheet.get(), source.m_node->doc, nullptr, nullptr, nullptr, context.get()));
     xmlChar* written = nullptr;
     int length = 0;
     if (!result || xsltSaveResultToString(&written, &length, result.get(), sheet.get())) return nullptr;

@@ -1,5 +1,6 @@
 #include "Platform/Values/Xml.h"
 
+#include "Platform/Base/Utf8.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
@@ -48,9 +49,25 @@ TEST(Xml, RefusesWhatMakesNoTree) {
     EXPECT_TRUE(nowhere.append(other.createElement(u"e")));
     EXPECT_EQ(document.text(), u"<a><b/></a>\r\n");
     CString reason;
-    EXPECT_FALSE(document.parse(u"<a><b></a>", &reason));
-    EXPECT_FALSE(reason.IsEmpty());
+    EXPECT_FALSE(document.parse(u"<a>\n<b></a><c d=1/>", &reason));
+    EXPECT_EQ(reason.Find(u"Line 2: Opening and ending tag mismatch"), 0) << "the first error, not the last";
     EXPECT_EQ(document.text(), u"<a><b/></a>\r\n");
+}
+
+TEST(Xml, KeepsTheDeclarationOfEachEncoding) {
+    const CString text = u"<?xml version='1.0' encoding='UTF-8'?>\r\n<a b=\"\u00FC\"/>\r\n";
+    const std::string narrow = platform::utf8(text.GetString());
+    const std::u16string marked = u"\uFEFF" + std::u16string(text.GetString());
+    XmlDocument document;
+    for (const std::string& content :
+         {narrow, "\xEF\xBB\xBF" + narrow,
+          std::string(reinterpret_cast<const char*>(marked.data()), 2 * marked.size())}) {
+        writeContent(inTestFolder(u"declared.xml"), content);
+        ASSERT_TRUE(document.load(inTestFolder(u"declared.xml")));
+        EXPECT_EQ(document.text(), text);
+    }
+    ASSERT_TRUE(document.parse(marked.c_str()));
+    EXPECT_EQ(document.text(), text);
 }
 
 TEST(Xml, SelectsByXPath) {

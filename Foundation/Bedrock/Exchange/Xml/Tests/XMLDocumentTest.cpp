@@ -1,5 +1,6 @@
 #include "Bedrock/Exchange/Xml/XMLDocument.h"
 
+#include "Bedrock/Core/Text/StringUtil.h"
 #include "Platform/Files/Paths.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
@@ -78,6 +79,25 @@ TEST(XMLDocument, ANodeOutlivesTheDocumentThatItWasMovedFrom) {
         EXPECT_TRUE(reread.selectSingleNode("/target/*[namespace-uri()='u'][@c=1]/d"));
     }
     EXPECT_EQ(child->selectSingleNode("/*")->getNodeName(), u"target");
+}
+
+TEST(XMLDocument, ElementsKeepTheirNamesInADocumentWithAnotherNamespace) {
+    XMLDocument source, target;
+    ASSERT_EQ(source.loadXML("<plan xmlns='u:plan' xmlns:h='u:house'><room h:id='1' id='2'/></plan>"),
+              Err::Success);
+    ASSERT_EQ(target.loadXML("<house xmlns='u:house' xmlns:p='u:plan'/>"), Err::Success);
+    const Owner<XMLNode> house = target.selectSingleNode("/*");
+    house->appendChild(source.selectSingleNode("/*/*").get());
+    house->appendChild(target.createElement("door").get());
+    const Owner<XMLElement> wall = target.createElement("wall");
+    wall->setAttribute(u"xmlns", u"u:wall");
+    house->appendChild(wall.get());
+    EXPECT_EQ(target.getElementsByTagName("room")->getLength(), 1);
+    EXPECT_THAT(StringUtil::toUtf8(target.format()->getXML()),
+                testing::EndsWith("<house xmlns=\"u:house\" xmlns:p=\"u:plan\">\n"
+                                  "  <room xmlns=\"u:plan\" xmlns:h=\"u:house\" h:id=\"1\" id=\"2\"/>\n"
+                                  "  <door/>\n"
+                                  "  <wall xmlns=\"u:wall\"/>\n</house>\r\n"));
 }
 
 TEST(XMLDocument, CharactersThatXmlCannotHoldDoNotSpoilTheText) {
