@@ -4,12 +4,14 @@
 #include "Bedrock/Archive/Dictionary/PropertyTemplate.h"
 #include "Bedrock/Archive/Reflection/DumpRuntimeClass.h"
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
+#include "Bedrock/Core/Life/AObject.h"
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <algorithm>
+#include <regex>
 
 using namespace OstinDD2VorloPS;
 
@@ -47,11 +49,33 @@ AString propertyLine(const AString& fieldName, const AString& typeAndMore) {
                             typeAndMore);
 }
 
-// The name of an entry's class, which need not be registered in this program.
-AString classNameOf(const ADDEntry& entry) {
-    const ARuntimeClass* cls = entry.getRefClassRaw();
-    if (!cls) cls = ARuntimeClass::findClassByPersistentName(entry.getRefClassName(), /*quiet=*/true);
-    return cls ? cls->getName() : AString(entry.getRefClassName());
+// Null if the class of the entry is not registered in this program.
+const ARuntimeClass* classOf(const ADDEntry& entry) {
+    const ARuntimeClass* const cls = entry.getRefClassRaw();
+    return cls ? cls : ARuntimeClass::findClassByPersistentName(entry.getRefClassName(), /*quiet=*/true);
+}
+
+// The id with which the template of the class declares it.
+AString typeIdOf(const ARuntimeClass& cls) {
+    const PropertyTemplate* const description = cls.getPropertyTemplate();
+    return description ? description->getTypeId() : decorateClassName(cls.getName());
+}
+
+AString headerOf(const AString& name, const AString& typeId, bool isAssigned) {
+    const AString assignment =
+        isAssigned ? AString().format("var t%s = ", scriptVariableOf(name)) : AString();
+    return AString().format("%s{\n\t\"typeid\": \"%s\"", assignment, typeId);
+}
+
+AString inheritanceOf(const AString& typeId) {
+    return AString().format(",\n\t\"inherits\": [\"%s\"]", typeId);
+}
+
+// "Owner< Part >" becomes "Owner.Part".
+AString pairArgument(std::string type) {
+    static const std::regex atEnd(R"([\s>]*>$)"), brackets(R"(\s*[<>,][\s<>,]*)");
+    type = std::regex_replace(std::regex_replace(type, atEnd, ""), brackets, ".");
+    return getProperName(StringUtil::fromUtf8(type));
 }
 
 // A field that a template adds has no entry. If it is of a class, that has the field's name.
@@ -92,8 +116,10 @@ std::vector<AString> renderFields(const PropertyTemplate& description, const ADD
 AString generatePropertySetsTemplate(const ARuntimeClass* cls) {
     const PropertyTemplate* const description = cls->getPropertyTemplate();
     if (!description) return {};
-    AString text = getTemplateHeader(description->getName());
-    if (cls->getBaseClass()) text += getInheritanceClause(cls->getBaseClass()->getName());
+    const bool isAssigned = DebugModes::DD2Vorlo_validate.isSet() || DebugModes::DD2Vorlo_register.isSet();
+    AString text = headerOf(description->getName(), description->getTypeId(), isAssigned);
+    if (const ARuntimeClass* const base = cls->getBaseClass(); base && base != AObject::s_GetARunTimeClass())
+        text += inheritanceOf(typeIdOf(*base));
     bool noFields = true;
     if (cls->getDDTable())
         for (const AString& line : renderFields(*description, *cls->getDDTable())) {
@@ -119,9 +145,7 @@ AString getTemplateHeader(const AString& name) {
 }
 
 AString getTemplateHeader(const AString& name, bool validate, bool registers) {
-    const AString assignment =
-        validate || registers ? AString().format("var t%s = ", scriptVariableOf(name)) : AString();
-    return AString().format("%s{\n\t\"typeid\": \"%s\"", assignment, decorateClassName(name));
+    return headerOf(name, decorateClassName(name), validate || registers);
 }
 
 AString getTemplateFooter(const AString& name, bool noFields) {
@@ -141,7 +165,7 @@ AString getTemplateFooter(const AString& name, bool noFields, bool validate, boo
 
 AString getInheritanceClause(const AString& baseName) {
     if (baseName.isEmpty() || baseName == "AObject") return {};
-    return AString().format(",\n\t\"inherits\": [\"%s\"]", decorateClassName(baseName));
+    return inheritanceOf(decorateClassName(baseName));
 }
 
 AString startFields() { return ",\n\t\"properties\": [\n"; }
@@ -168,22 +192,24 @@ AString decorateClassName(const AString& className) {
 }
 
 AString getPairName(const AString& className) {
-    if (!isPair(className)) return getProperName(className);
-    const std::string name = StringUtil::toUtf8(className);
-    const std::size_t open = name.rfind(std::string(pairTemplate) + "<");
-    if (open == std::string::npos) return getProperName(className);
-    const std::size_t first = open + pairTemplate.size() + 1, comma = name.find(',', first),
-                      close = name.find('>', comma);
-    if (close == std::string::npos) return getProperName(className);
+    const std::string name = StringUtil::toUtf8(className), opening = std::string(pairTemplate) + "<";
+    const std::size_t open = name.find(opening);
+    if (open == name.npos) return getProperName(className);
+    const std::size_t first = open + opening.size();
+    int depth = 1;
+    std::size_t comma = name.npos, close = first;
+    for (; close < name.size(); ++close) {
+        if (name[close] == '<') ++depth;
+        if (name[close] == '>' && --depth == 0) break;
+        if (name[close] == ',' && depth == 1 && comma == name.npos) comma = close;
+    }
+    if (comma == name.npos || close == name.size()) return getProperName(className);
 
     const auto argument = [&](std::size_t begin, std::size_t end) {
-        return getProperName(StringUtil::fromUtf8(name.substr(begin, end - begin)).trim());
+        const AString type = StringUtil::fromUtf8(name.substr(begin, end - begin)).trim();
+        return isPair(type) ? getPairName(type) : pairArgument(StringUtil::toUtf8(type));
     };
-    const AString innermost =
-        AString().format("Pair%s.%s", argument(first, comma), argument(comma + 1, close));
-    const AString rebuilt =
-        StringUtil::fromUtf8(name.substr(0, open) + StringUtil::toUtf8(innermost) + name.substr(close + 1));
-    return isPair(rebuilt) ? getPairName(rebuilt) : innermost;
+    return AString().format("Pair%s.%s", argument(first, comma), argument(comma + 1, close));
 }
 
 AString getProperName(const AString& name) {
@@ -226,10 +252,12 @@ AString getFieldPSType(const ADDEntry* entry, const AString* className) {
     const ADDEntry& element = entry->innermostEntry();
     if (!FieldType::IsComplexDataType(element.getDataType()))
         return simpleTypeToPSType(element.getDataType());
-    const AString name = classNameOf(element);
+    const ARuntimeClass* const cls = classOf(element);
+    const AString name = cls ? cls->getName() : AString(element.getRefClassName());
     const bool isReference =
         element.IsPtrType() || (name == "Identifier" && className && becomesReference(*className));
-    return isReference ? "Reference" : decorateClassName(name);
+    if (isReference) return "Reference";
+    return cls ? typeIdOf(*cls) : decorateClassName(name);
 }
 
 AString simpleTypeToPSType(ADataType type) {

@@ -33,6 +33,22 @@ struct Storey : AObject {
     Arr<Arr<int>> m_grid;
 };
 
+struct Room : AObject {
+    BEDROCK_PERSISTENT(Room, AObject)
+};
+struct Garage : Room {
+    BEDROCK_PERSISTENT(Garage, Room)
+    Room m_annex;
+};
+class SpaceTemplate : public PropertyTemplate {
+public:
+    using PropertyTemplate::PropertyTemplate;
+    AString getName() const override { return "Space"; }
+    unsigned getMajorVersion() const override { return 2; }
+};
+BEDROCK_DEFINE_PERSISTENT(Room) { dd.propertyTemplate(makeOwner<SpaceTemplate>(Room::s_GetARunTimeClass())); }
+BEDROCK_DEFINE_PERSISTENT(Garage) { DD_ENTRY(m_annex); }
+
 BEDROCK_DEFINE_PERSISTENT(Storey) {
     DD_ENTRY(m_parts);
     DD_ENTRY(m_grid);
@@ -99,6 +115,20 @@ TEST(DumpObjectYAML, NumbersAnObjectAsTheReferencesToItDo) {
     EXPECT_NE(text.find(" My_Wall_3:\n"), text.npos) << text;
 }
 
+TEST(PropertySetTemplates, NameATypeAsItsOwnTemplateDoes) {
+    const AString text = generatePropertySetsTemplate(Garage::s_GetARunTimeClass());
+    EXPECT_EQ(text, R"({
+	"typeid": "corvanta.ostin:Garage-1.0.0",
+	"inherits": ["corvanta.ostin:Space-2.0.0"],
+	"properties": [
+		{ "id": "annex", "typeid": "corvanta.ostin:Space-2.0.0" }
+	]
+};
+)");
+    EXPECT_GE(
+        generatePropertySetsTemplate(Room::s_GetARunTimeClass()).find(u"\"corvanta.ostin:Space-2.0.0\""), 0);
+}
+
 TEST(PropertySetTemplates, DeclareAClassInEachMode) {
     const ARuntimeClass* const wall = My_Wall::s_GetARunTimeClass();
     EXPECT_EQ(generatePropertySetsTemplate(wall), R"({
@@ -116,6 +146,8 @@ TEST(PropertySetTemplates, DeclareAClassInEachMode) {
     EXPECT_EQ(wall->getPropertyTemplate()->getTypeId(), "corvanta.ostin:My.Wall-1.0.0");
     EXPECT_EQ(OstinDD2VorloPS::getPairName("Arr<std::pair< int, std::pair< A, unsigned long > >>"),
               "Pairint.PairA.unsigned.long");
+    EXPECT_EQ(OstinDD2VorloPS::getPairName("std::pair< AString, Map< int, Owner< Part > > >"),
+              "PairAString.Map.int.Owner.Part");
 
     EXPECT_EQ(
         OstinDD2VorloPS::getTemplateHeader("std::pair< Part*, int >", /*validate=*/false, /*registers=*/true),
