@@ -41,8 +41,8 @@ const ESFieldTraitsBase* findTraits(const ESField& field) {
     return ESFieldTraitsBase::find(field.getContainerType(), fieldType);
 }
 
-void warnUnlessMaster(const char* message) {
-    if (!getMainThreadInfo().isMaster()) dbgWarn(message);
+void warnUnlessMaster(const char* message, SourcePlace place = SourcePlace::current()) {
+    if (!getMainThreadInfo().isMaster()) dbgWarn(message, DbgWarnSeverity::Warn, place);
 }
 
 } // namespace
