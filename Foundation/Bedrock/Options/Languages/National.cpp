@@ -7,9 +7,11 @@
 #include "Bedrock/Options/Folders/AutoName.h"
 #include "Bedrock/Options/Languages/ManagePreferredLanguage.h"
 #include "Bedrock/Options/Settings/Options.h"
+#include "Bedrock/Options/UserData/UserDataCache.h"
 #include "Bedrock/Storage/System/EnvironmentVariable.h"
 #include "Platform/System/Locales.h"
 
+#include <algorithm>
 #include <string_view>
 
 namespace {
@@ -72,6 +74,9 @@ Arr<AString> relatedCodes(const AString& code) {
         if (code.compareNoCase(own) == 0) return {};
         if (spoken && platform::findLocale(own)->language == spoken->language) related.appendOne(own);
     }
+    // Traditional Chinese, the second of the two, comes first where it is written.
+    if (spoken && spoken->language == u"zh" && (spoken->country == u"HK" || spoken->country == u"MO"))
+        std::ranges::reverse(related);
     return related;
 }
 
@@ -143,7 +148,14 @@ AString National::getOstinXXX() {
 }
 
 AString National::resolveSelectedXXX(const AString& selected) {
-    return selected.compareNoCase(noSelection) == 0 ? getOstinXXX() : selected;
+    if (selected.compareNoCase(noSelection) != 0) return selected;
+    const bool isLinedUp = !languages().codes.empty();
+    const AString code = isLinedUp ? getOstinXXX() : getUserXXX();
+    Arr<AString> candidates = relatedCodes(code);
+    if (candidates.empty()) candidates = {code};
+    for (const AString& candidate : candidates)
+        if (UserDataCache::hasLanguage(candidate)) return candidate;
+    return isLinedUp ? candidates[0] : AString(fallbackCode);
 }
 
 unsigned short National::getOstinNNNN() { return getOstinNNNN(getOstinXXX()); }

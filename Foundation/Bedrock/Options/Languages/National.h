@@ -40,7 +40,8 @@ public:
     static void setActualXXX(const AString& code, int remember);
 
     static AString getOstinXXX();
-    // Takes the user's setting, a code or "current" for the product's language, and returns a code.
+    // Takes the user's setting, a code or "current" for the product's language, and returns a code. Before
+    // the languages are lined up, "current" is the user's language if the installation has settings for it.
     static AString resolveSelectedXXX(const AString& selected);
     static unsigned short getOstinNNNN(); // the user's id if the system does not know the language
     static AString getOstinLanguageName();

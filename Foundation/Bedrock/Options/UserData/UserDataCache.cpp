@@ -195,6 +195,17 @@ void UserDataCache::copyFilesToUserData() const {
     }
 }
 
+bool UserDataCache::hasLanguage(const AString& code) {
+    const AString section = languageSectionPrefix + code;
+    AString masterPath;
+    IniFile master;
+    const bool hasMaster = UserDataCache().getCacheFileName(OstinIni, &masterPath) &&
+                           master.read(masterPath) && !master.isDamaged();
+    if (hasMaster && !firstLanguageOf(master, master).isEmpty()) return hasEntries(master, section);
+    const auto usersFile = IniFile::readCached(AutoName::getOstinIniFilename());
+    return usersFile && hasEntries(*usersFile, section);
+}
+
 void UserDataCache::copySectionToUserFile(const AString& section) {
     IniFile master, user;
     AString userPath;

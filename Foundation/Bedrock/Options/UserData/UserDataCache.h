@@ -31,6 +31,9 @@ public:
     // Copies the files that the user does not have.
     void copyFilesToUserData() const;
 
+    // Whether the master ini file has a section for the language. If it has none for any, the user's file
+    // counts.
+    static bool hasLanguage(const AString& code);
     // Copies a section of the master ini file, unless the user's file has it.
     static void copySectionToUserFile(const AString& section);
     // Selects another language if the one that the section belongs to is no longer installed: the master has

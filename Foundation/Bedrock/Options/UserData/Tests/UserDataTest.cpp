@@ -1,5 +1,6 @@
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Options/Languages/ManagePreferredLanguage.h"
+#include "Bedrock/Options/Languages/National.h"
 #include "Bedrock/Options/UserData/SettingsFileLocationManager.h"
 #include "Bedrock/Options/UserData/UserDataCache.h"
 #include "Platform/Files/FileSystem.h"
@@ -178,6 +179,29 @@ TEST_F(UserData, TakeOverTheKeysOfAnUpdateAndOfAReinstallationOnce) {
     start();
     EXPECT_EQ(setting(u"A", u"first"), u"mine");
     EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), u"mine");
+}
+
+TEST_F(UserData, AreThoseOfTheUsersLanguageIfItIsInstalled) {
+    makeFile(master(), "[Language]\nSelect=current\n[DirectoriesDEU]\nA=d\n"
+                       "[DirectoriesCHS]\nA=s\n[DirectoriesCHT]\nA=t\n[DirectoriesENG]\nA=g\n");
+    for (const auto& [locale, section] :
+         {std::pair("de_AT.UTF-8", u"DirectoriesDEU"), std::pair("zh_HK.UTF-8", u"DirectoriesCHT"),
+          std::pair("fr_FR.UTF-8", u"DirectoriesENU")}) {
+        setenv("LC_ALL", locale, 1);
+        start();
+        EXPECT_EQ(getOptions()->getDirectoriesLanguage(), section);
+    }
+
+    makeFile(master(), "[DirectoriesENG]\nA=g\n");
+    setenv("LC_ALL", "de_AT.UTF-8", 1);
+    start();
+    EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesENU");
+    EXPECT_EQ(setting(u"Language", u"Select"), u"current") << "the language may be installed again";
+
+    setenv("LC_ALL", "en_AU.UTF-8", 1);
+    National::lineUpXXXs();
+    start();
+    EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesENG");
 }
 
 TEST_F(UserData, GainTheSectionsOfLanguagesAndLeaveThoseThatAreNoLongerInstalled) {
