@@ -165,10 +165,13 @@ void Options::loadLanguageSections() {
                        ? National::resolveSelectedXXX(getProfileString(u"Language", u"Select", u"ENU"))
                        : National::convertLanguageTypeToXXX(preferred);
     m_directoriesSection = u"Directories" + code;
-    m_samplesSection = u"Samples" + code;
     UserDataCache::copySectionToUserFile(m_directoriesSection);
-    if (UserDataCache::removeSectionFromUserFile(m_directoriesSection, code))
+    if (AString other; UserDataCache::removeSectionFromUserFile(m_directoriesSection, other)) {
+        code = other;
         m_directoriesSection = u"Directories" + code;
+    }
+    m_samplesSection = u"Samples" + code;
+    UserDataCache::copySectionToUserFile(m_samplesSection);
 }
 
 void Options::loadTemplatePath() { m_templatePath = getProfileString(u"Directories", u"TemplatePath", u""); }

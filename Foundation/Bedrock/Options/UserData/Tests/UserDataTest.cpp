@@ -206,21 +206,24 @@ TEST_F(UserData, AreThoseOfTheUsersLanguageIfItIsInstalled) {
 
 TEST_F(UserData, GainTheSectionsOfLanguagesAndLeaveThoseThatAreNoLongerInstalled) {
     const std::string longValue(12'000, 'x');
-    makeFile(master(), "[DirectoriesENU]\nDefaultTemplate=" + longValue + "\nLast=1\n");
+    makeFile(master(), "[DirectoriesENU]\nDefaultTemplate=" + longValue +
+                           "\nLast=1\n[SamplesENU]\nDefaultSamples=House=e.ozn\n");
     makeFile(user(), "[Directories]\nA=b\n[DirectoriesDEU]\nA=b\n");
     start();
     EXPECT_EQ(setting(u"DirectoriesENU", u"DefaultTemplate"), AString(longValue.c_str()));
     EXPECT_EQ(setting(u"DirectoriesENU", u"Last"), u"1");
+    EXPECT_EQ(getOptions()->getLanguageSpecificSamples().size(), 1);
 
     makeFile(master(), "[Backups]\nSaveReminderMinutes=15\n");
     start();
     EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesENU");
 
-    makeFile(master(), "[DirectoriesDEU]\nA=c\n");
+    makeFile(master(), "[DirectoriesDEU]\nA=c\n[SamplesDEU]\nDefaultSamples=Haus=d.ozn,Dach=d.ozn\n");
     start();
     EXPECT_EQ(setting(u"DirectoriesENU", u"Last"), u"1");
     EXPECT_EQ(setting(u"Language", u"Select"), u"DEU");
     EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesDEU");
+    EXPECT_EQ(getOptions()->getLanguageSpecificSamples().size(), 2);
     EXPECT_EQ(managePreferredLanguage()->getPreferredLanguage(), LanguageType::German);
 
     makeFile(master(), "[DirectoriesFRA]\nA=f\n");
