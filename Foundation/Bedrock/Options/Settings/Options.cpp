@@ -166,6 +166,16 @@ bool Options::setAdditionalRenderAppPaths(const Arr<AString>& folders) {
     return setAdditionalRenderAppPaths(text);
 }
 
+bool Options::setDefaultPathForUserFiles(const AString& folder) {
+    if (validDefaultPathForUserFiles(folder)) AutoName::setPathForUserFiles(folder);
+    return store(m_defaultPathForUserFiles, folder, u"Directories", u"ProjectPath");
+}
+
+bool Options::setRootPathForPointClouds(const AString& folder) {
+    if (!FileUtil::Split(folder).isRelative()) AutoName::setPathForPointCloudFiles(folder);
+    return store(m_rootPathForPointClouds, folder, u"Directories", u"RootPathForPointClouds");
+}
+
 bool Options::validDataLibraryPath(const AString& folder) {
     return !folder.isEmpty() &&
            (FileUtil::dirExists(folder) || FileUtil::driveExists(FileUtil::Split(folder).drive));

@@ -134,6 +134,9 @@ public:
     bool setDataLibraryLocations(const NamedPaths& libraries);
     bool setDataLibraryLocations(const AString& text);
     bool setAdditionalRenderAppPaths(const Arr<AString>& folders);
+    // `AutoName` returns the new folder from now on, unless it is one that the next start would replace.
+    bool setDefaultPathForUserFiles(const AString& folder);
+    bool setRootPathForPointClouds(const AString& folder);
 
     AString getLookupTablesPath() const { return m_pipeLookupPath; }
     AString getConduitSizeLookupPath() const { return m_conduitLookupPath; }

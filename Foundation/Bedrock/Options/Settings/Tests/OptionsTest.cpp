@@ -151,6 +151,22 @@ TEST_F(LoadedOptions, TakeTheIdOfASignedInUser) {
     EXPECT_EQ(restarted()->getUserId(), u"third");
 }
 
+TEST_F(LoadedOptions, ChangeTheFoldersOfThisRunToo) {
+    EXPECT_NE(AutoName::getPathForUserFiles(), u"C:\\Work");
+    EXPECT_NE(AutoName::getPathForPointCloudFiles(), u"C:\\Clouds");
+    EXPECT_TRUE(options.setDefaultPathForUserFiles(u"C:\\Work"));
+    EXPECT_TRUE(options.setRootPathForPointClouds(u"C:\\Clouds"));
+    EXPECT_EQ(AutoName::getPathForUserFiles(), u"C:\\Work");
+    EXPECT_EQ(AutoName::getPathForPointCloudFiles(), u"C:\\Clouds");
+
+    EXPECT_TRUE(options.setDefaultPathForUserFiles(u""));
+    EXPECT_EQ(AutoName::getPathForUserFiles(), u"C:\\Work") << "until a start chooses the default";
+    for (const TCHAR* const folder : {u"", u"..\\Clouds", u"%HOME%\\Clouds"}) {
+        EXPECT_TRUE(options.setRootPathForPointClouds(folder));
+        EXPECT_EQ(AutoName::getPathForPointCloudFiles(), u"C:\\Clouds") << "until a start completes it";
+    }
+}
+
 TEST_F(LoadedOptions, HaveNoProfileAfterAMissingFileWasNamed) {
     const AString missing = testPath(u"missing.ini");
     EXPECT_FALSE(Options::setUseIniFile(&missing));
