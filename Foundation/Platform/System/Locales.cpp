@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <initializer_list>
 #include <string>
 #include <unicode/uloc.h>
 
@@ -33,14 +34,15 @@ constexpr KnownLocale knownLocales[] = {
 // `name` has the form "de_AT".
 Locale describe(LANGID id, const CString& abbreviation, const std::string& name) {
     const std::size_t separator = name.find('_');
-    return {id, abbreviation, CString(uloc_getISO3Country(name.c_str())),
-            CString(name.substr(0, separator).c_str()), CString(name.substr(separator + 1).c_str())};
+    return {id, abbreviation, CString(name.substr(0, separator).c_str()),
+            CString(name.substr(separator + 1).c_str())};
 }
 
 Locale describe(const KnownLocale& known) { return describe(known.id, known.abbreviation, known.name); }
 
-std::string userLocaleName() {
-    for (const char* const variable : {"LC_ALL", "LC_MESSAGES", "LANG"})
+// Returns what the first of the variables that is set says, without the encoding.
+std::string localeName(std::initializer_list<const char*> variables) {
+    for (const char* const variable : variables)
         if (const char* const value = getenv(variable); value && *value)
             return std::string(value, std::strcspn(value, ".@"));
     return {};
@@ -49,7 +51,7 @@ std::string userLocaleName() {
 } // namespace
 
 Locale userLocale() {
-    const std::string name = userLocaleName();
+    const std::string name = localeName({"LC_ALL", "LC_MESSAGES", "LANG"});
     for (const KnownLocale& known : knownLocales)
         if (name == known.name) return describe(known);
 
@@ -58,6 +60,12 @@ Locale userLocale() {
     CString abbreviation(uloc_getISO3Language(name.c_str()));
     abbreviation.MakeUpper();
     return describe(id, abbreviation, name);
+}
+
+CString userCountry() {
+    const std::string name = localeName({"LC_ALL", "LC_MEASUREMENT", "LANG"});
+    const CString country(uloc_getISO3Country(name.c_str()));
+    return country.IsEmpty() ? CString(u"USA") : country;
 }
 
 std::optional<Locale> findLocale(LANGID id) {

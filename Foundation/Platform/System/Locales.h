@@ -13,13 +13,14 @@ namespace platform {
 struct Locale {
     LANGID id;
     CString abbreviatedLanguage; // "DEA"
-    CString abbreviatedCountry;  // "AUT"
     CString language;            // "de", by ISO 639
     CString country;             // "AT", by ISO 3166
 };
 
 // The locale that LC_ALL, LC_MESSAGES or LANG names, else American English.
 Locale userLocale();
+// The abbreviated country of the user's formats, which LC_ALL, LC_MEASUREMENT or LANG names, else "USA".
+CString userCountry();
 
 // These know the common locales, and the user's.
 std::optional<Locale> findLocale(LANGID id);

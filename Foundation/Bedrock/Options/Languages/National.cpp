@@ -182,7 +182,7 @@ Latch<UnitSystem::Enum>& National::getUnits() { return languages().info.units; }
 
 AString National::getUserXXX() { return platform::userLocale().abbreviatedLanguage; }
 unsigned short National::getUserNNNN() { return platform::userLocale().id; }
-AString National::getCountryXXX() { return platform::userLocale().abbreviatedCountry; }
+AString National::getCountryXXX() { return platform::userCountry(); }
 
 AString National::getLayerMappingStandard() {
     if (isUserAmerican() || isUserCanadian()) return u"AIA";

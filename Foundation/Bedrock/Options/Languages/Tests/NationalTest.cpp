@@ -67,6 +67,10 @@ TEST(National, KnowsTheUsersRegion) {
         EXPECT_EQ(National::getUserXXX(), code) << locale;
         EXPECT_EQ(National::getLayerMappingStandard(), layerStandard) << locale;
     }
+    unsetenv("LC_ALL");
+    setenv("LANG", "en_US.UTF-8", 1);
+    setenv("LC_MEASUREMENT", "de_DE.UTF-8", 1);
+    EXPECT_EQ(National::getUserXXX() + u" " + National::getCountryXXX(), u"ENU DEU");
 }
 
 TEST(National, WarnsOfUnknownLanguages) {
