@@ -44,6 +44,8 @@ ResourceMap* ManageResourceMap::lookupDll(const AString& name) {
     const AString key = name.mid(name.find(u'-') + 1);
     auto found = m_maps.find(key);
     if (found == m_maps.end()) {
+        // The settings are read with this library's texts, before the language of the others is known.
+        if (key.compareNoCase(u"Bedrock") == 0) return nullptr;
         processUninitializedList();
         found = m_maps.find(key);
     }

@@ -1,6 +1,7 @@
 // Chooses the file with the user's settings and loads the options from it. The application does this once, on
 // the main thread, before it starts the managers:
 //
+//     InitBedrockDLL();
 //     CWinApp application;
 //     getManageUI().onApplicationOpen(/*isUIPresent=*/true); // or it gets the folders of a client application
 //     getSettingsFileLocationManagerForWrite()->processSettingsFileLocation(SettingsFileLocationManager::Application);

@@ -3,6 +3,7 @@
 #include "Bedrock/Core/Life/DllStatics.h"
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Managers/Libraries/ManageResourceMap.h"
+#include "Bedrock/Options/Languages/National.h"
 #include "Bedrock/Storage/Resources/ResourceMap.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/System/Modules.h"
@@ -98,6 +99,19 @@ TEST_F(WithGallery, TheLibraryOfTheLanguageThatANameAsksForIsLoadedOnce) {
     DeleteFileW(testPath(u"Program\\de-DE\\GalleryRes.DLL"));
     EXPECT_EQ(moduleOf(u"String_deu-gallery_Title"), german);
     EXPECT_EQ(textOf({u"String_DEU-Gallery_Title", 20}), u"Titel");
+    EXPECT_EQ(textOf({u"String_DEU-Gallery_Title", -1}), u"Titel");
+}
+
+TEST_F(WithGallery, TheLanguageMayBeChosenAfterTheSettingsWereRead) {
+    const std::string library = contentOf(bootstrapInfo().installedDirectory + u"\\GalleryRes.dll");
+    install(Installation::Real);
+    makeFile(testPath(u"Program\\en-US\\GalleryRes.DLL"), library);
+    makeFile(testPath(u"Program\\de-DE\\GalleryRes.DLL"), library);
+    loadOptions();
+    National::setActualXXX(u"DEU", /*remember=*/0);
+    const ResourceSelector title(ResourceId(u"String_Gallery_Title", 20));
+    EXPECT_EQ(AString(GetModuleFileNameW(title.getResourceInstance())),
+              testPath(u"Program\\de-DE\\GalleryRes.DLL"));
 }
 
 TEST_F(WithGallery, IdsHaveTextFormsAndAnOrder) {
