@@ -32,6 +32,15 @@ bool loadStringFrom(HINSTANCE module, unsigned id, CString* text) {
     return true;
 }
 
+// The name in the symbol table, which is the same for all languages: "String_View_Title" for
+// "String_DEU-View_Title".
+AString withoutLanguage(const AString& descriptor) {
+    const int set = descriptor.find(u'_') + 1;
+    const int hyphen = descriptor.find(u'-');
+    const bool isInSet = hyphen >= set && hyphen < descriptor.find(u'_', set);
+    return isInSet ? descriptor.left(set) + descriptor.mid(hyphen + 1) : descriptor;
+}
+
 AString firstLineOf(const ResourceId& id) {
     AString text;
     text.loadString(id);
@@ -89,7 +98,7 @@ void ResourceSelector::initialize() const {
     if (isNull || !m_binding) return;
     if (m_rawId == NoId) {
         int number = 0;
-        if (const unsigned id = m_binding->getSymbolId(m_descriptor))
+        if (const unsigned id = m_binding->getSymbolId(m_type ? withoutLanguage(m_descriptor) : m_descriptor))
             m_rawId = id;
         else if (m_descriptor.toInt(&number))
             m_rawId = unsigned(number);

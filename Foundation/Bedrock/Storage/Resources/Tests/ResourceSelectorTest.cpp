@@ -20,8 +20,11 @@ const Resource platformResources[] = {{RT_STRING, 10, u"Say \"open\"\nOpen"}, {R
 
 namespace {
 
-constexpr ResourceName translated[] = {
-    {"String_Gallery_Title", 20}, {"Dialog_Gallery_Form", 21}, {"Control_Gallery_Ok", 22}, {}};
+constexpr ResourceName translated[] = {{"String_Gallery_Title", 20},
+                                       {"Dialog_Gallery_Form", 21},
+                                       {"Control_Gallery_Ok", 22},
+                                       {"String_Gallery_Sub-title", 23},
+                                       {}};
 constexpr ResourceName own[] = {{"Ascii_Gallery_Open", 10}, {"DataFile_Gallery_Bytes", 11}, {}};
 
 AString textOf(const ResourceId& id) {
@@ -52,6 +55,7 @@ TEST_F(WithGallery, DescriptorsResolveToTheirCanonicalNameAndNumber) {
         {{u"IDS_UNKNOWN", -1}, u"-1", -1},
         {{u"ascii_gallery_OPEN", -1}, u"Ascii_Gallery_Open", 10},
         {{u"String_Gallery_Title", -1}, u"String_Gallery_Title", 20},
+        {{u"String_Gallery_Sub-title", -1}, u"String_Gallery_Sub-title", 23},
         {{u"String_Gallery", -1}, u"String_Gallery", -1},
     };
     for (const auto& [given, descriptor, id] : cases) {
