@@ -106,18 +106,24 @@ void EnumFontFamiliesExW(const LOGFONTW& filter, const std::function<bool(const 
     const int familyStart = wanted[0] == u'@' ? 1 : 0;
     std::set<std::tuple<CString, BYTE, DWORD>> reported;
     for (const Typeface* const face : Typeface::installed()) {
-        const CString* const family =
-            wanted.IsEmpty() ? &face->families.front() : face->findFamilyName(wanted.Mid(familyStart));
-        if (!family || family->GetLength() >= LF_FACESIZE) continue; // nobody could ask for it
-        LOGFONTW font = {};
-        setFaceName(font, wanted.Left(familyStart) + *family);
-        font.lfWeight = wanted.IsEmpty() ? FW_NORMAL : face->weight;
-        font.lfItalic = !wanted.IsEmpty() && face->isItalic;
-        for (const BYTE characterSet : face->characterSets()) {
-            if (filter.lfCharSet != DEFAULT_CHARSET && filter.lfCharSet != characterSet) continue;
-            if (wanted.IsEmpty() && !reported.emplace(*family, characterSet, typeOf(*face)).second) continue;
-            font.lfCharSet = characterSet;
-            if (!report(font, typeOf(*face))) return;
+        std::vector<CString> families;
+        if (wanted.IsEmpty())
+            families = face->listedFamilies;
+        else if (const CString* const family = face->findFamilyName(wanted.Mid(familyStart)))
+            families = {*family};
+        for (const CString& family : families) {
+            if (family.GetLength() >= LF_FACESIZE) continue; // nobody could ask for it
+            LOGFONTW font = {};
+            setFaceName(font, wanted.Left(familyStart) + family);
+            font.lfWeight = wanted.IsEmpty() ? FW_NORMAL : face->weight;
+            font.lfItalic = !wanted.IsEmpty() && face->isItalic;
+            for (const BYTE characterSet : face->characterSets()) {
+                if (filter.lfCharSet != DEFAULT_CHARSET && filter.lfCharSet != characterSet) continue;
+                if (wanted.IsEmpty() && !reported.emplace(family, characterSet, typeOf(*face)).second)
+                    continue;
+                font.lfCharSet = characterSet;
+                if (!report(font, typeOf(*face))) return;
+            }
         }
     }
 }

@@ -107,8 +107,14 @@ private:
 
     void add(FcPattern* font) {
         Typeface face;
-        while (const char* const family = textOf(font, FC_FAMILY, int(face.families.size())))
+        const auto languageOf = [font](int family) {
+            const char* const language = textOf(font, FC_FAMILYLANG, family);
+            return std::string_view(language ? language : "");
+        };
+        for (int i = 0; const char* const family = textOf(font, FC_FAMILY, i); ++i) {
             face.families.emplace_back(family);
+            if (languageOf(i) == languageOf(0)) face.listedFamilies.emplace_back(family);
+        }
         if (face.families.empty()) return;
         face.weight = libraries().FcWeightToOpenType(numberOf(font, FC_WEIGHT, FC_WEIGHT_REGULAR));
         face.isItalic = numberOf(font, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;

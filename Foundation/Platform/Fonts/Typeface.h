@@ -42,7 +42,8 @@ public:
     unsigned glyphIndex(TCHAR character) const;              // 0 when it is missing
     std::optional<Glyph> glyph(TCHAR character) const;
 
-    std::vector<CString> families; // at least one
+    std::vector<CString> families;       // at least one
+    std::vector<CString> listedFamilies; // without those that are translations
     int weight = 400;
     bool isItalic = false;
     Format format = Format::TrueType;

@@ -31,6 +31,8 @@ TEST_F(WithDejaVu, ListsAndNamesTheInstalledFonts) {
     Arr<AString> fonts{u"stale"};
     FontUtil::enumAllFonts(&fonts, DEFAULT_CHARSET);
     EXPECT_EQ(std::ranges::count(fonts, AString(sans)), 1);
+    const AString condensed = u"DejaVu Sans Condensed"; // whose faces are of the family "DejaVu Sans", too
+    EXPECT_EQ(std::ranges::count(fonts, condensed), FontUtil::isFontAvailable(condensed));
     EXPECT_TRUE(std::is_sorted(fonts.begin(), fonts.end()));
     FontUtil::enumAllFonts(&fonts, SYMBOL_CHARSET);
     EXPECT_EQ(std::ranges::count(fonts, AString(sans)), 0);
