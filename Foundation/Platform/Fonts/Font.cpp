@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <mutex>
 #include <set>
 
 using platform::Typeface;
@@ -126,6 +128,25 @@ void EnumFontFamiliesExW(const LOGFONTW& filter, const std::function<bool(const 
             }
         }
     }
+}
+
+CString platform::familyWith(TCHAR character, const CString& family) {
+    struct Substitutes {
+        const Typeface* usual = nullptr;
+        const Typeface* last = nullptr; // has most of the other characters, too
+    };
+    static NeverDestroyed<std::map<CString, Substitutes>> known;
+    static constinit std::mutex mutex;
+
+    const std::lock_guard lock(mutex);
+    auto& [usual, last] = (*known)[family];
+    if (!usual) usual = Typeface::match(family, FW_NORMAL, /*isItalic=*/false);
+    const auto hasCharacter = [character](const Typeface* face) { return face->hasCharacter(character); };
+    if (!usual || usual->findFamilyName(family) || hasCharacter(usual)) return family;
+    if (std::ranges::none_of(Typeface::installed(), hasCharacter)) return family;
+    if (!last || !hasCharacter(last))
+        last = Typeface::match(family, FW_NORMAL, /*isItalic=*/false, character);
+    return last->families.front();
 }
 
 HFONT CreateFontIndirectW(const LOGFONTW* description) {

@@ -32,6 +32,12 @@ enum : DWORD { RASTER_FONTTYPE = 1, TRUETYPE_FONTTYPE = 4 };
 void EnumFontFamiliesExW(const LOGFONTW& filter,
                          const std::function<bool(const LOGFONTW& font, DWORD type)>& report);
 
+namespace platform {
+// Returns `family` if it is installed, or if the font that replaces it has the character. Otherwise returns
+// an installed family that has it, if there is one.
+CString familyWith(TCHAR character, const CString& family);
+} // namespace platform
+
 using HFONT = HGDIOBJ;
 HFONT CreateFontIndirectW(const LOGFONTW* description);        // end it with DeleteObject
 int GetObjectW(HGDIOBJ font, int size, LOGFONTW* description); // returns the bytes written, 0 on failure

@@ -26,10 +26,17 @@ struct FontLibraries : platform::LazyLibrary {
     LAZY_FUNCTION(FcFontMatch);
     LAZY_FUNCTION(FcPatternCreate);
     LAZY_FUNCTION(FcPatternDestroy);
+    LAZY_FUNCTION(FcCharSetCreate);
+    LAZY_FUNCTION(FcCharSetAddChar);
+    LAZY_FUNCTION(FcCharSetCopy);
+    LAZY_FUNCTION(FcCharSetDestroy);
+    LAZY_FUNCTION(FcCharSetHasChar);
     LAZY_FUNCTION(FcPatternAddBool);
+    LAZY_FUNCTION(FcPatternAddCharSet);
     LAZY_FUNCTION(FcPatternAddInteger);
     LAZY_FUNCTION(FcPatternAddString);
     LAZY_FUNCTION(FcPatternGetBool);
+    LAZY_FUNCTION(FcPatternGetCharSet);
     LAZY_FUNCTION(FcPatternGetInteger);
     LAZY_FUNCTION(FcPatternGetString);
     LAZY_FUNCTION(FcWeightFromOpenType);
@@ -124,6 +131,9 @@ private:
         if (!format || std::string_view(format) != "TrueType") face.format = Typeface::Format::OtherOutlines;
         if (!hasOutlines) face.format = Typeface::Format::Bitmaps;
         std::tie(face.m_path, face.m_index) = placeOf(font);
+        FcCharSet* characters = nullptr;
+        if (libraries().FcPatternGetCharSet(font, FC_CHARSET, 0, &characters) == FcResultMatch)
+            face.m_characters = libraries().FcCharSetCopy(characters);
         m_faces.emplace(placeOf(font), std::move(face));
     }
 
@@ -132,7 +142,7 @@ private:
 
 const std::vector<const Typeface*>& Typeface::installed() { return TypefaceCatalog::instance().all; }
 
-const Typeface* Typeface::match(const TCHAR* family, int weight, bool isItalic) {
+const Typeface* Typeface::match(const TCHAR* family, int weight, bool isItalic, TCHAR character) {
     if (installed().empty()) return nullptr;
     const FontLibraries& fc = libraries();
     using Pattern = std::unique_ptr<FcPattern, void (*)(FcPattern*)>;
@@ -144,6 +154,12 @@ const Typeface* Typeface::match(const TCHAR* family, int weight, bool isItalic) 
     fc.FcPatternAddInteger(wanted.get(), FC_WEIGHT, fc.FcWeightFromOpenType(weight > 0 ? weight : 400));
     fc.FcPatternAddInteger(wanted.get(), FC_SLANT, isItalic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
     fc.FcPatternAddBool(wanted.get(), FC_OUTLINE, FcTrue);
+    if (character) {
+        const std::unique_ptr<FcCharSet, void (*)(FcCharSet*)> characters(fc.FcCharSetCreate(),
+                                                                          fc.FcCharSetDestroy);
+        fc.FcCharSetAddChar(characters.get(), character);
+        fc.FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters.get()); // which copies it
+    }
     fc.FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
     fc.FcDefaultSubstitute(wanted.get());
     FcResult result = FcResultNoMatch;
@@ -156,6 +172,10 @@ const CString* Typeface::findFamilyName(const TCHAR* family) const {
     const auto found =
         std::ranges::find_if(families, [&](const CString& name) { return name.CompareNoCase(family) == 0; });
     return found == families.end() ? nullptr : &*found;
+}
+
+bool Typeface::hasCharacter(TCHAR character) const {
+    return m_characters && libraries().FcCharSetHasChar(m_characters, character);
 }
 
 // Called with g_freeType locked. Null for a file that cannot be read.

@@ -9,6 +9,7 @@
 #include <vector>
 
 struct FT_FaceRec_;
+struct _FcCharSet;
 
 namespace platform {
 
@@ -31,11 +32,13 @@ public:
 
     // The faces live as long as the process.
     static const std::vector<const Typeface*>& installed();
-    // Returns the best substitute for a family that is not installed; null only when there are no fonts.
-    static const Typeface* match(const TCHAR* family, int weight, bool isItalic);
+    // Returns the best substitute for a family that is not installed; null only when there are no fonts. With
+    // a character, faces that have it are better than all others.
+    static const Typeface* match(const TCHAR* family, int weight, bool isItalic, TCHAR character = 0);
 
     // Returns the face's own spelling, or null when the family is none of its names.
     const CString* findFamilyName(const TCHAR* family) const;
+    bool hasCharacter(TCHAR character) const;
     std::vector<BYTE> characterSets() const;
     std::optional<Metrics> metrics() const;                  // none without outlines
     std::optional<std::vector<BYTE>> table(DWORD tag) const; // the tag's first letter in its highest byte
@@ -54,6 +57,7 @@ private:
 
     std::string m_path;
     int m_index = 0;
+    const _FcCharSet* m_characters = nullptr;
     mutable std::optional<FT_FaceRec_*> m_face;
 };
 

@@ -126,7 +126,7 @@ void FontUtil::findCharactersMissingInFont(const AString& font, BYTE charSet, co
         } else if (isWithin(unit, 0xD800, 0xDFFF)) {
             dbgWarn("Non-BMP character, not implemented.");
         } else if (unit >= u' ') {
-            callback(i, getSubstituteFontName(unit), ownCharSet);
+            callback(i, platform::familyWith(unit, getSubstituteFontName(unit).astr()), ownCharSet);
         }
     }
 }

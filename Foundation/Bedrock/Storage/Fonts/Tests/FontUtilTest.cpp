@@ -76,7 +76,7 @@ TEST_F(WithDejaVu, MeasuresProportions) {
 
 TEST_F(WithDejaVu, NamesAFontForEachMissingCharacter) {
     AString calls;
-    FontUtil::findCharactersMissingInFont(sans, 128, u"a\u00E9\u4E2D\t\uE123\U0001F600",
+    FontUtil::findCharactersMissingInFont(sans, 128, u"a\u00E9\u2FE0\t\uE123\U0001F600",
                                           [&](int index, const AString& font, BYTE charSet) {
                                               calls += AString().format("%d %s %d; ", index, font, charSet);
                                           });
@@ -85,6 +85,14 @@ TEST_F(WithDejaVu, NamesAFontForEachMissingCharacter) {
     EXPECT_EQ(FontUtil::getSubstituteFontName(0x052F), u"Arial");
     EXPECT_EQ(FontUtil::getSubstituteFontName(0x0530), u"Tahoma");
     EXPECT_EQ(FontUtil::getSubstituteFontName(0xFFFF), u"Tahoma");
+}
+
+// DejaVu Sans has this Arabic letter. DejaVu Sans Mono, which replaces the Courier New of the table, has not.
+TEST_F(WithDejaVu, NamesAnInstalledFontThatHasTheCharacter) {
+    AString named;
+    FontUtil::findCharactersMissingInFont(u"DejaVu Sans Mono", 178, u"\uFB82",
+                                          [&](int, const AString& font, BYTE) { named = font; });
+    EXPECT_TRUE(FontUtil::isFontAvailable(named));
 }
 
 TEST_F(WithDejaVu, TheDrawingFontIsTheLanguagesIfThatIsInstalled) {
