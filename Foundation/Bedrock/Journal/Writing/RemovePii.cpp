@@ -8,8 +8,9 @@ using Text = std::u16string_view;
 
 bool isWordUnit(TCHAR unit) { return iswalpha(unit) || iswdigit(unit) || unit == u'_'; }
 
-// The length of the backslash, or of the drive, that a path may begin with.
+// The length of the backslash, of the drive, or of the dots of a relative path, that a path may begin with.
 std::size_t lengthOfRoot(Text text) {
+    if (text.starts_with(u"..\\")) return 2;
     if (text[0] == u'\\') return 1;
     return text.size() > 1 && text[0] < 128 && iswalpha(text[0]) && text[1] == u':' ? 2 : 0;
 }
@@ -22,13 +23,20 @@ std::size_t lengthOfEnding(Text text) {
     return isKind ? 4 : 0;
 }
 
+// Whether another path begins at `at`, within a text that begins with one.
+bool isNextPath(Text text, std::size_t at) {
+    const TCHAR before = text[at - 1];
+    if (text[at] == u'\\') return before == u'\\';
+    return (before == u' ' || before == u'"') && text.substr(at).starts_with(u"..\\");
+}
+
 // The length of the path that the text begins with: folders and names up to the last such ending; 0 when
 // there is none.
 std::size_t lengthOfPath(Text text) {
     const std::size_t root = lengthOfRoot(text);
     if (root == 0 || root == text.size() || text[root] != u'\\') return 0;
     std::size_t end = root + 1;
-    while (end < text.size() && text[end] != u':' && !(text[end] == u'\\' && text[end - 1] == u'\\')) ++end;
+    while (end < text.size() && text[end] != u':' && !isNextPath(text, end)) ++end;
     for (std::size_t at = end; at-- > root + 2;) {
         const std::size_t ending = text[at - 1] == u'\\' ? 0 : lengthOfEnding(text.substr(at));
         if (ending) return at + ending;

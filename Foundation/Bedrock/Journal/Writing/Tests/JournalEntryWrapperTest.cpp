@@ -157,6 +157,8 @@ TEST(JournalEntryWrapper, PutsHashesForPaths) {
          u"open Backup File[1128662531851482513], then Backup Folder[14156313934730141623] now"},
         {u"C:\\plan.ozn", u"OZN[10228315194358729470]"},
         {u"C:\\plan.OZN", u"Backup File[2438149224074388766]"},
+        {u"from ..\\..\\home\\ann\\plan.ozn to ..\\a.txt",
+         u"from OZN[11696020214123401157] to Backup File[17558015904792077734]"},
         {u"C:\\a.b\\c.html!", u"Backup File[12538997627776737957]l!"},
         {u"\\relative.txt C:\\folder C:\\.txt a:b.txt", u"\\relative.txt C:\\folder C:\\.txt a:b.txt"},
     };
