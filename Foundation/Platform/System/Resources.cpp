@@ -114,7 +114,9 @@ void platform::dropUnloadedExtensions() {
 }
 
 CString platform::productVersionOf(const TCHAR* modulePath) {
-    const HMODULE module = GetModuleHandleW(modulePath);
+    // The linker does not know the program by its path.
+    const bool isProgram = GetModuleFileNameW(nullptr).CompareNoCase(modulePath) == 0;
+    const HMODULE module = GetModuleHandleW(isProgram ? nullptr : modulePath);
     const Resource* const version = module && GetModuleFileNameW(module).CompareNoCase(modulePath) == 0
                                         ? FindResourceW(module, 1, RT_VERSION)
                                         : nullptr;

@@ -5,6 +5,9 @@
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
+extern "C" const Resource platformResources[];
+const Resource platformResources[] = {{RT_VERSION, 1, u"9.1"}, {}};
+
 TEST(Resources, AreFoundInTheirModuleByTypeAndId) {
     const HMODULE module = LoadLibraryW(u"Loadable.dll");
     TCHAR text[8];
@@ -19,6 +22,7 @@ TEST(Resources, AreFoundInTheirModuleByTypeAndId) {
     EXPECT_FALSE(FindResourceW(GetModuleHandleW(u"Platform"), 100, RT_RCDATA));
 
     EXPECT_EQ(platform::productVersionOf(GetModuleFileNameW(module)), u"7.5.0");
+    EXPECT_EQ(platform::productVersionOf(GetModuleFileNameW(nullptr)), u"9.1");
     EXPECT_EQ(platform::productVersionOf(u"C:\\elsewhere\\Loadable.dll"), u"");
     FreeLibrary(module);
 }
