@@ -285,6 +285,7 @@ void ManageSystemHooks::doAbortProgramNotifications(RestrictedCleanup& cleanup) 
     SystemHooks::tryStep([] { ActiveLog::CrashReport().cutOffEntry(); });
     SystemHooks::tryStep([&] { sendBroadcast(cleanup); });
     SystemHooks::tryStep([&] { broadcastCrashStatus(CrashStatus::CleanedUp, CrashSeverity::Plain); });
+    SystemHooks::tryStep([] { logging().flushFilesAfterCrash(); });
 }
 
 int ManageSystemHooks::doFatalTerminateProgram() {

@@ -96,6 +96,13 @@ ADumpContext& ManageLogging::fileContext(Owner<ADumpContext>& context, const TCH
     return *context;
 }
 
+void ManageLogging::flushFilesAfterCrash() {
+    const std::unique_lock lock(m_lock, std::try_to_lock);
+    if (!lock) return;
+    for (ADumpContext* const context : {m_dumpTxt.get(), m_xmlOut.get()})
+        if (context && !context->isBusy()) context->Flush();
+}
+
 unsigned ManageLogging::processBroadcastJournalStatus(BroadcastJournalStatus& broadcast) {
     if (!broadcast.areSummariesDue()) return 0;
     flushSummary();

@@ -48,6 +48,7 @@ public:
     // These make their file on first use, in the folder of journals.
     ADumpContext& dumpTxt() { return fileContext(m_dumpTxt, u"dump", u"txt"); }
     ADumpContext& xmlOut() { return fileContext(m_xmlOut, u"time", u"xml"); }
+    void flushFilesAfterCrash(); // those that exist; waits for no lock
 
     unsigned processBroadcastJournalStatus(BroadcastJournalStatus& broadcast);
     unsigned processBroadcastDebugModesInitialized(BroadcastDebugModesInitialized&);

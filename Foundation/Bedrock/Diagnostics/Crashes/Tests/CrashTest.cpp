@@ -5,6 +5,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
+#include "Bedrock/Journal/Logs/DumpContexts.h"
 #include "Bedrock/Journal/Logs/ManageLogging.h"
 #include "Bedrock/Journal/Writing/ActiveLog.h"
 #include "Bedrock/Options/Folders/AutoName.h"
@@ -175,6 +176,12 @@ TEST_F(CrashesDeathTest, AreReportedThoughTheWriterOfTheJournalWaitsForTheThread
     EXPECT_EXIT(run(), testing::ExitedWithCode(106), "");
     const std::string notes = takeNotes();
     EXPECT_NE(notes.find("EXCEPTION_ACCESS_VIOLATION"), notes.npos) << notes;
+}
+
+TEST_F(CrashesDeathTest, LoseNothingThatWasDumped) {
+    EXPECT_EXIT((systemHooks().hookUnhandledExceptionsInUIless(), stdOut(true) << "12 walls", readNull()),
+                testing::ExitedWithCode(106), "");
+    EXPECT_EQ(contentOf(inTestFolder(u"dump.0001.txt")), "12 walls");
 }
 
 TEST_F(CrashesDeathTest, OfReceiversLetTheOthersBeNotified) {
