@@ -2,6 +2,7 @@
 
 #include "Bedrock/Cloud/Collaboration/QuennetFacetMap.h"
 #include "Bedrock/Core/Life/Singleton.h"
+#include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
 #include "Bedrock/Interface/PublicFrame.h"
 #include "Bedrock/Journal/Records/JournalData.h"
 
@@ -25,6 +26,7 @@ void destroyIfValid(IQuennetClient* client) {
 template <class Request> void askClient(const Request& request) {
     const std::shared_ptr<IQuennetClient> client = state().client;
     if (!client || !client->isInterfaceValid()) return comment("IQuennetClient not registered.");
+    const IncrementSafeAppExceptionScope failuresAreExpected;
     try {
         request(*client);
     } catch (const ExternalApplicationException& failure) {

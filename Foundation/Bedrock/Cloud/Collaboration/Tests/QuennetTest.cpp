@@ -49,13 +49,14 @@ Client& registerClient() {
 
 TEST(Quennet, FallsBackWithoutAClientAndWhenItFails) {
     const CommentRecorder journal;
-    const IncrementSafeAppExceptionScope expected;
+    const ReportRecorder reports;
     EXPECT_TRUE(Quennet::isEnabled("", "", "", /*defaultValue=*/true));
     registerClient().whenCalled = [] { throw ExternalApplicationException({"Hubs", 1, "ask"}, "offline"); };
     EXPECT_FALSE(Quennet::isEnabled("", "", "", /*defaultValue=*/false));
     EXPECT_THAT(journal.comments,
                 ElementsAre(AString("IQuennetClient not registered."),
                             AString("Exception caught from managed method Hubs::ask <offline>")));
+    EXPECT_THAT(reports.warnings, ElementsAre());
 }
 
 TEST(Quennet, KeepsOneClientAndForgetsAnInvalidOne) {
