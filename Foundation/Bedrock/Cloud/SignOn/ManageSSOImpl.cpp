@@ -39,8 +39,12 @@ bool ManageSSOImpl::HasRequestSigner() const { return services().hasSignRequestC
 int ManageSSOImpl::GetServer() { return services().getServer(); }
 
 void ManageSSOImpl::refreshStatus() {
-    // The web services know nothing of an automated login, and would report it as signed out.
-    if (!m_automatedToken->isEmpty()) return;
+    if (!m_automatedToken->isEmpty()) {
+        // The web services know nothing of an automated login, and would report it as signed out.
+        if (getJournalMgr()->isInRegressionOrPlayback()) return;
+        m_automatedToken = m_userId = m_userName = AString();
+        m_isLoggedIn = false;
+    }
     CvWebServicesBase& base = services();
     if (!base.isWebServicesInitialized()) return;
     const Int64 expiry = DWORD(base.getLoginExpiryDate());

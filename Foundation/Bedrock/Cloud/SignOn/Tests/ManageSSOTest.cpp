@@ -94,7 +94,8 @@ TEST_F(SignOn, NoTwoPeopleShareAFakeUser) {
 TEST_F(SignOn, ARegressionRunSignsInThroughTheLibraryBesideTheInstallation) {
     struct Regression final : JournalMgrBase {
         Regression() { turnOnAPIRegression(); }
-    } const regression;
+    };
+    auto regression = std::make_unique<Regression>();
     setMode("RegressionTestCloudBasedWorkflow");
     EXPECT_EQ(loginOf("alice"), u"");
 
@@ -107,6 +108,12 @@ TEST_F(SignOn, ARegressionRunSignsInThroughTheLibraryBesideTheInstallation) {
     EXPECT_EQ(manageSSO().LoginUserName(), u"alice");
     EXPECT_EQ(manageSSO().GetSignedURL("url", 0), u""); // the library lacks that entry point
     EXPECT_EQ(loginOf("bob"), u"");
+
+    EXPECT_EQ(loginOf("alice"), u"robot-id robot-token");
+    regression.reset();
+    EXPECT_FALSE(manageSSO().IsLoginValid());
+    library.isLoggedIn = true;
+    EXPECT_EQ(loginOf("alice"), u"id-1 a+b%zz%4");
 }
 
 } // namespace
