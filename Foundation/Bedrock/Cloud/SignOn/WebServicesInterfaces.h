@@ -24,7 +24,8 @@ private:
 };
 
 // Is notified of the user's signing in and out, possibly on a thread of the web-services library. It may add
-// and remove observers, itself included, during a notification.
+// and remove observers, itself included, during a notification. One that throws is warned of, and agrees to a
+// sign-out.
 class ICvWebServicesObserver : public ReferenceableClass, public InterfaceBase {
 public:
     GUIDvalue getId() const; // identifies it among the observers; must not change

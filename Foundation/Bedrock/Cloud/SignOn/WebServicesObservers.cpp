@@ -1,5 +1,7 @@
 #include "Bedrock/Cloud/SignOn/WebServicesObservers.h"
 
+#include "Bedrock/Diagnostics/Reports/Dbg.h"
+#include "Platform/Base/IgnoreFailure.h"
 #include "Platform/Base/NeverDestroyed.h"
 
 #include <algorithm>
@@ -75,7 +77,10 @@ template <class Notification> void NativeWebServicesObserver::notify(Notificatio
         lock.lock();
         const bool isStillListed = std::ranges::find(m_entries, entry) != m_entries.end();
         lock.unlock();
-        if (isStillListed) std::invoke(notification, *entry->observer);
+        // An exception must not pass through the library that notifies.
+        if (isStillListed && !ignoreFailure([&] { std::invoke(notification, *entry->observer); }))
+            dbgWarn(
+                AString().format("An observer of the web services has failed: %s", entry->id.asAString()));
     }
 }
 

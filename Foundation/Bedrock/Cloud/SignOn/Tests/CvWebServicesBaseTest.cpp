@@ -8,6 +8,7 @@
 #include "Testing/InstalledProgram.h"
 #include "Testing/PrintText.h"
 #include "Testing/Refusal.h"
+#include "Testing/ReportRecorder.h"
 
 #include <functional>
 #include <gmock/gmock.h>
@@ -123,6 +124,18 @@ TEST(WebServicesObservers, AreAllAskedBeforeALogoutAndEndWithTheManagers) {
     EXPECT_EQ(asked, 3);
     manageManagers().exitAll();
     EXPECT_EQ(library.observer, nullptr);
+}
+
+TEST(WebServicesObservers, ThatThrowAreWarnedOfAndAgreeToALogout) {
+    const LibraryDouble& library = LibraryDouble::install();
+    const ReportRecorder reports;
+    int asked = 0;
+    observe(1, []() -> bool { throw std::runtime_error("no connection"); });
+    observe(2, [&] { return ++asked > 0; });
+    EXPECT_TRUE(library.observer.load()->AboutToLogout());
+    EXPECT_EQ(asked, 1);
+    EXPECT_THAT(reports.warnings, ElementsAre(AString("An observer of the web services has failed: "
+                                                      "00000001-0000-0000-0000-000000000000")));
 }
 
 TEST(WebServicesObservers, MayRemoveThemselvesAndOthersInANotification) {
