@@ -28,6 +28,7 @@ public:
     virtual int GetServer() = 0; // a Corvanta::WebServices::Server
 
     // Sets the user's id and access token, after prompting the user to sign in if that is needed and allowed.
+    // The token is empty if the user has none for OAuth 1.
     // If the user stays signed out it leaves both unchanged and returns false, or with ThrowNativeException
     // throws OstinServerUnauthenticatedUserNativeException.
     virtual bool GetLoginData(AString& userId, AString& token, SSOLoginOptions options) = 0;

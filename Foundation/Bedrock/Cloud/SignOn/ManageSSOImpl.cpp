@@ -112,12 +112,9 @@ bool ManageSSOImpl::GetLoginData(AString& userId, AString& token, SSOLoginOption
         if (!isAutomated && !IsLoginValid() && !getJournalMgr()->isInRegressionOrPlayback()) promptForLogin();
     }
     if (IsLoginValid() && !m_userId->isEmpty()) {
-        const AString accessToken = m_automatedToken->isEmpty() ? AccessToken() : *m_automatedToken;
-        if (!accessToken.isEmpty()) {
-            userId = m_userId;
-            token = accessToken;
-            return true;
-        }
+        userId = m_userId;
+        token = m_automatedToken->isEmpty() ? AccessToken() : *m_automatedToken;
+        return true;
     }
     if (!optionSet_ThrowNativeException(options)) return false;
     const AString message = "You must sign in to Corvanta Zephyne in order to complete this action.";
@@ -144,6 +141,7 @@ AString ManageSSOImpl::GetSignedURL(const AString& url, int method) {
 }
 
 AString ManageSSOImpl::GetAuthenticatedURL(const AString& url) const {
+    services(); // initialises the library
     auto* const library = Corvanta::WebServices::WebServicesManager::GetInstance();
     if (library) return library->SignUrlForBrowser(url, signRequestCallback);
     dbgWarn("Invalid WebServicesManager pointer");

@@ -26,8 +26,8 @@ struct LibraryDouble final : Corvanta::WebServices::WebServicesManager {
         if (isLoggedIn) wcscpy_s(buffer, std::size_t(capacity), u"id-1");
     }
     bool GetAccessToken(TCHAR* buffer, int capacity) override {
-        wcscpy_s(buffer, std::size_t(capacity), u"a%2Bb%zz%4");
-        return isLoggedIn;
+        if (hasToken) wcscpy_s(buffer, std::size_t(capacity), u"a%2Bb%zz%4");
+        return isLoggedIn && hasToken;
     }
     // Grows between the question for its length and the question for its text.
     int GetUrl(int, TCHAR* buffer, int capacity) override {
@@ -44,10 +44,14 @@ struct LibraryDouble final : Corvanta::WebServices::WebServicesManager {
                     std::string(parameter->value, std::size_t(parameter->valueLength)) + "]";
         return url + CString(text.c_str());
     }
+    CString SignUrlForBrowser(const TCHAR* url, Corvanta::WebServices::SigningCallback) override {
+        return url + CString(u" signed");
+    }
     void AddObserver(Observer* added) override { observer = added; }
     void RemoveObserver(Observer*) override { observer = nullptr; }
 
     bool isLoggedIn = false;
+    bool hasToken = true;      // for OAuth 1
     DWORD expiry = 0xF0000000; // beyond 2038
     std::vector<CString> consumerKeys;
     std::atomic<Observer*> observer = nullptr;

@@ -69,6 +69,13 @@ TEST_F(SignOn, AnExpiredLoginStaysInvalidUntilTheUserSignsInAgain) {
     EXPECT_THAT(journal.comments, ElementsAre(AString("User is logged in as Name: , ID: id-1.")));
 }
 
+TEST_F(SignOn, NeedsNoOAuth1Token) {
+    EXPECT_EQ(manageSSO().GetAuthenticatedURL("page"), u"page signed"); // as the first call
+    library.isLoggedIn = true;
+    library.hasToken = false;
+    EXPECT_EQ(loginOf("ann"), u"id-1 ");
+}
+
 TEST_F(SignOn, SignsEveryParameterOfAQueryWhole) {
     EXPECT_EQ(manageSSO().GetSignedURL("https://host/p?a=1", 0), u"");
     library.isLoggedIn = true;
