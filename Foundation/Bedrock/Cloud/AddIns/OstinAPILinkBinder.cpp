@@ -3,7 +3,6 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Libraries/ADynamicLinkLibrary.h"
 #include "Bedrock/Options/Folders/AutoName.h"
-#include "Bedrock/Options/Product/ManageProduct.h"
 #include "Bedrock/Storage/Files/FileUtil.h"
 
 namespace {
@@ -31,8 +30,7 @@ constinit bool OstinAPILinkBinder::m_enableMacrosAPI = false;
 
 bool OstinAPILinkBinder::isAPIEnabled() {
     Binding& state = binding();
-    if (!std::exchange(state.isDecided, true))
-        state.isAvailable = product().isDotNetInstalled() && loadLibraries();
+    if (!std::exchange(state.isDecided, true)) state.isAvailable = loadLibraries();
     return state.isAvailable;
 }
 

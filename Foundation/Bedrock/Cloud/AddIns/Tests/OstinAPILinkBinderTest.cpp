@@ -34,15 +34,6 @@ protected:
                                                                     this);
     }
 
-    static void installDotNet() {
-        HKEY key = nullptr;
-        RegCreateKeyExW(HKEY_LOCAL_MACHINE, u"Software\\Microsoft\\NET Framework Setup\\NDP\\v4\\Full",
-                        KEY_WRITE, &key);
-        const DWORD release = 379893;
-        RegSetValueExW(key, u"Release", REG_DWORD, &release, sizeof release);
-        RegCloseKey(key);
-    }
-
     const AString built = AutoName::installedDirectory();
     const AString installation = GetTempPathW().TrimRight(u"\\");
     std::vector<bool> events;
@@ -54,7 +45,8 @@ private:
     }
 };
 
-TEST_F(APILink, IsNotAvailableWithoutItsRuntime) {
+TEST_F(APILink, IsNotAvailableWithoutItsLibrary) {
+    DeleteFileW(installation + u"\\OstinAPILink.dll");
     startManagers();
     OstinAPILinkBinder::ostinAPIDBAppStartup(nullptr);
     EXPECT_FALSE(OstinAPILinkBinder::hasAPIStarted());
@@ -62,7 +54,6 @@ TEST_F(APILink, IsNotAvailableWithoutItsRuntime) {
 }
 
 TEST_F(APILink, StartsThoughTheMacrosDoNotLoadAndStopsForGood) {
-    installDotNet();
     startManagers();
     writeContent(installation + u"\\OstinAPIMacrosInterop.dll", "no library");
     const ReportRecorder reports;
