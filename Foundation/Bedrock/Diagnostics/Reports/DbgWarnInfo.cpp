@@ -2,6 +2,7 @@
 
 #include "Bedrock/Core/Text/StringUtil.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
+#include "Bedrock/Journal/Playback/JournalFilter.h"
 
 namespace {
 
@@ -47,7 +48,10 @@ AString DbgWarnInfo::composeWarningMessage(DbgWarnMessageType type) const {
 }
 
 AString DbgWarnInfo::composeFuzzyMessage(bool wildcards) const {
-    return wildcards ? StringUtil::convertNumbersToWildcards(message) : message;
+    AString text = message;
+    JournalFilter::encodeGUIDs(text);
+    // A digit at the very beginning would not count as a number.
+    return wildcards ? StringUtil::convertNumbersToWildcards(u" " + text) : text;
 }
 
 bool operator==(const DbgWarnInfo& a, const DbgWarnInfo& b) {

@@ -3,6 +3,7 @@
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 #include "Bedrock/Journal/Logs/LogSummary.h"
+#include "Bedrock/Journal/Playback/JournalFilter.h"
 #include "Bedrock/Journal/Playback/ScriptDef.h"
 #include "Bedrock/Journal/Records/JournalBroadcasts.h"
 #include "Bedrock/Journal/Records/JournalDataClass.h"
@@ -119,16 +120,24 @@ TEST_F(Application, AJournalDeclaresWhichWarningsItExpects) {
     const struct {
         const TCHAR *message, *owner;
         bool isExpected;
+        const TCHAR* warning = u"wall 3 has 4 joins";
     } cases[] = {
-        {u"wall 17 has 0 joins", u"", true},    {u"Wall 3 has 4 joins", u"ann", true},
-        {u"wall 3 has 4 joins", u"Bob", false}, {u"**wall 3 has 4 joins", u"", true},
-        {u"**wall 4 has 4 joins", u"", false},  {u"door 3 has 4 joins", u"", false},
+        {u"wall 17 has 0 joins", u"", true},
+        {u"Wall 3 has 4 joins", u"ann", true},
+        {u"wall 3 has 4 joins", u"Bob", false},
+        {u"**wall 3 has 4 joins", u"", true},
+        {u"**wall 4 has 4 joins", u"", false},
+        {u"door 3 has 4 joins", u"", false},
+        {u"3 walls overlap", u"", true, u"4 walls overlap"},
+        {u"**wall |0| is new", u"", true, u"wall {guid-a} is new"},
     };
+    setMode("RegressionTestCloudBasedWorkflow");
+    JournalFilter::registerNewGUIDForJournalSubstitution(u"{guid-a}");
     int line = 0;
     for (const auto& each : cases) {
         s_shown.clear();
         diagnostics().expectDbgWarn({DbgWarnSeverity::Info, each.message, each.owner, u""});
-        for (int i = 0; i < 2; ++i) warn(u"wall 3 has 4 joins", ++line);
+        for (int i = 0; i < 2; ++i) warn(each.warning, ++line);
         EXPECT_THAT(s_shown, SizeIs(each.isExpected ? 0 : 2)) << readable(each.message);
         m_journal.comments.clear();
         BroadcastJournalExit exit;
