@@ -2,6 +2,7 @@
 
 #include "Platform/Files/Paths.h"
 #include "Platform/System/SystemFiles.h"
+#include "Platform/Threads/Handles.h"
 #include "Platform/Values/Calendar.h"
 
 #include <algorithm>
@@ -45,17 +46,29 @@ BOOL readMemoryStatus(MEMORYSTATUSEX* status) {
     return true;
 }
 
+// `process` is "self" or an id. The peak of the page-file usage is that of the working set.
+BOOL readMemoryOf(const std::string& process, PROCESS_MEMORY_COUNTERS* counters) {
+    const std::string status = contentOf("/proc/" + process + "/status");
+    counters->WorkingSetSize = bytesOf(status, "VmRSS");
+    counters->PeakWorkingSetSize = bytesOf(status, "VmHWM");
+    counters->PagefileUsage = bytesOf(status, "RssAnon") + bytesOf(status, "VmSwap");
+    counters->PeakPagefileUsage = std::max(counters->PeakWorkingSetSize, counters->PagefileUsage);
+    return !status.empty();
+}
+
+struct OtherProcess final : HandleRecord {
+    explicit OtherProcess(DWORD process) : id(process) {}
+    const DWORD id;
+};
+
 BOOL readProcessMemory(PROCESS_MEMORY_COUNTERS* counters) {
-    const std::string process = contentOf("/proc/self/status");
-    counters->WorkingSetSize = bytesOf(process, "VmRSS");
-    counters->PeakWorkingSetSize = bytesOf(process, "VmHWM");
-    counters->PagefileUsage = bytesOf(process, "RssAnon") + bytesOf(process, "VmSwap");
+    const BOOL isRead = readMemoryOf("self", counters);
     static constinit std::atomic<UInt64> highest = 0; // the system keeps none
     UInt64 peak = highest;
     while (peak < counters->PagefileUsage && !highest.compare_exchange_weak(peak, counters->PagefileUsage)) {
     }
     counters->PeakPagefileUsage = std::max(peak, counters->PagefileUsage);
-    return !process.empty();
+    return isRead;
 }
 
 FILETIME durationOf(const timeval& time) {
@@ -103,6 +116,17 @@ BOOL GetVersionExW(OSVERSIONINFOW* version) {
     full.wProductType = 1;
     std::memcpy(static_cast<void*>(version), &full, size);
     return true;
+}
+
+HANDLE OpenProcess(DWORD id) {
+    if (!contentOf("/proc/" + std::to_string(id) + "/stat").empty()) return new OtherProcess(id);
+    SetLastError(ERROR_INVALID_PARAMETER);
+    return nullptr;
+}
+
+BOOL GetProcessMemoryInfo(HANDLE process, PROCESS_MEMORY_COUNTERS* counters) {
+    const auto* const other = platform::recordOf<OtherProcess>(process);
+    return other && readMemoryOf(std::to_string(other->id), counters);
 }
 
 BOOL GetProcessTimes(FILETIME* creation, FILETIME* exit, FILETIME* kernel, FILETIME* user) {

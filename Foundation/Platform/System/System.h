@@ -35,11 +35,16 @@ struct MEMORYSTATUSEX {
     UInt64 ullTotalVirtual, ullAvailVirtual;
 };
 
-// Of this process, in bytes. The page-file usage is what it holds itself, in memory or swapped out.
+// Of a process, in bytes. The page-file usage is what it holds itself, in memory or swapped out.
 struct PROCESS_MEMORY_COUNTERS {
     UInt64 WorkingSetSize, PeakWorkingSetSize;
     UInt64 PagefileUsage, PeakPagefileUsage;
 };
+
+// Opens another process for `GetProcessMemoryInfo`; null if there is none with this id.
+HANDLE OpenProcess(DWORD id);
+// The system keeps no peak of what another process holds itself: this one includes its files in memory.
+BOOL GetProcessMemoryInfo(HANDLE process, PROCESS_MEMORY_COUNTERS* counters);
 
 // Of this process; the exit time is 0.
 BOOL GetProcessTimes(FILETIME* creation, FILETIME* exit, FILETIME* kernel, FILETIME* user);

@@ -5,10 +5,16 @@
 #include "Bedrock/Diagnostics/Reports/FYI.h"
 #include "Bedrock/Diagnostics/Reports/TraceProvider.h"
 #include "Platform/Base/IgnoreFailure.h"
+#include "Platform/Threads/Threads.h"
 
 #include <algorithm>
+#include <unistd.h>
 
 namespace {
+
+AString usage(Int64 used, Int64 peak) {
+    return AString().format("%8I64d=InUse %8I64d=Peak ", inMB(used), inMB(peak));
+}
 
 // One line of the table, which is also an event for tracing tools.
 AString line(const char* title, const char* event, Int64 available, Int64 total, Int64 used, Int64 peak) {
@@ -19,34 +25,52 @@ AString line(const char* title, const char* event, Int64 available, Int64 total,
                                {"Total", UInt64(inMB(total))},
                                {"OstinInUse", UInt64(inMB(used))},
                                {"OstinPeak", UInt64(inMB(peak))}});
-    return AString().format("%s Statistics: %8I64d / %8I64d  %8I64d=InUse %8I64d=Peak ", title,
-                            inMB(available), inMB(total), inMB(used), inMB(peak));
+    return AString().format("%s Statistics: %8I64d / %8I64d  ", title, inMB(available), inMB(total)) +
+           usage(used, peak);
+}
+
+// The process that draws pictures for this one, if it runs.
+HANDLE findRenderer() {
+    for (const platform::Process& process : platform::processes())
+        if (process.parent == DWORD(getpid()) && process.name.CompareNoCase(u"zvqooprender15.exe") == 0)
+            return OpenProcess(process.id);
+    return nullptr;
 }
 
 } // namespace
 
-AString getMemoryStatsTableFormat() {
-    return "  System (MB) [Available /  Total ]  [Ostin Memory Usage (MB)   ]";
+AString getMemoryStatsTableFormat(bool withRenderer) {
+    const AString head = "  System (MB) [Available /  Total ]  [Ostin Memory Usage (MB)   ]";
+    return withRenderer ? head + "  [Render Memory Usage (MB) ]" : head;
 }
 
-AString getRAMStats() {
-    const MemoryFigures now = MemoryFigures::read();
-    return line("RAM", "MemoryStatisticsRam", now.ramAvailable, now.ramTotal, now.ramUsed, now.ramPeak);
-}
-
-AString getVMStats(const AString* extra) {
+AString getRAMStats(HANDLE renderer) {
     const MemoryFigures now = MemoryFigures::read();
     const AString text =
-        line("VM ", "MemoryStatisticsVm", now.vmAvailable, now.vmTotal, now.vmUsed, now.vmPeak);
+        line("RAM", "MemoryStatisticsRam", now.ramAvailable, now.ramTotal, now.ramUsed, now.ramPeak);
+    PROCESS_MEMORY_COUNTERS other;
+    if (!renderer || !GetProcessMemoryInfo(renderer, &other)) return text;
+    return text + usage(Int64(other.WorkingSetSize), Int64(other.PeakWorkingSetSize));
+}
+
+AString getVMStats(HANDLE renderer, const AString* extra) {
+    const MemoryFigures now = MemoryFigures::read();
+    AString text = line("VM ", "MemoryStatisticsVm", now.vmAvailable, now.vmTotal, now.vmUsed, now.vmPeak);
+    PROCESS_MEMORY_COUNTERS other;
+    if (renderer && GetProcessMemoryInfo(renderer, &other))
+        text += usage(Int64(other.PagefileUsage), Int64(other.PeakPagefileUsage));
     return extra ? text + *extra : text;
 }
+
+void debugMemUsage() {}
 
 void dumpMemoryStats(const AString* extra) {
     // Figures are not worth a failure.
     ignoreFailure([&] {
-        FYI::fyiComment(getMemoryStatsTableFormat());
-        FYI::fyiComment(getRAMStats());
-        FYI::fyiComment(getVMStats(extra));
+        const platform::OwnedHandle renderer(findRenderer());
+        FYI::fyiComment(getMemoryStatsTableFormat(renderer != nullptr));
+        FYI::fyiComment(getRAMStats(renderer.get()));
+        FYI::fyiComment(getVMStats(renderer.get(), extra));
     });
 }
 

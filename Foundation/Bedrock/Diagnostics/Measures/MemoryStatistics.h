@@ -3,11 +3,15 @@
 
 #include "Bedrock/Core/Text/AString.h"
 
-// Writes a table of physical and virtual memory into the journal; `extra` ends its last line.
+// Writes a table of physical and virtual memory into the journal; `extra` ends its last line. The renderer's
+// is beside this process's, if this one has started it.
 void dumpMemoryStats(const AString* extra = nullptr);
-AString getMemoryStatsTableFormat(); // its head
-AString getRAMStats();
-AString getVMStats(const AString* extra);
+// Its lines, with two more figures each if a renderer is given.
+AString getMemoryStatsTableFormat(bool withRenderer);
+AString getRAMStats(HANDLE renderer);
+AString getVMStats(HANDLE renderer, const AString* extra);
+
+void debugMemUsage(); // does nothing
 
 // Writes the table before and after a scope.
 class AutoMemoryStatistics {

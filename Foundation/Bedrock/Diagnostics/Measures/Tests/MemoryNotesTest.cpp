@@ -9,7 +9,11 @@
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
+#include <csignal>
 #include <gmock/gmock.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 using testing::ElementsAre;
 
@@ -80,6 +84,21 @@ TEST_F(MemoryNotes, AScopeReportsWhatItUsed) {
     EXPECT_THAT(m_notes.comments, ElementsAre(AString("Before : regenerate"), head, ram, vm,
                                               AString("NOTE!!! regenerate used        3 KB memory"),
                                               AString("After : regenerate"), head, ram, vm));
+}
+
+TEST_F(MemoryNotes, TheRenderersFiguresStandBesideThem) {
+    char name[] = "zvqooprender15.exe", seconds[] = "60";
+    char* const arguments[] = {name, seconds, nullptr};
+    pid_t renderer;
+    ASSERT_EQ(posix_spawn(&renderer, "/bin/sleep", nullptr, nullptr, arguments, environ), 0);
+    dumpMemoryStats();
+    kill(renderer, SIGKILL);
+    waitpid(renderer, nullptr, 0);
+    dumpMemoryStats();
+    ASSERT_EQ(m_notes.comments.size(), 6u);
+    EXPECT_EQ(m_notes.comments[0], m_notes.comments[3] + u"  [Render Memory Usage (MB) ]");
+    for (const std::size_t line : {1, 2})
+        EXPECT_EQ(m_notes.comments[line].getLength(), m_notes.comments[line + 3].getLength() + 29);
 }
 
 TEST_F(MemoryNotes, PagingIsExcessiveBeyondThePhysicalMemory) {
