@@ -4,6 +4,7 @@
 #include "Platform/System/System.h"
 #include "Platform/System/SystemFiles.h"
 
+#include <algorithm>
 #include <clocale>
 #include <cstdlib>
 #include <filesystem>
@@ -42,6 +43,37 @@ std::string localeFact(nl_item item) {
     const std::string fact = nl_langinfo_l(item, locale);
     freelocale(locale);
     return fact;
+}
+
+struct PrinterOptions {
+    std::vector<std::map<std::string, std::string>> printers; // each with its name as "printer"
+    std::string usual;                                        // the name of the default printer
+};
+
+// "Dest name option=value ...", with "Default" in the place of "Dest" for one of them. The user's choices
+// replace those for everybody.
+PrinterOptions readPrinterOptions(const std::string& root) {
+    const char* const home = std::getenv("HOME");
+    PrinterOptions result;
+    for (const std::string& path :
+         {root + (home ? home : "") + "/.cups/lpoptions", root + "/etc/cups/lpoptions"}) {
+        std::istringstream list(platform::contentOf(path));
+        std::string usual;
+        for (std::string line, word; std::getline(list, line);) {
+            std::istringstream words(line);
+            std::map<std::string, std::string> options;
+            std::string& name = options["printer"];
+            if (!(words >> word >> name)) continue;
+            if (word == "Default") usual = name.substr(0, name.find('/')); // an instance has its options only
+            while (words >> word)
+                if (const std::size_t sign = word.find('='); sign != word.npos)
+                    options[word.substr(0, sign)] = word.substr(sign + 1);
+            const auto isSame = [&](auto& other) { return other["printer"] == name; };
+            if (std::ranges::none_of(result.printers, isSame)) result.printers.push_back(options);
+        }
+        if (result.usual.empty()) result.usual = usual;
+    }
+    return result;
 }
 
 } // namespace
@@ -125,21 +157,24 @@ std::vector<Device> platform::videoControllers(const std::string& root) {
 
 // The printing service keeps this list for programs that do not ask it: "name|description:...".
 std::vector<Device> platform::printers(const std::string& root) {
-    std::istringstream list(contentOf(root + "/etc/printcap"));
+    const std::string usual = readPrinterOptions(root).usual;
+    std::istringstream list(contentOf(root + "/run/cups/printcap") + contentOf(root + "/etc/printcap"));
     std::vector<Device> found;
+    std::set<std::string> known; // the second file may be a link to the first
     for (std::string line; std::getline(list, line);) {
         const std::string names = line.substr(0, line.find(':'));
-        if (names.empty() || names[0] == '#') continue;
         const std::size_t bar = names.find('|');
+        const std::string name = names.substr(0, bar);
+        if (name.empty() || name[0] == '#' || !known.insert(name).second) continue;
         Device printer;
         if (bar != names.npos) add(printer, "Caption", names.substr(bar + 1));
-        add(printer, "Name", names.substr(0, bar));
+        if (name == usual) add(printer, "Default", "True");
+        add(printer, "Name", name);
         found.push_back(printer);
     }
     return found;
 }
 
-// "Dest name option=value ...", with "Default" in the place of "Dest" for one of them.
 std::vector<Device> platform::printerConfigurations(const std::string& root) {
     static constexpr std::pair<const char*, const char*> properties[] = {
         {"print-color-mode", "Color"}, {"copies", "Copies"},
@@ -147,15 +182,8 @@ std::vector<Device> platform::printerConfigurations(const std::string& root) {
         {"media-type", "MediaType"},   {"orientation-requested", "Orientation"},
         {"media", "PaperSize"},        {"print-quality", "PrintQuality"},
     };
-    std::istringstream list(contentOf(root + "/etc/cups/lpoptions"));
     std::vector<Device> found;
-    for (std::string line, word; std::getline(list, line);) {
-        std::istringstream words(line);
-        std::map<std::string, std::string> options;
-        if (!(words >> word >> options["printer"])) continue;
-        while (words >> word)
-            if (const std::size_t sign = word.find('='); sign != word.npos)
-                options[word.substr(0, sign)] = word.substr(sign + 1);
+    for (auto& options : readPrinterOptions(root).printers) {
         Device configuration;
         for (const auto& [option, name] : properties) add(configuration, name, options[option]);
         found.push_back(configuration);

@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
@@ -77,4 +78,16 @@ TEST(Inventory, ReportsAdaptersWithTheirScreensAndPrinters) {
               "Default Desk sides=two-sided-long-edge fit-to-page media=A4\n\nDest Plotter\n");
     EXPECT_EQ(textOf(platform::printerConfigurations(g_root)),
               "Description=Desk; Duplex=two-sided-long-edge; PaperSize=A4; \nDescription=Plotter; \n");
+}
+
+TEST(Inventory, PrefersTheUsersChoiceOfPrinters) {
+    setenv("HOME", "/home/ann", 1);
+    for (const char* const list : {"/run/cups/printcap", "/etc/printcap"})
+        writeFile(list, "Desk|Laser:rm=host:rp=Desk:\nPlotter|Plotter:rm=host:rp=Plotter:\n");
+    writeFile("/etc/cups/lpoptions", "Default Desk media=A4\nDest Plotter media=A0\n");
+    writeFile("/home/ann/.cups/lpoptions", "Default Plotter media=A1\n");
+    EXPECT_EQ(textOf(platform::printers(g_root)),
+              "Caption=Laser; Name=Desk; \nCaption=Plotter; Default=True; Name=Plotter; \n");
+    EXPECT_EQ(textOf(platform::printerConfigurations(g_root)),
+              "Description=Plotter; PaperSize=A1; \nDescription=Desk; PaperSize=A4; \n");
 }
