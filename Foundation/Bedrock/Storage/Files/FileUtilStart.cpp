@@ -92,7 +92,8 @@ void FileUtil::evaluateCommandLinePaths(bool& hasLocalBasePath, bool& isProduct,
     const std::vector<CString> arguments = platform::commandLine();
     hasLocalBasePath = false;
     localBasePath = AString();
-    isProduct = !arguments.empty() && arguments[0].Right(9) == u"Ostin.exe";
+    const CString program = arguments.empty() ? CString() : arguments[0];
+    isProduct = program.Right(9) == u"Ostin.exe" || program.Right(5) == u"Ostin";
     for (std::size_t i = 1; i + 1 < arguments.size() && !hasLocalBasePath; ++i) {
         if (arguments[i] != u"/localbasepath") continue;
         hasLocalBasePath = true;
