@@ -1,6 +1,5 @@
 #include "Bedrock/Diagnostics/Reports/WDMError.h"
 
-#include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Diagnostics/Reports/ADumpContext.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
@@ -168,6 +167,8 @@ bool WDMError::report(WDMErrorType type, const AString& className, const AString
     }
     return isLegal;
 }
+
+vmk::Set<AString>& getWDMRegistry() { return sharedInstance<Failures>().keys; }
 
 void ReportWDMErrors::establishPrecursors() {
     BroadcastType::addReceiver<&ReportWDMErrors::processBroadcastJournalExit>();

@@ -10,6 +10,7 @@
 // stack: what was written before is written again as its number alone.
 #pragma once
 
+#include "Bedrock/Core/Containers/VMKxtree.h"
 #include "Bedrock/Core/Life/Manage.h"
 #include "Bedrock/Core/Text/AString.h"
 
@@ -79,6 +80,9 @@ public:
 #define WDM_ERROR(text, name, value, run) using name = WDMFinding<WDMErrorType::text>;
 #include "Bedrock/Diagnostics/Reports/WDMErrorTypes.def"
 #undef WDM_ERROR
+
+// The keys of the findings that fail the run. Use them while no other thread reports findings.
+vmk::Set<AString>& getWDMRegistry();
 
 // Lists the findings that fail the run when a journal ends.
 class ReportWDMErrors : public Published<ReportWDMErrors, Manage> {

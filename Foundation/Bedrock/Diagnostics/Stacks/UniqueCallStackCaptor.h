@@ -13,6 +13,7 @@ public:
     using CallStackId = int; // from 1 up, never given twice
 
     explicit UniqueCallStackCaptor(int numLevels = -1) : m_numLevels(numLevels) {}
+    virtual ~UniqueCallStackCaptor() = default;
 
     CallStackId captureUniqueCallStack();
     void printCallStacks(const CallStackOptions& options);
@@ -20,7 +21,6 @@ public:
     const vmk::Map<CallStackInfo, CallStackId>& getUniqueStacks() const { return m_stacks; }
 
 protected:
-    ~UniqueCallStackCaptor() = default;
     virtual void processNewUniqueStack(const CallStackInfo&, CallStackId) {}
     virtual void processExistingStack(const CallStackInfo&, CallStackId) {}
     virtual void printCallStackData(CallStackId) {} // what is known of the stack, before it is printed

@@ -42,6 +42,11 @@ AString& JournalFilter::decodeGUIDs(AString& text) {
     return substitute(text, [&](const AString& guid, const AString& place) { text.replace(place, guid); });
 }
 
+CString& JournalFilter::decodeGUIDs(CString& text) {
+    AString decoded = text;
+    return text = decodeGUIDs(decoded).astr();
+}
+
 bool JournalFilter::convert_variant_bool(const VARIANT& value) { return converted(value, VT_BOOL).boolVal; }
 double JournalFilter::convert_variant_double(const VARIANT& value) { return converted(value, VT_R8).dblVal; }
 int JournalFilter::convert_variant_integer(const VARIANT& value) { return converted(value, VT_I4).lVal; }

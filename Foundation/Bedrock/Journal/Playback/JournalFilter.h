@@ -26,6 +26,7 @@ public:
     static void registerNewGUIDForJournalSubstitution(const AString& guid);
     static AString& encodeGUIDs(AString& text);
     static AString& decodeGUIDs(AString& text);
+    static CString& decodeGUIDs(CString& text);
 
     // Convert the arguments of a statement as the script passes them. They throw `COleException*` if the
     // value cannot be converted.

@@ -21,6 +21,9 @@ TEST(ATime, IsShownInItsForms) {
     EXPECT_EQ(show(132091419091230000, ATime::FileTime), u"8/1/2019 2:05:09 PM");
     EXPECT_EQ(show(ATime(), ATime::FileTime), u"0");
     EXPECT_EQ(show(-1, ATime::LocalTime) + show(-1, ATime::FileTime), u"");
+    setenv("LC_ALL", "ja_JP.UTF-8", 1);
+    EXPECT_EQ(ATime::constructDateTimeString(time, ATime::LocalTime, ATime::UserDefault),
+              u"8/1/2019 2:05:09 午後");
 }
 
 TEST(ATime, ComparesWithItsSign) {
