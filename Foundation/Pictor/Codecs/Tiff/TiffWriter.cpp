@@ -221,20 +221,19 @@ void TiffWriteFileFrame::addProperties(FormatCodecPropertySetIterator& list) con
 }
 
 bool TiffWriteFileFrame::accepts(const FormatCodecPropertyInterface& property) const {
-    return dynamic_cast<const TiffProperty*>(&property) || dynamic_cast<const GeoTiffCorrelation*>(&property);
+    const auto* const placement = dynamic_cast<const GeoTiffCorrelation*>(&property);
+    if (!placement) return dynamic_cast<const TiffProperty*>(&property);
+    using enum GroundUnits;
+    GroundUnits units;
+    placement->units(units);
+    return placement->isValid() &&
+           (units == Metre || units == Foot || units == UsSurveyFoot || units == Degree);
 }
 
 bool TiffWriteFileFrame::setProperty(const FormatCodecPropertyInterface& property) {
     if (const auto* const noData = dynamic_cast<const TiffVoidDataProperty*>(&property);
         noData && !noData->value())
         return false;
-    if (const auto* const placement = dynamic_cast<const GeoTiffCorrelation*>(&property)) {
-        GroundUnits units;
-        placement->units(units);
-        if (!placement->isValid() ||
-            (units != GroundUnits::Metre && units != GroundUnits::Foot && units != GroundUnits::Degree))
-            return false;
-    }
     return WriteFrameBase::setProperty(property);
 }
 

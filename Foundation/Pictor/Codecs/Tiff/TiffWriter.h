@@ -27,7 +27,7 @@ private:
 };
 
 // Takes the properties of TiffProperties.h. Of placements, a GeoTiffCorrelation is stored in the file, if it
-// is in metres, feet or degrees; any other kind goes into a side-car.
+// is in metres, feet or degrees; any other placement goes into a side-car.
 class TiffWriteFileFrame : public WriteFrameBase {
 public:
     explicit TiffWriteFileFrame(bool allowsLzw) : m_allowsLzw(allowsLzw) {}

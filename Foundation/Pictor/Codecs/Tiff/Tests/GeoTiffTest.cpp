@@ -122,8 +122,6 @@ TEST_F(GeoTiff, APlacementComesBackFromAFileAndFromABlock) {
         placement.setRasterType(RasterType::PixelIsPoint);
         placement.setCoordinateSystemText(u"survey");
         placement.setUnits(GroundUnits::UsSurveyFoot);
-        EXPECT_FALSE(writer.setProperty(placement));
-        placement.setUnits(GroundUnits::Foot);
         EXPECT_TRUE(writer.setProperty(placement));
         writer.writeRows(std::make_unique<RowsInMemory>(RgbGrayModel(), 3, Rows(50, Bytes(3))));
         EXPECT_FALSE(std::filesystem::exists(testPath("out.tfw")));
@@ -145,9 +143,21 @@ TEST_F(GeoTiff, APlacementComesBackFromAFileAndFromABlock) {
             read->rasterType(type);
             read->coordinateSystemText(citation);
             EXPECT_EQ(std::tuple(code, verticalCode, units, type, citation.utf8()),
-                      std::tuple(26917, 5703, GroundUnits::Foot, RasterType::PixelIsPoint, "survey"));
+                      std::tuple(26917, 5703, GroundUnits::UsSurveyFoot, RasterType::PixelIsPoint, "survey"));
         }
     }
+}
+
+TEST_F(GeoTiff, APlacementWithoutUnitsIsCopiedIntoAWorldFile) {
+    const FileReadDescriptor source(geoFile({.keys = {}}));
+    FileWriteDescriptor writer(codecByKind(CodecKind::Tiff));
+    writer.setFileSpecifier(specifierOf(testPath("copy.tif")));
+    writer.createImageFrame(RgbGrayModel(), {100, 50});
+    EXPECT_TRUE(writer.copyProperties(source));
+    writer.writeRows(source.createRowProvider());
+    const auto placement = placementOf(FileReadDescriptor(specifierOf(testPath("copy.tif"))));
+    ASSERT_TRUE(placement);
+    EXPECT_EQ(numbersOf(*placement), numbersOf(*placementOf(source)));
 }
 
 } // namespace
