@@ -51,6 +51,14 @@ std::optional<std::uint32_t> codeOfNames(const WaveletPlacement& placement) {
     return {};
 }
 
+// Several systems have the same two names.
+bool isCodeOfNames(const WaveletPlacement& placement) {
+    WaveletPlacement system = placement;
+    nameSystem(system);
+    return placement.epsgCode != 0 && system.datum == placement.datum &&
+           system.projection == placement.projection;
+}
+
 void takeNamesFromCitation(WaveletPlacement& placement, const std::string& citation) {
     const std::size_t middle = citation.find(projectionLabel);
     if (!citation.starts_with(datumLabel) || middle == citation.npos) return;
@@ -117,7 +125,8 @@ std::vector<std::uint8_t> makeGeoJp2(const WaveletPlacement& placement, const Si
     placement.copyGeometryTo(tags, size.height);
     tags.validate();
     if (!tags.isValid()) return {};
-    const std::uint32_t code = codeOfNames(placement).value_or(placement.epsgCode);
+    const std::uint32_t code =
+        isCodeOfNames(placement) ? placement.epsgCode : codeOfNames(placement).value_or(placement.epsgCode);
     tags.setCoordinateSystemCode(code);
     tags.setUnits(isGeographic(code) ? GroundUnits::Degree : groundUnitsOf(placement.units));
 

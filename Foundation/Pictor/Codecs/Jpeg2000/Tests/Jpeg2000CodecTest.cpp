@@ -73,6 +73,7 @@ TEST_F(Jpeg2000CodecTest, APlacementSurvivesSavingAndCopying) {
     } cases[] = {
         {{.units = GroundUnits::Metre, .system = 32733, .name = "WGS84 / SUTM33"}},
         {{.units = GroundUnits::Degree, .system = 4326, .name = "WGS84 / GEODETIC"}},
+        {{.units = GroundUnits::Degree, .system = 4269, .name = "NAD83 / GEODETIC"}},
         {{.units = GroundUnits::Metre, .system = 25832, .name = "EPSG:25832 / EPSG:25832"}, 0.5},
         {{.units = GroundUnits::Metre, .system = 5070, .name = "EPSG:5070 / EPSG:5070"}},
         // Projected, although its code lies among the geographic ones.
