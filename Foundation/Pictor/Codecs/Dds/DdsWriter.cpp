@@ -48,7 +48,9 @@ private:
         for (int i = 0; i < acceptedProperties().count(); ++i) list.add(acceptedProperties().at(i));
     }
     bool accepts(const FormatCodecPropertyInterface& property) const override {
-        return dynamic_cast<const DDSCustomProperties*>(&property) != nullptr;
+        // The order of the channels is the model's, and accepted only so that all properties can be copied.
+        return dynamic_cast<const DDSCustomProperties*>(&property) ||
+               property.propertyId() == PropertyId::ChannelOrder;
     }
     bool writesSideCars() const override { return false; }
     bool isConsistent() const override {

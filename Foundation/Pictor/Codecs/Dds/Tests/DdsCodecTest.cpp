@@ -149,6 +149,18 @@ TEST_F(DdsCodec, TheRowsOfACubeMapAreDividedAmongItsFaces) {
         CodecFailure::ParametersMismatch);
 }
 
+TEST_F(DdsCodec, CopiedPropertiesMakeAnotherCubeMap) {
+    const DDSImageTypeProperty cube(ImageType::CubeMap);
+    save("cube.dds", RgbModel(), 1, Rows(6, {1, 2, 3, 4}), &cube);
+    const FileReadDescriptor source(specifierOf(testPath("cube.dds")));
+    FileWriteDescriptor writer(codecByKind(CodecKind::Dds));
+    writer.setFileSpecifier(specifierOf(testPath("copy.dds")));
+    writer.createImageFrame(*source.dataModel(), source.size());
+    EXPECT_TRUE(writer.copyProperties(source));
+    writer.writeRows(source.createRowProvider());
+    EXPECT_EQ(bytesOf("copy.dds"), bytesOf("cube.dds"));
+}
+
 TEST_F(DdsCodec, CopiesCompressedBlocksOfAFileThatIsClosedAlready) {
     const auto properties = FileReadDescriptor(fileOf("source.dds", compressedCube)).properties();
     properties->next();
