@@ -12,39 +12,57 @@ using namespace Dds;
 
 namespace {
 
-class DDSRowIterator : public SequentialRowIterator {
+class DDSRowIterator : public RegionRowIterator {
 public:
     DDSRowIterator(const FrameDescription& frame, const DDSDataSet& data)
-        : SequentialRowIterator(frame), m_data(data) {}
+        : BasicRegionRowIterator(frame), m_data(data) {}
+
+    void begin() override {
+        BasicRegionRowIterator::begin();
+        if (!m_data.holdsLevel(m_frame.index)) throwMissingDdsData();
+        m_storedOffset = 0;
+    }
 
 private:
-    bool restart() override {
-        if (!m_data.holdsLevel(m_frame.index)) throwMissingDdsData();
-        m_stored.resize(m_data.storedRowBytes(m_frame.index));
-        return true;
-    }
-    bool decodeRow(int y, std::uint8_t* pixels) override;
+    bool readRow(int y, std::uint8_t* pixels) override;
 
     const DDSDataSet& m_data;
-    std::vector<std::uint8_t> m_stored;
+    std::vector<std::uint8_t> m_stored; // the part of a stored row that has the region's pixels
+    std::uint64_t m_storedOffset = 0;   // 0 for none
+    std::vector<std::uint8_t> m_line;   // of compressed blocks
 };
 
-bool DDSRowIterator::decodeRow(int y, std::uint8_t* pixels) {
+bool DDSRowIterator::readRow(int y, std::uint8_t* pixels) {
     const int level = m_frame.index;
     const FormatFacts& format = m_data.format();
     const auto [slice, row] = std::div(y, m_data.height(level));
-    if (!m_data.hasSlice(slice)) return true;
-    const auto [storedRow, line] = std::div(row, format.isCompressed() ? 4 : 1);
-    const std::uint64_t offset =
-        m_data.levelOffset(slice, level) + std::uint64_t(storedRow) * m_data.rowStride(level);
-    if (line == 0 && !m_data.file().read(offset, m_stored.size(), m_stored.data())) return false;
+    if (!m_data.hasSlice(slice)) {
+        fillMissingPixels(m_frame, pixels, width());
+        return true;
+    }
+    const int blockSide = format.isCompressed() ? 4 : 1;
+    const auto [storedRow, line] = std::div(row, blockSide);
+    const auto [firstBlock, skipped] = std::div(firstColumn(), blockSide);
+    const std::uint64_t blockBytes = format.isCompressed() ? format.blockBytes() : format.bits / 8;
+    const std::uint64_t offset = m_data.levelOffset(slice, level) +
+                                 std::uint64_t(storedRow) * m_data.rowStride(level) +
+                                 std::uint64_t(firstBlock) * blockBytes;
+    if (offset != m_storedOffset) {
+        m_stored.resize(std::size_t((skipped + width() + blockSide - 1) / blockSide) * blockBytes);
+        m_storedOffset = 0;
+        if (!m_data.file().read(offset, m_stored.size(), m_stored.data())) return false;
+        m_storedOffset = offset;
+    }
 
-    if (format.isCompressed())
-        decodeBlocks(format, m_stored.data(), line, width(), pixels);
-    else if (format.isDecoded())
+    if (format.isCompressed()) {
+        m_line.resize(std::size_t(m_frame.rowBytes(skipped + width())));
+        decodeBlocks(format, m_stored.data(), line, skipped + width(), m_line.data());
+        std::copy(m_line.begin() + m_frame.rowBytes(skipped), m_line.end(), pixels);
+    } else if (format.isDecoded()) {
         convertToRgba(format, m_stored.data(), width(), pixels);
-    else
+    } else {
         std::ranges::copy(m_stored, pixels);
+    }
     return true;
 }
 
@@ -68,6 +86,11 @@ public:
                      std::shared_ptr<const DDSDataSet> data)
         : ReadFrameBase(source, std::move(description)), m_data(std::move(data)) {}
 
+    // A level that is cut off is to fail when it is opened, and not later in one of its regions.
+    bool supportsAccess(FrameAccess access) const override {
+        return access == FrameAccess::Rows ||
+               (access == FrameAccess::Regions && m_data->holdsLevel(frameIndex()));
+    }
     using ReadFrameBase::getSize;
     void getSize(int& height, int& width, int& depth) const override {
         depth = m_data->imageType() == ImageType::Volume ? m_data->sliceCount(frameIndex()) : 1;

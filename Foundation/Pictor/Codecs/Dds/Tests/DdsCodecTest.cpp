@@ -98,6 +98,7 @@ TEST_F(DdsCodec, FindsTheSlicesOfTheSecondLevel) {
         FileReadDescriptor file(fileOf("a.dds", textureOf(test.header, counting(30))));
         ASSERT_TRUE(file.selectFrame(1)) << test.name;
         EXPECT_EQ(rowsOf(file.createRowProvider()), test.rows) << test.name;
+        EXPECT_EQ(rowsOf(file.regionRowProvider({1, 1}, {0, 1})), (Rows{{test.rows[1][0]}})) << test.name;
     }
 }
 
