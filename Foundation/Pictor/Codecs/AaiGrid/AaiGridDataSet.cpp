@@ -110,7 +110,8 @@ template <class Cell> void addCellProperties(FormatCodecPropertySetIterator& lis
                               {.name = 21108, .usage = choice, .flagA = 1}),
                         noData));
     list.add(named(FormatCodecSampleFormatProperty(format), {.name = 21106, .usage = choice, .flagA = 1}));
-    list.add(withNoData(named(FormatCodecVoidDataProperty(), {.name = 21111, .flagA = 1}), noData));
+    list.add(withNoData(named(FormatCodecVoidDataProperty(PropertyValue::None), {.name = 21111, .flagA = 1}),
+                        noData));
 }
 
 } // namespace

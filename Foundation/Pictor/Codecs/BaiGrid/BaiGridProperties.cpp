@@ -39,7 +39,7 @@ FormatCodecGeoCorrelation placementOf(const BAIGridDataset& dataset) {
 void addNoData(BAIGridPixelKind kind, FormatCodecPropertySetIterator& list) {
     auto transparency = named(FormatCodecTransparency(TransparencyKind::Colors),
                               {.name = 22107, .usage = choice, .flagA = 1});
-    auto voidData = named(FormatCodecVoidDataProperty(), {.name = 22118, .flagA = 1});
+    auto voidData = named(FormatCodecVoidDataProperty(PropertyValue::None), {.name = 22118, .flagA = 1});
     switch (kind) {
     case BAIGridPixelKind::UInt8:
         break;
