@@ -140,8 +140,12 @@ void PngWriteFileFrame::writeHeader(png_structp png, png_infop info) const {
         }
         png_set_PLTE(png, info, colors, paletteSize());
     }
-    for (int i = 0; i < acceptedProperties().count(); ++i)
-        pngWriteProperty(*acceptedProperties().at(i), png, info);
+    for (int i = 0; i < acceptedProperties().count(); ++i) {
+        const FormatCodecPropertyInterface* const property = acceptedProperties().at(i);
+        const auto* const intent = dynamic_cast<const PngSRGB*>(property);
+        if (intent && intent != lastAccepted<PngSRGB>()) continue; // libpng would keep the first
+        pngWriteProperty(*property, png, info);
+    }
     png_write_info(png, info);
 
     // The rows have four bytes for a colour, one for any other sample above 1 bit, and black as a set bit.

@@ -193,10 +193,10 @@ TEST_F(PngCodec, PropertiesComeBackFromAFile) {
     const PngText author(PngPropertyIndex::FirstText, AsciiStringBuffer("J\u00fcrgen"));
     const PngText title(PngPropertyIndex::LastText, AsciiStringBuffer("\u0416"));
     const PngScale scale(2, 3, 1), noScale;
-    const PngSRGB intent(2);
+    const PngSRGB formerIntent(1), intent(2);
     const std::uint32_t colors[] = {1, 2, 3};
-    MemoryStream stream(
-        write(RgbPaletteModel(8, 3, colors), 1, {{1}}, {&transparency, &author, &title, &scale, &intent}));
+    MemoryStream stream(write(RgbPaletteModel(8, 3, colors), 1, {{1}},
+                              {&transparency, &author, &title, &scale, &formerIntent, &intent}));
     const FileReadDescriptor file(&stream, codec);
     EXPECT_EQ(dynamic_cast<const RgbPaletteModel&>(*file.dataModel()).entryAlpha(2), 30);
 
