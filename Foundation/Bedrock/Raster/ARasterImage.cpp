@@ -22,19 +22,6 @@ namespace {
 
 constexpr int bitCounts[] = {1, 8, 16, 24}; // by ImageBitsPerPixel; every other value has 32
 
-// A DIB section of 32 bits whose memory holds the top row of the picture first, and red first in each pixel.
-Owner<CBitmap> copyBitmapFlipped(HBITMAP source, const BITMAP& record) {
-    Owner<CBitmap> copy = PreviewUtil::createBitmap(record.bmWidth, record.bmHeight, 32);
-    if (!copy->m_hObject) return nullptr;
-    const platform::BitmapDC from(source), to(copy->GetSafeHandle());
-    StretchBlt(to.m_hDC, 0, 0, record.bmWidth, record.bmHeight, from.m_hDC, 0, record.bmHeight - 1,
-               record.bmWidth, -record.bmHeight, SRCCOPY);
-    const std::size_t pixelCount = std::size_t(record.bmWidth) * std::size_t(record.bmHeight);
-    const auto bits = static_cast<std::uint32_t*>(copy->GetSafeHandle()->describe().bmBits);
-    for (std::uint32_t& pixel : std::span(bits, pixelCount)) pixel = platform::exchangeRedAndBlue(pixel);
-    return copy;
-}
-
 bool hasTransparentPixels(const Pictor::Image& image) {
     const Pictor::RowProviderPtr rows = withRedFirst(image.rep()->read(image.rep()->size(), {0, 0}));
     if (rows->dataModel()->kind() != Pictor::ModelKind::Rgb || rows->dataModel()->bitsUsed() != 32)
@@ -109,15 +96,16 @@ ARasterImage::ARasterImage(int width, int height, ImageBitsPerPixel bits, bool c
     : ARasterImage(width, height, 0, 0, bits, compress) {}
 
 ARasterImage::ARasterImage(HBITMAP bitmap) {
-    const CBitmap source(bitmap);
-    BITMAP record;
-    if (!source.GetBitmap(&record)) {
+    const CBitmap owned(bitmap);
+    if (!platform::findBitmap(bitmap)) {
         dbgWarn("Invalid bitmap to copy.");
         return;
     }
-    Owner<CBitmap> copy = copyBitmapFlipped(bitmap, record);
-    if (!copy) return;
-    setBitmapUnderImage(std::move(copy), hasAlpha(bitmap->surface()));
+    const Surface& source = bitmap->surface();
+    Owner<CBitmap> copy = PreviewUtil::createBitmap(source.width, source.height, 32);
+    if (!copy->m_hObject) return;
+    copyArea(copy->GetSafeHandle()->surface(), 0, 0, source, boundsOf(source));
+    setPastedBitmap(std::move(copy), hasAlpha(source));
     if (m_image) internalSave(ImageFileFormat::Png);
 }
 
@@ -152,11 +140,21 @@ void ARasterImage::setBitmap(Owner<CBitmap> bitmap) {
     m_height = surface ? surface->height : 0;
 }
 
-void ARasterImage::setBitmapUnderImage(Owner<CBitmap> bitmap, bool hasAlpha) {
+void ARasterImage::setPastedBitmap(Owner<CBitmap> bitmap, bool hasAlpha) {
     setBitmap(std::move(bitmap));
-    m_imagePixels = platform::findBitmap(m_bitmap->m_hObject);
     m_saveOpaque = !hasAlpha;
+    succeeds([this] {
+        m_imagePixels.resize(std::size_t(m_width) * std::size_t(m_height));
+        return true;
+    });
     internalOpen();
+    m_isBitmapLent = false;
+}
+
+bool ARasterImage::isPasted() const {
+    if (m_imagePixels.empty() || !m_isBitmapLent) return !m_imagePixels.empty();
+    const Surface* const bitmap = surfaceOf(this); // it may have been exchanged
+    return !bitmap || (bitmap->bitCount == 32 && boundsOf(*bitmap) == CRect(0, 0, m_width, m_height));
 }
 
 void ARasterImage::setImage(Owner<Pictor::Image> image) {
@@ -164,7 +162,8 @@ void ARasterImage::setImage(Owner<Pictor::Image> image) {
     const CSingleLock lock(&m_lods.lock, /*lockNow=*/true);
     m_lods.value.resize(0);
     m_image = std::move(image);
-    m_imagePixels.reset();
+    m_imagePixels = {};
+    m_imageFingerprint = 0;
 }
 
 bool ARasterImage::setOpenedImage(Owner<Pictor::Image> image) {
@@ -175,7 +174,7 @@ bool ARasterImage::setOpenedImage(Owner<Pictor::Image> image) {
 }
 
 bool ARasterImage::ensureImage() {
-    if (!getImage() || (!isBitmapUnderImage() && isRepainted())) internalOpen();
+    if (!getImage() || isPasted() || isRepainted()) internalOpen();
     return getImage();
 }
 
@@ -202,7 +201,7 @@ Arr<char>& ARasterImage::getCompressedRawData() {
 
 void* ARasterImage::getBitmapBuffer() const {
     BITMAP record;
-    return m_bitmap && m_bitmap->GetBitmap(&record) ? record.bmBits : nullptr;
+    return getCBitmap() && m_bitmap->GetBitmap(&record) ? record.bmBits : nullptr;
 }
 
 ImageBitsPerPixel ARasterImage::getBitsPerPixel() const {
@@ -217,6 +216,7 @@ int ARasterImage::convertImageBitsPerPixelToInt(ImageBitsPerPixel bits) {
 }
 
 HBITMAP ARasterImage::detachHBITMAP() {
+    if (isPasted()) updateImagePixels();
     if (m_bitmap) return m_bitmap->Detach();
     dbgWarn("Invalid bitmap to detach.");
     return nullptr;

@@ -56,7 +56,7 @@ public:
     // A bitmap with all bits clear, or with `compress` the PNG bytes and the image of such a bitmap.
     ARasterImage(int width, int height, double dpiX, double dpiY, ImageBitsPerPixel bits, bool compress);
     ARasterImage(int width, int height, ImageBitsPerPixel bits, bool compress);
-    // Deletes the handle. The object's own bitmap then holds the image's pixels: upside down, red first.
+    // Deletes the handle, and keeps a copy with 32 bits.
     explicit ARasterImage(HBITMAP bitmap);
     ARasterImage(const ARasterImage&) = delete;
     ARasterImage& operator=(const ARasterImage&) = delete;
@@ -80,7 +80,10 @@ public:
     Owner<ARasterImage> copyStoredForm() const;
     // Null also after a stop of the imaging library, until the picture is used again.
     Pictor::Image* getImage() const;
-    CBitmap* getCBitmap() const { return m_bitmap.get(); }
+    CBitmap* getCBitmap() const {
+        m_isBitmapLent = true;
+        return m_bitmap.get();
+    }
     void* getBitmapBuffer() const; // the bottom row; null unless the bitmap is a DIB section
     ImageBitsPerPixel getBitsPerPixel() const;
     HBITMAP detachHBITMAP(); // the caller owns it
@@ -94,7 +97,7 @@ public:
     // nothing.
 
     // From the stored bytes; if they are damaged, it keeps what can be read. The other two drop the bitmap.
-    // Does nothing while the image lies over the bitmap, as that of a pasted one does.
+    // The image of a pasted bitmap stays, and is brought up to date.
     void internalOpen();
     bool openImage(const AString& path, double* dpiX, double* dpiY);
     bool readImageFromBuffer(const unsigned char* data, unsigned size, ImageFileFormat format, double* dpiX,
@@ -213,17 +216,16 @@ private:
     class StoredBytes;
 
     void setBitmap(Owner<CBitmap> bitmap);
-    // For a bitmap of 32 bits whose memory is laid out like that of an image: the top row first, and red
-    // first.
-    void setBitmapUnderImage(Owner<CBitmap> bitmap, bool hasAlpha);
-    void setBitmapLike(const ARasterImage& other, Owner<CBitmap> bitmap);
-    bool isBitmapUnderImage() const;
+    // For a bitmap of 32 bits. Its image is made without stored bytes.
+    void setPastedBitmap(Owner<CBitmap> bitmap, bool hasAlpha);
+    void setBitmapLike(ARasterImage& other, Owner<CBitmap> bitmap);
+    bool isPasted() const;
+    void updateImagePixels(); // of a pasted bitmap
     void setImage(Owner<Pictor::Image> image);
     bool setOpenedImage(Owner<Pictor::Image> image); // false for null, which changes nothing
     bool ensureImage();
-    const platform::Surface* paintedPixels() const; // null without a bitmap
-    std::size_t fingerprintOfBitmap() const;        // 0 without a bitmap
-    bool isRepainted() const;                       // since the stored bytes were made
+    std::size_t fingerprintOfBitmap() const; // 0 without a bitmap
+    bool isRepainted() const;                // since the stored bytes were made
     // As `updateDib`, for a full image of the size of `whole`.
     void renderDib(Pictor::Image* image, const CRect& whole, const CRect& dibRectangle, const CRect& source,
                    bool transparency, Pictor::Image* dibImage, int stride, void* bits);
@@ -240,8 +242,11 @@ private:
 
     bool m_saveOpaque = true;
     Arr<char> m_compressedImage;
-    std::size_t m_storedFingerprint = 0;             // of the bitmap that the bytes were made of
-    std::shared_ptr<platform::Bitmap> m_imagePixels; // the bitmap that the image lies over, if any
+    std::size_t m_storedFingerprint = 0; // of the bitmap that the bytes were made of
+    // What the image of a pasted bitmap lies over: the top row first, and red first. It outlives the bitmap.
+    std::vector<std::uint32_t> m_imagePixels;
+    std::size_t m_imageFingerprint = 0;  // of the bitmap that these were copied from
+    mutable bool m_isBitmapLent = false; // others may have painted it since then
     Owner<Pictor::Image> m_image;
     Owner<CBitmap> m_bitmap;
     double m_dpiX = 0;

@@ -34,12 +34,10 @@ template <class Change> Owner<ARasterImage> changedCopy(const Surface* source, C
 
 } // namespace
 
-// The new bitmap's memory is laid out like that of the other object's.
-void ARasterImage::setBitmapLike(const ARasterImage& other, Owner<CBitmap> bitmap) {
-    if (other.isBitmapUnderImage())
-        setBitmapUnderImage(std::move(bitmap), /*hasAlpha=*/!other.m_saveOpaque);
-    else
-        setBitmap(std::move(bitmap));
+void ARasterImage::setBitmapLike(ARasterImage& other, Owner<CBitmap> bitmap) {
+    if (!other.isPasted()) return setBitmap(std::move(bitmap));
+    if (!other.m_saveOpaque) other.updateImagePixels(); // it may have been painted all over
+    setPastedBitmap(std::move(bitmap), /*hasAlpha=*/!other.m_saveOpaque);
 }
 
 Owner<ARasterImage> ARasterImage::crop(const CRect& area) {
@@ -88,9 +86,7 @@ bool ARasterImage::rotate90(HDC, ImageRotationOrientation direction) {
     Owner<CBitmap> turned = bitmapLike(*source, source->height, source->width);
     if (!turned) return false;
 
-    // Under a decoded image the bitmap lies upside down.
-    const bool isClockwise =
-        (direction != ImageRotationOrientation::CounterClockwise) != isBitmapUnderImage();
+    const bool isClockwise = direction != ImageRotationOrientation::CounterClockwise;
     std::vector<std::uint32_t> column(std::size_t(source->height));
     for (int x = 0; x < source->width; ++x) {
         for (int y = 0; y < source->height; ++y)

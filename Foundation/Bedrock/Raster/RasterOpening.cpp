@@ -68,12 +68,10 @@ Owner<Pictor::Image> decodeFile(const AString& path, PartialPicture partial, dou
     return nullptr;
 }
 
-Owner<Pictor::Image> imageOver(const platform::Bitmap& bitmap, int bitsUsed) {
-    const BITMAP record = bitmap.describe();
+Owner<Pictor::Image> imageOver(std::span<std::uint32_t> pixels, const Pictor::Size2i& size, int bitsUsed) {
     Owner<Pictor::Image> image;
     succeeds([&] {
-        image = makeOwner<Pictor::Image>(record.bmBits, Int64(record.bmWidthBytes) * record.bmHeight,
-                                         record.bmWidthBytes, Pictor::Size2i{record.bmWidth, record.bmHeight},
+        image = makeOwner<Pictor::Image>(pixels.data(), Int64(pixels.size_bytes()), 4 * size.width, size,
                                          Pictor::RgbModel(bitsUsed));
         return true;
     });
@@ -129,8 +127,10 @@ HBITMAP loadScaled(HINSTANCE module, UINT id, CImage& original) {
 
 // The codec is found by testing the content, which takes a file.
 void ARasterImage::internalOpen() {
-    if (isBitmapUnderImage()) {
-        if (!m_image) m_image = imageOver(*m_imagePixels, /*bitsUsed=*/m_saveOpaque ? 24 : 32);
+    if (isPasted()) {
+        updateImagePixels();
+        if (!m_image)
+            m_image = imageOver(m_imagePixels, {m_width, m_height}, /*bitsUsed=*/m_saveOpaque ? 24 : 32);
         return;
     }
     if (surfaceOf(this)) updateStored();
@@ -142,6 +142,20 @@ void ARasterImage::internalOpen() {
                           nullptr); // the model has nothing better
     });
     if (image) setImage(std::move(image));
+}
+
+void ARasterImage::updateImagePixels() {
+    const std::size_t fingerprint = fingerprintOfBitmap();
+    if (fingerprint == m_imageFingerprint) return;
+    const Surface& bitmap = *surfaceOf(this);
+    if (m_imageFingerprint != 0 && !hasAlpha(bitmap)) m_saveOpaque = true; // it has been painted all over
+    const std::uint32_t leastAlpha = m_saveOpaque ? alphaMask : 0;
+    auto target = m_imagePixels.begin();
+    for (int y = 0; y < bitmap.height; ++y)
+        target = std::ranges::transform(wordsOf(bitmap, boundsOf(bitmap), y), target, [=](auto pixel) {
+                     return platform::exchangeRedAndBlue(pixel) | leastAlpha;
+                 }).out;
+    m_imageFingerprint = fingerprint;
 }
 
 bool ARasterImage::openImage(const AString& path, double* dpiX, double* dpiY) {

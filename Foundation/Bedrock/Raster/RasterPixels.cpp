@@ -180,9 +180,8 @@ bool ARasterImage::convertToGrayScale() {
     if (!isTrueColor(surface)) return refuse("Invalid Bitmap");
     for (int y = 0; y < surface->height; ++y) {
         const std::span row = bytesOf(*surface, y);
-        // The first byte of a pixel gets the weight of red.
         for (auto pixel = row.begin(); pixel != row.end(); pixel += surface->bitCount / 8)
-            std::fill_n(pixel, 3, convertColorToGrayScale(RGB(pixel[0], pixel[1], pixel[2])));
+            std::fill_n(pixel, 3, convertColorToGrayScale(RGB(pixel[2], pixel[1], pixel[0])));
     }
     return true;
 }

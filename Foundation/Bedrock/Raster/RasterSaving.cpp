@@ -53,24 +53,12 @@ public:
     RunningLibrary& operator=(const RunningLibrary&) = delete;
 };
 
-void restorePictureOrder(const Surface& bitmap) {
-    std::vector<std::uint32_t> upper(std::size_t(bitmap.width)), lower(upper.size());
-    for (int top = 0, bottom = bitmap.height - 1; top <= bottom; ++top, --bottom) {
-        bitmap.read(0, top, upper);
-        bitmap.read(0, bottom, lower);
-        for (auto* row : {&upper, &lower})
-            std::ranges::transform(*row, row->begin(), platform::exchangeRedAndBlue);
-        bitmap.write(0, top, lower);
-        bitmap.write(0, bottom, upper);
-    }
-}
-
 } // namespace
 
 bool ARasterImage::save(const AString& path, ImageFileFormat format, ImageFileQuality quality) {
     if (format == ImageFileFormat::None) format = formatFromFileName(path);
     if (format == ImageFileFormat::Gif) return refuse("Invalid File Format");
-    const bool isOnlyBitmap = surfaceOf(this) && !isBitmapUnderImage() && m_compressedImage.size() == 0;
+    const bool isOnlyBitmap = !isPasted() && surfaceOf(this) && m_compressedImage.size() == 0;
     if (isOnlyBitmap || !ensureImage())
         return m_bitmap && saveBitmapWithGdiplus(m_bitmap->GetSafeHandle(), path, format, quality,
                                                  /*opaque=*/m_saveOpaque && !m_transparent);
@@ -120,19 +108,10 @@ Arr<char> ARasterImage::encodeInMemory(ImageFileFormat format) const {
     return bytes;
 }
 
-// Those under the image outlive the handle.
-const Surface* ARasterImage::paintedPixels() const {
-    const Surface* const pixels = surfaceOf(this);
-    return pixels || !m_imagePixels ? pixels : &m_imagePixels->surface();
-}
-
-bool ARasterImage::isBitmapUnderImage() const {
-    return m_imagePixels && paintedPixels() == &m_imagePixels->surface();
-}
-
 std::size_t ARasterImage::fingerprintOfBitmap() const {
-    const Surface* const pixels = paintedPixels();
-    if (!pixels) return 0;
+    if (m_imageFingerprint != 0 && !m_isBitmapLent) return m_imageFingerprint;
+    const Surface* const pixels = surfaceOf(this);
+    if (!pixels) return m_imageFingerprint;
     const std::byte* const bits = std::min(pixels->row(0), pixels->row(pixels->height - 1));
     return std::hash<std::string_view>()(
         {reinterpret_cast<const char*>(bits),
@@ -153,7 +132,7 @@ bool ARasterImage::updateStored() {
     const bool isPainted = isRepainted();
     if (m_compressedImage.size() > 0 && !isPainted) return true;
     const RunningLibrary library;
-    if (isPainted && !isBitmapUnderImage()) {
+    if (isPainted && !isPasted()) {
         setImage(nullptr); // it was made of these bytes
         m_compressedImage.resize(0);
     }
@@ -188,8 +167,6 @@ Owner<ARasterImage> ARasterImage::createSerializableImage(bool keepAlpha, ImageF
     } else {
         ARasterImage colors(pixels->width, pixels->height, ImageBitsPerPixel::Bits24, /*compress=*/false);
         if (!colors.copy32To24(this, boundsOf(*pixels))) return nullptr;
-        // Under a decoded image the bitmap lies upside down, with red first.
-        if (isBitmapUnderImage()) restorePictureOrder(*surfaceOf(&colors));
         if (!colors.save(file.path(), format, ImageFileQuality::Default)) return nullptr;
     }
     auto image = makeOwner<ARasterImage>(file.path(), ImageFileFormat::None);

@@ -50,6 +50,12 @@ TEST_F(RasterPixels, CopiesAndCrops) {
     EXPECT_EQ(pixelsOf(source), (Pixels{{1, 1, 2}, {4, 4, 5}}));
 }
 
+TEST_F(RasterPixels, APastedBitmapIsEditedLikeAnyOther) {
+    ARasterImage pasted(newBitmap(sixColors));
+    EXPECT_EQ(pixelsOf(pasted.getCBitmap()->GetSafeHandle()), sixColors);
+    EXPECT_EQ(rendered(*pasted.crop({0, 0, 3, 1})), (Pixels{sixColors[0]}));
+}
+
 TEST_F(RasterPixels, RefusesWhatDoesNotFit) {
     const auto image = bitmapImage(numbers);
     const auto colors = bitmapImage(numbers, Bits24);
@@ -104,7 +110,7 @@ TEST_F(RasterPixels, MakesNewImages) {
     EXPECT_EQ(pixelsOf(image->createTransparentImage2(/*invert=*/false, /*clearTransparent=*/false, 0x50))[0],
               (std::vector{0x008080U, 0x10U}));
     EXPECT_TRUE(image->convertToGrayScale());
-    EXPECT_EQ(pixelsOf(image)[0], (std::vector{0x717171U, 0x40040404U}));
+    EXPECT_EQ(pixelsOf(image)[0], (std::vector{0x595959U, 0x40010101U}));
 }
 
 } // namespace
