@@ -66,7 +66,11 @@ void wireExtensibleStorage() {
             },
         .unshareBlock =
             [](void** blockPointer) { reinterpret_cast<COWPtr<ESBlob>*>(blockPointer)->unshare(); },
-        .nameOf = [](const ESSchema& schema) { return schema.getSchemaName(); }};
+        .nameOf = [](const ESSchema& schema) { return schema.getSchemaName(); },
+        .areAlike =
+            [](const ESSchema& schema, const ESSchema& other) {
+                return schema.getGUID() == other.getGUID() && schema.hasSameFields(other);
+            }};
 }
 
 void wireMultiplexing() {

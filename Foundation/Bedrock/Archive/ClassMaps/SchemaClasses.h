@@ -46,7 +46,11 @@ struct SchemaClasses {
     // Makes the entity whose pointer this is the only holder of its block, before a walk changes the block.
     void (*unshareBlock)(void** blockPointer) = nullptr;
     AString (*nameOf)(const ESSchema& schema) = nullptr;
+    // Whether both define the same fields for one GUID, as the definitions of two documents may.
+    bool (*areAlike)(const ESSchema& schema, const ESSchema& other) = nullptr;
 
+    // The same for two classes; false unless both are of schemas.
+    bool areClassesAlike(const ARuntimeClass* cls, const ARuntimeClass* other) const;
     bool isBlobClass(const ARuntimeClass* cls) const { return cls == blobClass(); }
 
     static SchemaClasses s_hooks; // filled by Wiring.cpp

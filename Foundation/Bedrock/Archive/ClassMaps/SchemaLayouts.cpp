@@ -8,6 +8,10 @@
 
 constinit Archive::SchemaClasses Archive::SchemaClasses::s_hooks;
 
+bool Archive::SchemaClasses::areClassesAlike(const ARuntimeClass* cls, const ARuntimeClass* other) const {
+    return cls->getESSchema() && other->getESSchema() && areAlike(*cls->getESSchema(), *other->getESSchema());
+}
+
 const LoadedClass& SchemaLayouts::layoutOf(const ARuntimeClass& schemaClass) {
     const LoadedClass& layout = describe(schemaClass);
     if (!m_unplanned.empty()) planLoads(std::exchange(m_unplanned, {}), m_archive);

@@ -104,7 +104,7 @@ public:
 
     void add(std::size_t value) { m_value = mix(m_value, value); }
     void addObject(void* object, const ARuntimeClass* cls) {
-        add(hashOf(cls));
+        add(hashOf(cls->getESSchema() ? cls->getBaseClass() : cls)); // schemas may be alike
         for (; cls; cls = walkedBaseOf(cls))
             for (const ADDEntry& entry : ownFieldsOf(cls)) addField(entry, fieldOf(object, entry));
     }

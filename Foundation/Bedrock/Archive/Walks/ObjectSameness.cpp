@@ -1,6 +1,7 @@
 #include "Bedrock/Archive/Walks/ObjectSameness.h"
 
 #include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Graph/DynamicObject.h"
 #include "Bedrock/Archive/Graph/LargeVector.h"
 #include "Bedrock/Archive/Graph/LookAhead.h"
@@ -80,7 +81,9 @@ private:
 
     bool sameHeapObjects(Partners objects) {
         const ARuntimeClass* const cls = classOf(objects.left, objects.declared);
-        if (cls != classOf(objects.right, objects.declared)) return passesOverDifferences();
+        const ARuntimeClass* const other = classOf(objects.right, objects.declared);
+        if (cls != other && !Archive::SchemaClasses::s_hooks.areClassesAlike(cls, other))
+            return passesOverDifferences();
         return sameObjects(objects.left, objects.right, cls);
     }
 

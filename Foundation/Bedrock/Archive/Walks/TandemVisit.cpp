@@ -1,5 +1,6 @@
 #include "Bedrock/Archive/Walks/TandemVisit.h"
 
+#include "Bedrock/Archive/ClassMaps/SchemaClasses.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Archive/Walks/ObjectSameness.h"
@@ -89,7 +90,7 @@ void TandemWalk::run() {
 void TandemWalk::visitPartners() {
     const StructureGuide::HeapObject objects[] = {m_guides[Left].takeNext(), m_guides[Right].takeNext()};
     const auto& [left, right] = objects;
-    if (left.cls != right.cls)
+    if (left.cls != right.cls && !Archive::SchemaClasses::s_hooks.areClassesAlike(left.cls, right.cls))
         return visitApart([&](StructureGuide& guide, Side side) { guide.visitHeapObject(objects[side]); });
 
     const StructureVisitor::Address addresses[] = {{left.tag, left.object}, {right.tag, right.object}};

@@ -20,11 +20,15 @@ struct Block : AObject {
 };
 BEDROCK_DEFINE_PERSISTENT(Block) {}
 
-ARuntimeClass g_schemaClass;
+ARuntimeClass g_schemaClass, g_otherClass;
 
 struct SchemaBlock : Block {
     const ARuntimeClass* getRuntimeClass_() const override { return &g_schemaClass; }
     ElementId id;
+};
+
+struct OtherBlock : SchemaBlock {
+    const ARuntimeClass* getRuntimeClass_() const override { return &g_otherClass; }
 };
 
 struct Entities {
@@ -38,10 +42,12 @@ ElementId& idOf(const RefPtr<Block>& block) { return static_cast<SchemaBlock&>(*
 struct SchemaObjects : testing::Test {
     SchemaObjects() {
         table.setEntries(&entry, 1);
-        ARuntimeClassMemberInit(&g_schemaClass, "Schema", sizeof(SchemaBlock), 0, nullptr,
-                                Block::s_GetARunTimeClass, nullptr, &table, nullptr, /*pseudoClass=*/false,
-                                /*newDetachedVTable=*/true);
-        ARuntimeClassInit(&g_schemaClass, nullptr, nullptr, reinterpret_cast<ESSchema*>(&table));
+        for (ARuntimeClass* cls : {&g_schemaClass, &g_otherClass}) {
+            ARuntimeClassMemberInit(cls, "Schema", sizeof(SchemaBlock), 0, nullptr, Block::s_GetARunTimeClass,
+                                    nullptr, &table, nullptr, /*pseudoClass=*/false,
+                                    /*newDetachedVTable=*/true);
+            ARuntimeClassInit(cls, nullptr, nullptr, reinterpret_cast<ESSchema*>(&table));
+        }
         ARuntimeClass::setSchemaObjectFactory([](ESSchema*) -> void* {
             auto* const block = new SchemaBlock;
             block->refCount.addReference();
@@ -78,6 +84,22 @@ TEST_F(SchemaObjects, AreCopiedAndComparedByValue) {
         check();
     }
     check();
+}
+
+TEST_F(SchemaObjects, AreComparedByValueIfTheirSchemasAreAlike) {
+    Entities others;
+    others.m_blocks[0] = others.m_blocks[1] = new OtherBlock;
+    idOf(others.m_blocks[0]) = ElementId(5);
+    static bool areAlike;
+    Archive::SchemaClasses::s_hooks.areAlike = [](const ESSchema&, const ESSchema&) { return areAlike; };
+    for (const bool isExpected : {true, false}) {
+        areAlike = isExpected;
+        EXPECT_EQ(same(sharing, others), isExpected);
+        AString report;
+        EXPECT_EQ(debugObjectDifferences("a", "b", &sharing, &others, classOf<Entities>(), /*warn=*/false,
+                                         nullptr, &report) == ObjectDifferences::None,
+                  isExpected);
+    }
 }
 
 TEST_F(SchemaObjects, AreUnsharedBeforeTheyAreRemapped) {
