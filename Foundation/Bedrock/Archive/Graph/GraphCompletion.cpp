@@ -63,6 +63,15 @@ void GraphLoader::removeDroppedKeys() {
     if (m_removedEntries.take(containers, m_droppedPointers)) clearPointersToRemoved();
 }
 
+DocUpgradeKey GraphLoader::chooseUpgradeKey() const {
+    if (m_loadOptions.m_upgradeKeyElement) return DocUpgradeKey(m_loadOptions.m_upgradeKeyElement);
+    if (m_loadOptions.m_rootIsUpgradeKey) return DocUpgradeKey(static_cast<Element*>(m_root.get()));
+    const Arr<const void*>* const externals = m_loadOptions.m_externals;
+    if (!externals || externals->empty()) return {};
+    if (externals->size() > 1) dbgWarn("More than one elems in pExternals");
+    return DocUpgradeKey(static_cast<Element*>(const_cast<void*>((*externals)[0])));
+}
+
 // From the last object to the first, each completely. Values without pointers come before all of them:
 // whatever uses them, be it as a key, finds them complete.
 void GraphLoader::runUpgrades() {
@@ -73,15 +82,18 @@ void GraphLoader::runUpgrades() {
     for (PendingUpgrade& pending : m_upgrades) follower.follow(pending.object.address());
     for (PendingContainer& container : m_containers) follower.follow(container.field);
 
-    const UpgradableObject::Load load = {m_root.get(), m_root.getClass(), m_upgradeKey};
+    const bool isOutdated =
+        !m_values.empty() || std::ranges::any_of(m_upgrades, [](const PendingUpgrade& pending) {
+            return pending.object.loadedClass().isOutdated;
+        });
+    const UpgradableObject::Load load = {m_root.get(), m_root.getClass(),
+                                         isOutdated ? chooseUpgradeKey() : DocUpgradeKey()};
     for (PendingUpgrade& value : m_values) value.object.upgrade(load);
     sortContainers();
-    bool isOutdated = !m_values.empty();
     for (PendingUpgrade& pending : m_upgrades | std::views::reverse) {
         const LoadedClass& cls = pending.object.loadedClass();
         std::vector<UpgradableObject::DetachedBlock> rest = pending.object.upgrade(load);
         if (cls.detachesObjects) dropFields(std::move(rest));
-        isOutdated |= cls.isOutdated;
     }
     if (isOutdated) findContainers();
 }

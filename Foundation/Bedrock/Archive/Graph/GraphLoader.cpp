@@ -67,20 +67,7 @@ void GraphLoader::loadRoot(const ARuntimeClass* impliedClass) {
             count->addReference();
     }
     m_linker.GetLoadedObject(m_linker.nextTag()) = {.object = m_root.get(), .cls = cls, .role = Role::Root};
-    chooseUpgradeKey();
     LoadObject(m_root.get(), *m_rootClass, Token());
-}
-
-void GraphLoader::chooseUpgradeKey() {
-    const Arr<const void*>* const externals = m_loadOptions.m_externals;
-    if (m_loadOptions.m_upgradeKeyElement) {
-        m_upgradeKey = DocUpgradeKey(m_loadOptions.m_upgradeKeyElement);
-    } else if (m_loadOptions.m_rootIsUpgradeKey) {
-        m_upgradeKey = DocUpgradeKey(static_cast<Element*>(m_root.get()));
-    } else if (externals && !externals->empty()) {
-        if (externals->size() > 1) dbgWarn("More than one elems in pExternals");
-        m_upgradeKey = DocUpgradeKey(static_cast<Element*>(const_cast<void*>((*externals)[0])));
-    }
 }
 
 void GraphLoader::loadQueued(QueuedObject queued) {

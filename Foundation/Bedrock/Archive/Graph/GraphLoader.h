@@ -76,7 +76,6 @@ private:
     // GraphLoader.cpp: objects and their owners
     void bindExternals();
     void loadRoot(const ARuntimeClass* impliedClass);
-    void chooseUpgradeKey();
     void loadQueued(QueuedObject queued);
     void LoadObject(void* object, const LoadedClass& cls, const Token& ownerToken);
     void loadOwner(const StoredField& field, void** pointer, const Token& token);
@@ -111,6 +110,7 @@ private:
     void clearPointersToRemoved() {
         m_removedEntries.clearPointersIn(m_root.get(), m_root.getClass(), m_loadOptions.m_externals);
     }
+    DocUpgradeKey chooseUpgradeKey() const;
     void runUpgrades();
     void dropFields(std::vector<UpgradableObject::DetachedBlock> blocks);
     void sortContainers();
@@ -133,7 +133,6 @@ private:
     RemovedEntries m_removedEntries;
 
     const LoadedClass* m_rootClass = nullptr;
-    DocUpgradeKey m_upgradeKey;
     ObjectQueue<void, RecordContext> m_queue;
     std::vector<LateOwner> m_lateOwners;
     std::size_t m_nextLateOwner = 0;

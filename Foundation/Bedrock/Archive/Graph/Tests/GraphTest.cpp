@@ -113,6 +113,7 @@ TEST_F(Graph, ExcludedObjectsAreReplacedByExternalsOfTheSamePosition) {
     EXPECT_EQ(loaded->m_peer, &other);
     EXPECT_EQ(loaded->m_style, style);
     EXPECT_EQ(style->getRefCt().get(), 3);
+    EXPECT_EQ(reports.warnings, std::vector<AString>());
 }
 
 struct Terrain : AObject {
