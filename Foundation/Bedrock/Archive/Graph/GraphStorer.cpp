@@ -52,7 +52,7 @@ bool GraphStorer::storeGraph(const void* root, const ARuntimeClass* rootClass,
         if (const auto coming = m_queue.peek(LookAhead::s_distance); coming.object)
             m_lookAhead.announce(coming.object, coming.context.cls, m_objects);
         // Before the record, so that a cancelled store never leaves a whole graph in the stream.
-        if (options.m_progress) showProgress(*options.m_progress, object, *context.cls);
+        if (options.m_progress) showProgress(*options.m_progress);
         StoreObject(object, *context.cls);
     }
 
@@ -76,11 +76,10 @@ void GraphStorer::storeRootClass(const void* root, const ARuntimeClass* cls, boo
     if (cls->hasFlag(ClassFlag::KindOfA3PartyObject)) Store3PObject(root, *cls);
 }
 
-void GraphStorer::showProgress(AProgressCtrl& progress, const void* object, const ARuntimeClass& cls) {
-    const std::uint32_t tag =
-        cls.hasFlag(ClassFlag::Referenceable) ? m_objects.GetStoredObject(object).tag : 0;
-    const UInt64 position =
-        UInt64(tag) * progressRange / std::max<UInt64>(m_objects.nextTag(), progressRange);
+// The objects found so far are those stored, the present one and the queue.
+void GraphStorer::showProgress(AProgressCtrl& progress) {
+    const UInt64 position = m_storedCount * progressRange / (m_storedCount + 1 + m_queue.size());
+    ++m_storedCount;
     m_progressPosition = std::max(m_progressPosition, int(position));
     ThrowOnCancel cancel(nullptr);
     progress.SetPos(m_progressPosition, cancel.userCancelledFlagPointer());

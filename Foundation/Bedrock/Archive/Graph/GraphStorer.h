@@ -40,7 +40,7 @@ private:
 
     void reserveTag(const void* object);
     void storeRootClass(const void* root, const ARuntimeClass* cls, bool isImplied);
-    void showProgress(AProgressCtrl & progress, const void* object, const ARuntimeClass& cls);
+    void showProgress(AProgressCtrl & progress);
     void checkValuePointers() const;
     void noteValue(const void* object, const ARuntimeClass& cls, MemoryObjectRecord& record);
     void reportUnresolved(const void* root, const ARuntimeClass* cls, const Arr<const void*>* excluded) const;
@@ -78,6 +78,7 @@ private:
     const ESSchema* m_lastSchema = nullptr;
     const Archive::SchemaConversion* m_lastConversion = nullptr;
     int m_depth = 0;
-    int m_schemaDepth = 0; // of the object that is being stored
+    int m_schemaDepth = 0;    // of the object that is being stored
+    UInt64 m_storedCount = 0; // if progress is shown
     int m_progressPosition = 0;
 };

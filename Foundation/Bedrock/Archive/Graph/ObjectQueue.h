@@ -13,6 +13,7 @@ public:
     };
 
     bool empty() const { return m_objects.empty(); }
+    std::size_t size() const { return m_objects.size(); }
 
     void push(const Item& item) {
         if (m_runs.empty() || !(m_runs.back().context == item.context)) m_runs.push_back({item.context, 0});

@@ -185,6 +185,14 @@ TEST_F(Section, ACancelledStoreLeavesNothingThatLoadsAndCanBeRepeated) {
     }
 }
 
+TEST_F(Section, ProgressCountsTheObjectsThatAreStored) {
+    Assembly assembly;
+    for (int i = 0; i < 99; ++i) assembly.m_parts.appendOne(makeOwner<Part>());
+    Progress progress(/*cancelAt=*/-1);
+    stored(assembly, {.m_progress = &progress});
+    EXPECT_EQ(progress.position, 9900);
+}
+
 enum class Layers { None, CompressedAndChecked };
 
 void save(const Model& model, CFile& file, Integrity integrity) {
