@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <cstdlib>
+#include <fstream>
 #include <mutex>
 #include <pwd.h>
 #include <string>
@@ -87,6 +88,21 @@ std::string temporaryFolder() {
     return makePrivateTemporaryFolder(); // each time, since systems remove old folders from /tmp
 }
 
+// Where the desktop has it, if that is there: XDG_DOCUMENTS_DIR="$HOME/Dokumente" in its settings.
+std::string documentsFolder() {
+    constexpr std::string_view key = "XDG_DOCUMENTS_DIR=\"", home = "$HOME";
+    std::string folder = homeFolder() + "/Documents";
+    std::ifstream settings(homeFolder() + "/.config/user-dirs.dirs");
+    for (std::string line; std::getline(settings, line);) {
+        if (!line.starts_with(key)) continue;
+        std::string value = line.substr(key.size(), line.find('"', key.size()) - key.size());
+        if (value.starts_with(home)) value.replace(0, home.size(), homeFolder());
+        while (value.size() > 1 && value.ends_with('/')) value.pop_back();
+        if (value.starts_with('/') && access(value.c_str(), F_OK) == 0) folder = value;
+    }
+    return folder;
+}
+
 } // namespace
 
 BOOL GetEnvironmentVariableW(const TCHAR* name, CString& value) {
@@ -136,7 +152,7 @@ BOOL SHGetSpecialFolderPathW(CString& path, int folder, BOOL create) {
     std::string native;
     switch (folder) {
     case CSIDL_PERSONAL:
-        native = homeFolder() + "/Documents";
+        native = documentsFolder();
         break;
     case CSIDL_APPDATA:
         native = platform::stateFolder() + "/Roaming";

@@ -69,3 +69,19 @@ TEST(Environment, PathListsAreTranslatedBothWays) {
     EXPECT_TRUE(GetEnvironmentVariableW(u"TEMP", temporary));
     EXPECT_EQ(temporary + u"\\", GetTempPathW());
 }
+
+TEST(Environment, DocumentsAreWhereTheDesktopHasThem) {
+    const CString home = inTestFolder(u"home");
+    for (const TCHAR* const folder : {u"", u"\\.config", u"\\Dokumente"})
+        ASSERT_TRUE(CreateDirectoryW(home + folder));
+    setenv("HOME", toNative(home).c_str(), 1);
+    writeContent(
+        home + u"\\.config\\user-dirs.dirs",
+        "# XDG_DOCUMENTS_DIR=\"/tmp\"\nXDG_DOCUMENTS_DIR=\"$HOME/Dokumente/\"\nXDG_MUSIC_DIR=\"$HOME/\"\n");
+    CString documents;
+    EXPECT_TRUE(SHGetSpecialFolderPathW(documents, CSIDL_PERSONAL, /*create=*/false));
+    EXPECT_EQ(documents, home + u"\\Dokumente");
+    RemoveDirectoryW(home + u"\\Dokumente"); // as if it were on a drive that is not mounted
+    EXPECT_TRUE(SHGetSpecialFolderPathW(documents, CSIDL_PERSONAL, /*create=*/true));
+    EXPECT_EQ(documents, home + u"\\Documents");
+}
