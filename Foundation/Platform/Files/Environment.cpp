@@ -103,6 +103,14 @@ std::string documentsFolder() {
     return folder;
 }
 
+std::string allUsersFolder() {
+    const char* const chosen = getenv("PLATFORM_STATE");
+    const bool isChosen = chosen && *chosen;
+    const std::string ofSystem = "/var/lib/Ostin"; // an administrator has made it
+    return !isChosen && access((ofSystem + "/").c_str(), X_OK) == 0 ? ofSystem
+                                                                    : platform::stateFolder() + "/AllUsers";
+}
+
 } // namespace
 
 BOOL GetEnvironmentVariableW(const TCHAR* name, CString& value) {
@@ -161,7 +169,7 @@ BOOL SHGetSpecialFolderPathW(CString& path, int folder, BOOL create) {
         native = platform::stateFolder() + "/Local";
         break;
     case CSIDL_COMMON_APPDATA:
-        native = platform::stateFolder() + "/AllUsers";
+        native = allUsersFolder();
         break;
     case CSIDL_PROGRAM_FILES_COMMON:
         native = "/usr/share";
