@@ -59,8 +59,10 @@ public:
     // the image's pixels; null otherwise.
     std::unique_ptr<FileReadDescriptor> openSubSamplingSource() const;
 
-    // A read-only context over the whole image. Its callers take turns.
-    ImageContext* sharedContext();
+    // A read-only context over the whole image that keeps many tiles, for an image whose tiles are otherwise
+    // decoded anew for each context. It is the caller's until `turn` ends. Null for other images, and once
+    // the image has been modified.
+    ImageContext* sharedContext(std::unique_lock<std::recursive_mutex>& turn);
 
     // --- whole tiles, in buffers laid end to end
     std::size_t tileBytes() const { return m_tileBytes; }
@@ -120,7 +122,8 @@ private:
     mutable std::mutex m_sourceMutex;
     SlotTable<ImageReactorInterface> m_reactors;
     std::mutex m_storedMutex;
-    std::vector<TilePosition> m_stored; // tiles of which no reactor has been notified
+    std::vector<TilePosition> m_stored;        // tiles of which no reactor has been notified
+    std::recursive_mutex m_sharedContextMutex; // who reports its progress may draw the image again
     std::unique_ptr<ImageContext> m_sharedContext;
 };
 

@@ -17,7 +17,7 @@ namespace Pictor {
 
 namespace {
 
-constexpr std::size_t largestSharedCache = 0x40000000;
+constexpr std::size_t largestSharedCache = 256 << 20; // some rows of tiles of a large image
 
 } // namespace
 
@@ -129,8 +129,12 @@ std::unique_ptr<FileReadDescriptor> TiledImage::openSubSamplingSource() const {
     }
 }
 
-ImageContext* TiledImage::sharedContext() {
-    const std::lock_guard lock(m_contexts);
+ImageContext* TiledImage::sharedContext(std::unique_lock<std::recursive_mutex>& turn) {
+    {
+        const std::lock_guard lock(m_sourceMutex);
+        if (m_modified || !m_source || !m_source->supportsAccess(FrameAccess::SubSampling)) return nullptr;
+    }
+    turn = std::unique_lock(m_sharedContextMutex);
     if (!m_sharedContext) {
         const auto tiles =
             std::min(std::size_t(m_tileSide + m_tileSide / 2), largestSharedCache / m_tileBytes + 1);

@@ -3,6 +3,7 @@
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageContext.h"
 #include "Pictor/Images/ImageRep.h"
+#include "Pictor/Images/TiledImage.h"
 #include "Pictor/Pipeline/Rounding.h"
 #include "Pictor/Pipeline/RowSources.h"
 #include "Pictor/Pixels/ConversionFilter.h"
@@ -58,17 +59,17 @@ private:
 // Samples a band of rows block by block: a turned row crosses many tiles of the image, a block only a few.
 class Sampler final : public RowProviderInterface {
 public:
-    Sampler(const ImageRep& image, std::unique_ptr<ImageContext> context, const Size2i& size,
-            const Matrix3x3& toImage, bool keepDataModel)
-        : m_source(*image.dataModel()), m_context(std::move(context)), m_toImage(toImage),
+    Sampler(const ImageRep& image, ImageContext& context, const Size2i& size, const Matrix3x3& toImage,
+            bool keepDataModel)
+        : m_source(*image.dataModel()), m_context(context), m_toImage(toImage),
           m_columns(image.size().width, toImage.m[0], toImage.m[1]),
           m_rows(image.size().height, toImage.m[3], toImage.m[4]),
           m_isUnpacked(needsUnpacking(m_source.kind(), keepDataModel)),
           m_model(m_isUnpacked ? RgbModel().clone() : m_source.clone()),
           m_size(checkedOutputSize(size.width, size.height, *m_model)), m_stride(rowBytes()),
           m_band(m_stride * std::size_t(std::min(blockSide, size.height))) {
-        m_context->setOutOfBoundsPolicy(/*throwOutside=*/false);
-        m_context->setOutsidePixel(image.clearColor());
+        m_context.setOutOfBoundsPolicy(/*throwOutside=*/false);
+        m_context.setOutsidePixel(image.clearColor());
     }
 
     void nextRow(DataBuffer& row) override {
@@ -95,7 +96,7 @@ private:
     ImagePixel sample(int x, int y) {
         Point2d position(x, y);
         position.transform(m_toImage);
-        return m_context->getPixel(m_columns.pixelAt(position.x), m_rows.pixelAt(position.y));
+        return m_context.getPixel(m_columns.pixelAt(position.x), m_rows.pixelAt(position.y));
     }
 
     void store(std::byte* line, int x, const ImagePixel& pixel) const {
@@ -125,7 +126,7 @@ private:
     }
 
     const DataModel& m_source;
-    const std::unique_ptr<ImageContext> m_context;
+    ImageContext& m_context;
     const Matrix3x3 m_toImage;
     const SampledAxis m_columns;
     const SampledAxis m_rows;
@@ -146,6 +147,11 @@ unsigned tilesToCache(const ImageRep& image) {
 
 } // namespace
 
+bool isElongated(const Size2i& target) {
+    constexpr std::int64_t ratio = 12;
+    return target.width > ratio * target.height || target.height > ratio * target.width;
+}
+
 bool spansArea(const Point2d& origin, const Vector2d& xAxis, const Vector2d& yAxis) {
     return std::isfinite(origin.x) && std::isfinite(origin.y) &&
            std::isnormal(xAxis.perpendicular().dot(yAxis)) && !xAxis.isParallel(yAxis);
@@ -157,12 +163,19 @@ RowProviderPtr renderAffineView(const Image* image, const Size2i& targetSize, co
         return nullptr;
     const ImageRep& source = *image->rep();
     const Size2i size = source.size();
-    auto context = image->createContext(ContextAccess::Read, size, {0, 0}, tilesToCache(source));
+    std::unique_ptr<ImageContext> ownContext;
+    std::unique_lock<std::recursive_mutex> turn;
+    ImageContext* context = nullptr;
+    if (auto* const tiled = dynamic_cast<TiledImage*>(image->rep()); tiled && isElongated(targetSize))
+        context = tiled->sharedContext(turn);
+    if (!context) {
+        ownContext = image->createContext(ContextAccess::Read, size, {0, 0}, tilesToCache(source));
+        context = ownContext.get();
+    }
     if (!context) return nullptr;
     const Matrix3x3 toImage = Matrix3x3::fromFrames(
         {origin, xAxis, yAxis}, {Point2d(0, 0), Vector2d(size.width, 0), Vector2d(0, size.height)});
-    RowProviderPtr samples =
-        std::make_unique<Sampler>(source, std::move(context), targetSize, toImage, keepDataModel);
+    RowProviderPtr samples = std::make_unique<Sampler>(source, *context, targetSize, toImage, keepDataModel);
     return std::make_unique<DeadmanImageRowProvider>(std::make_unique<Image>(std::move(samples)));
 }
 

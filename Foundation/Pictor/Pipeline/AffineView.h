@@ -23,6 +23,9 @@ inline bool isHighDynamicRange(ModelKind kind) {
     return kind == ModelKind::Rgb16f || kind == ModelKind::Rgb32f;
 }
 
+// Whether the target is a thin strip, one of many that are drawn side by side.
+bool isElongated(const Size2i& target);
+
 // Whether all numbers are finite and the axes are neither zero nor parallel.
 bool spansArea(const Point2d& origin, const Vector2d& xAxis, const Vector2d& yAxis);
 

@@ -22,8 +22,6 @@ namespace Pictor {
 
 namespace {
 
-constexpr std::int64_t elongatedRatio = 12;
-
 // The perpendicular of `xAxis` that is as long as `yAxis` and lies on its side.
 Vector2d idealYAxis(const Vector2d& xAxis, const Vector2d& yAxis) {
     const Vector2d ideal = xAxis.perpendicular().normalized() * yAxis.length();
@@ -148,11 +146,6 @@ void ImageViewTransform::setView(const Point2d& origin, const Vector2d& xAxis, c
     m_yAxis = yAxis;
 }
 
-bool ImageViewTransform::isElongated() const {
-    const auto [width, height] = m_targetSize;
-    return width > elongatedRatio * height || height > elongatedRatio * width;
-}
-
 double ImageViewTransform::skew() const { return m_xAxis.angleTo(m_xAxis.nearestAxis()); }
 
 bool ImageViewTransform::needsSampler(bool readsReducedSizes) const {
@@ -162,7 +155,8 @@ bool ImageViewTransform::needsSampler(bool readsReducedSizes) const {
     if (m_targetSize.width <= 2 || m_targetSize.height <= 2 || m_imageSize.width <= 3 ||
         m_imageSize.height <= 3)
         return true;
-    return (readsReducedSizes && isElongated() && skew() > 0.008) || !areOrthogonal(m_xAxis, m_yAxis);
+    return (readsReducedSizes && isElongated(m_targetSize) && skew() > 0.008) ||
+           !areOrthogonal(m_xAxis, m_yAxis);
 }
 
 RowProviderPtr ImageViewTransform::sample() const {
@@ -183,7 +177,7 @@ ImageViewTransform::Layout ImageViewTransform::layOut() const {
         const Matrix3x3 back = Matrix3x3::rotationAbout(-layout.angle, m_origin);
         toCorner.transform(back);
         // The rotation is dropped only inside the strip: it begins where a square window there would.
-        if (isElongated() &&
+        if (isElongated(m_targetSize) &&
             isNegligible(layout.angle, std::max(m_targetSize.width, m_targetSize.height) - 1)) {
             layout.angle = 0;
         } else {
@@ -218,7 +212,7 @@ ImageViewTransform::Layout ImageViewTransform::layOut() const {
 Size2i ImageViewTransform::offsetOf(const Layout& layout) const {
     const auto along = [this](double corner, double regionStart) {
         const int rounded = roundToInt(corner - regionStart);
-        if (!isElongated()) return rounded;
+        if (!isElongated(m_targetSize)) return rounded;
         // Neighboring strips meet without a seam when they start at whole pixels.
         const int snapped = truncateToInt(std::floor(corner - roundToInt(regionStart)));
         if (skew() > 0.01) return snapped;

@@ -50,7 +50,6 @@ public:
 private:
     struct Layout;
 
-    bool isElongated() const;
     double skew() const;
     bool needsSampler(bool readsReducedSizes) const;
     RowProviderPtr sample() const;

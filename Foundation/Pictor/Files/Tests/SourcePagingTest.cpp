@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <functional>
 #include <gmock/gmock.h>
 #include <thread>
 
@@ -191,6 +192,37 @@ TEST_F(SourcePaging, ReducedViewsComeStraightFromAFileThatStillHoldsThePixels) {
     image.paste(std::make_unique<RowsInMemory>(*image.rep()->dataModel(), 1, Rows{{77}}), {0, 0},
                 /*transparent=*/false);
     EXPECT_EQ(firstPixelAt(120), 77);
+}
+
+TEST_F(SourcePaging, StripsOfATurnedViewDecodeEachTileOnce) {
+    const Codec codec(FrameAccess::SubSampling);
+    Image image = open(codec);
+    const auto strip = [&] {
+        ImageViewTransform view(image, {600, 20});
+        view.setView({0, 0}, {1099, 50}, {-45, 999});
+        return readRows(*view.createRowProvider(ResampleKernel::Nearest));
+    };
+    const Rows first = strip();
+    const int reads = g_reads;
+    EXPECT_EQ(strip(), first);
+    EXPECT_EQ(g_reads, reads);
+
+    struct Redraw : ProgressCallbackInterface {
+        explicit Redraw(std::function<void()> draw) : draw(std::move(draw)) {}
+        bool progress(int, int) override {
+            if (const auto drawOnce = std::exchange(draw, nullptr)) drawOnce();
+            return true;
+        }
+        std::function<void()> draw;
+    } redraw([&] { EXPECT_EQ(strip(), first); });
+    PICTORSession::instance().setProgressCallback(&redraw);
+    EXPECT_EQ(strip(), first);
+    PICTORSession::instance().setProgressCallback(nullptr);
+
+    image.paste(std::make_unique<RowsInMemory>(*image.rep()->dataModel(), 40, Rows(40, Bytes(40, 77))),
+                {0, 0},
+                /*transparent=*/false);
+    EXPECT_EQ(strip()[10][10], 77) << "once it has been painted";
 }
 
 TEST_F(SourcePaging, ScaledRowsAreDecodedAtTheNextLargerSize) {
