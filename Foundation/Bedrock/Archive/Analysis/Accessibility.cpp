@@ -43,14 +43,20 @@ void addEdgesOf(const ARuntimeClass* cls, DDGraph& graph) {
     }
 }
 
-// Calls visit(class, innermost entry, "Class::field") for every field that holds owners.
+// Calls visit(class, innermost entry, "Class::field") for every field that holds owners. Classes with one
+// persistent name are neighbours; all but the first get a number.
 template <class Visit> void forEachOwnerField(const Arr<const ARuntimeClass*>& classes, Visit visit) {
+    AString formerName;
+    int namesakes = 0;
     for (const ARuntimeClass* cls : classes) {
+        AString name = cls->getPersistentName();
+        namesakes = name == formerName ? namesakes + 1 : 0;
+        formerName = name;
+        if (namesakes > 0) name += AString().format("#%d", namesakes);
         if (!cls->getDDTable()) continue;
         for (const ADDEntry& field : cls->getDDTable()->fields())
             if (field.innermostEntry().IsOwner())
-                visit(cls, field.innermostEntry(),
-                      AString().format("%s::%s", cls->getPersistentName(), field.getName()));
+                visit(cls, field.innermostEntry(), AString().format("%s::%s", name, field.getName()));
     }
 }
 

@@ -28,6 +28,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unordered_map>
 
 namespace {
 
@@ -66,16 +67,29 @@ UInt64 hashOfDictionary(const Arr<const ARuntimeClass*>& classes,
                         const std::set<const ARuntimeClass*>& referenceable) {
     std::string text;
     const auto appendName = [&](const char* name) { text.append(name ? name : "").push_back('\0'); };
+    std::unordered_map<const ARuntimeClass*, int> namesakes; // of the class before them
+    for (int i = 1; i < classes.size(); ++i)
+        if (classes[i]->getPersistentName() == classes[i - 1]->getPersistentName())
+            namesakes.emplace(classes[i], i);
+    const auto appendClass = [&](const ARuntimeClass* cls, const char* name) {
+        appendName(name);
+        const auto namesake = namesakes.find(cls);
+        if (namesake != namesakes.end()) append(text, namesake->second);
+    };
     for (const ARuntimeClass* cls : classes) {
         appendName(cls->getClassPersistentName());
-        appendName(cls->getBaseClass() ? cls->getBaseClass()->getClassPersistentName() : nullptr);
+        const ARuntimeClass* const base = cls->getBaseClass();
+        appendClass(base, base ? base->getClassPersistentName() : nullptr);
         append(text, DataAccessTokenHelper::hasTokenHelper(cls));
         append(text, referenceable.contains(cls));
         if (!cls->getDDTable()) continue;
         append(text, cls->getDDTable()->numEntries());
         for (const ADDEntry& field : cls->getDDTable()->fields()) {
             appendName(field.getNameStd().c_str());
-            appendName(field.getRefClassName());
+            const ARuntimeClass* target = field.innermostEntry().getRefClassRaw();
+            if (!target)
+                target = ARuntimeClass::findClassByPersistentName(field.getRefClassName(), /*quiet=*/true);
+            appendClass(target, field.getRefClassName());
             append(text, field.innermostEntry().getFieldDetails().word());
         }
     }

@@ -125,6 +125,7 @@ private:
 
     void reinitialize();
 
+    static ClassList classesToStore(); // without those that storeAllClasses leaves out
     const PersistentClass& storeNewClass(const ARuntimeClass& cls, ArchiveStream stream,
                                          AArchiveImpl& archive, const ClassList& referred = {});
     const PersistentClass& storeDefinition(const ARuntimeClass& cls, AArchiveImpl& archive,

@@ -273,16 +273,16 @@ void ArchiveClassMaps::loadAllClasses(AArchive& archive, bool reportAdded) {
     for (const std::unique_ptr<LoadedClass>& record : m_loadedClasses)
         inspectClassForUnforgettableMembers(*record);
 
-    // Tags 0 and 11 name no class, and AObject has no dictionary.
-    const std::size_t loadedCount =
-        m_classLoadArray.size() - 2 - (lookupLoadedClass(AObject::s_GetARunTimeClass()) ? 1 : 0);
-    if (reportAdded && !m_oldLoadFormat && loadedCount < dictionaryAnalysis().nClassesWithDictionaries())
-        reportAddedClasses();
-
     ClassMap byClass = {{nullptr, nullptr}};
     for (const PersistentClass* record : m_classLoadArray)
         if (record && record->runtimeClass) byClass[record->runtimeClass] = record;
     m_stableLoadMap.latch(std::move(byClass));
+
+    const auto isAdded = [&](const ARuntimeClass* cls) {
+        return cls->getDDTable() && !lookupLoadedClass(cls);
+    };
+    if (reportAdded && !m_oldLoadFormat && std::ranges::any_of(classesToStore(), isAdded))
+        reportAddedClasses();
 }
 
 void ArchiveClassMaps::reportAddedClasses() {

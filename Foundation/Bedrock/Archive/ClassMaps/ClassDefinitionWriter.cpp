@@ -35,6 +35,12 @@ void storeClassName(std::string_view name, MyArchive& stream) {
     stream.Write(name.data(), unsigned(name.size()));
 }
 
+// In the order of their names. The analysis also gives their tables the upgrades.
+std::vector<const ARuntimeClass*> serializableClasses() {
+    const Arr<const ARuntimeClass*>& classes = dictionaryAnalysis().getSerializableClasses();
+    return {classes.begin(), classes.end()};
+}
+
 // Returns the class that files know by the name of this one; null if that is this one.
 const ARuntimeClass* findNamesake(const ARuntimeClass& cls) {
     const ARuntimeClass* const owner =
@@ -309,14 +315,14 @@ void ArchiveClassMaps::writeADDEntry(const ADDEntry& entry, AArchiveImpl& archiv
     if (entry.IsEmbeddedObject()) storeClass(entry.GetRefClass(), ArchiveStream::Format, archive);
 }
 
+ArchiveClassMaps::ClassList ArchiveClassMaps::classesToStore() {
+    ClassList classes = serializableClasses();
+    removeNamesakes(classes);
+    return classes;
+}
+
 void ArchiveClassMaps::storeAllClasses(AArchive& archive) {
-    dictionaryAnalysis().initialize(); // gives the tables their upgrades
-    std::vector<const ARuntimeClass*> classes;
-    for (auto* cls = ARuntimeClass::getNewestARuntimeClass(); cls; cls = cls->getNextARuntimeClass())
-        if (cls->getDDTable() || cls == AObject::s_GetARunTimeClass()) classes.push_back(cls);
-    if (!m_isGenerating) removeNamesakes(classes);
-    std::ranges::stable_sort(classes, {},
-                             [](const ARuntimeClass* cls) { return textOf(cls->getClassPersistentName()); });
+    ClassList classes = m_isGenerating ? serializableClasses() : classesToStore();
     if (m_isGenerating) orderByGeneratedTags(classes);
 
     for (const ARuntimeClass* cls : classes) {

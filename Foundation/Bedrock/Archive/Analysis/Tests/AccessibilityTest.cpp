@@ -143,6 +143,21 @@ TEST(DDGraphCache, IsRecomputedAfterChangesThatFilesDoNotShow) {
                                                   DataAccessTokenBase::s_GetARunTimeClass()));
 }
 
+TEST(DDGraphCache, AppliesIfTwoClassesHaveOneName) {
+    const ReportRecorder reports;
+    const LateClass namesake("Owns", {makeFieldEntry<Owner<Pointed>>("m_field", 0)});
+    analyseAgain();
+    EXPECT_EQ(analyseAgain(), "");
+    expectRightResults();
+
+    for (const ARuntimeClass* target : {Owns::s_GetARunTimeClass(), &namesake.cls}) {
+        ADDEntry owner = makeFieldEntry<Owner<Owns>>("m_owner", 0);
+        owner.setRefClass(target);
+        const LateClass late("Late", {owner});
+        EXPECT_EQ(analyseAgain(), dictionaryChanged);
+    }
+}
+
 TEST(DDGraphCache, IsRecomputedWhereverItIsDamaged) {
     analyseAgain();
     const AString path = DictionaryAnalysis::getDDGraphPath();
