@@ -59,6 +59,13 @@ AString textOf(ADataType type, const void* value) {
     }
 }
 
+// For two numbers that look the same otherwise.
+AString textWithAllDigits(ADataType type, const void* value) {
+    if (type == ADataType::Float) return AString().format("%.9g", double(valueAt<float>(value)));
+    return type == ADataType::Double ? AString().format("%.17g", valueAt<double>(value))
+                                     : textOf(type, value);
+}
+
 // The first call after unsynchronize(Left) is the left half of a difference, the first after
 // unsynchronize(Right) its right half. What lies below either is not compared.
 class DebugStructureComparer : public AccessPathMakingVisitor {
@@ -142,8 +149,10 @@ public:
         if (!isRightHalf(m_leftValue, *value)) return;
         const ADataType type = entry->getDataType();
         if (areAlmostEqual(type, m_leftValue, *value)) return noteDifference();
+        const bool lookSame = textOf(type, m_leftValue) == textOf(type, *value);
+        const auto toText = lookSame ? textWithAllDigits : textOf;
         report("changed value", AString().format("has a changed value, from %s to %s",
-                                                 textOf(type, m_leftValue), textOf(type, *value)));
+                                                 toText(type, m_leftValue), toText(type, *value)));
     }
 
 private:

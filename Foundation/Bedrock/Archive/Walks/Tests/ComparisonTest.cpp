@@ -156,6 +156,13 @@ TEST(ObjectDifferences, ReportsEachDifferenceWithItsPath) {
                    "from 3 to " +
                    AString().format("%g", double(INFINITY)) +
                    " at (Node::m_children[0]->Node::m_weights[1]) new"},
+        {.prepare =
+             [](Node& left, Node& right) {
+                 left.m_weights[0] = 100000.25;
+                 right.m_weights[0] = 100000.5;
+             },
+         .report = "old;Node changed value at Node::m_weights[]; more details: has a changed value, from "
+                   "100000.25 to 100000.5 at (Node::m_weights[0]) new"},
         {.prepare = [](Node& left, Node&) { addChild(left); },
          .report = "old;Node changed container size at Node::m_children[]; more details: has a changed "
                    "container size, "
