@@ -109,7 +109,9 @@ bool writes(DWORD mode) { return mode & (STGM_WRITE | STGM_READWRITE); }
 
 class RootStorage final : public IStorage {
 public:
-    explicit RootStorage(Reference<GsfInfile> root) : m_root(std::move(root)) {}
+    RootStorage(Reference<GsfInfile> root, CString path) : m_root(std::move(root)), m_path(std::move(path)) {}
+
+    CString filePath() const override { return m_path; }
 
     ULONG AddRef() override { return ++m_references; }
     ULONG Release() override {
@@ -149,6 +151,7 @@ private:
 
     Reference<GsfInfile> m_root;
     std::atomic<ULONG> m_references = 1;
+    const CString m_path;
 };
 
 // libgsf follows the entries of the directory by recursion, so a very long one would overflow the stack. This
@@ -222,7 +225,7 @@ HRESULT StgOpenStorage(const TCHAR* path, DWORD mode, IStorage** storage) {
                                  [](gpointer opened) { delete static_cast<CFile*>(opened); });
     Reference<GsfInfile> root(gsf().gsf_infile_msole_new(input.get(), nullptr));
     if (!root) return STG_E_INVALIDHEADER;
-    *storage = new RootStorage(std::move(root));
+    *storage = new RootStorage(std::move(root), GetFullPathNameW(path));
     return S_OK;
 }
 
@@ -230,7 +233,8 @@ BOOL COleStreamFile::OpenStream(IStorage* storage, const TCHAR* name, DWORD mode
     m_stream.reset();
     const HRESULT result = storage ? storage->OpenStream(name, mode, m_stream) : HRESULT(E_INVALIDARG);
     if (result == S_OK) {
-        m_strFileName = name;
+        m_strFileName = storage->filePath();
+        m_stream->SetFilePath(m_strFileName);
     } else if (error) {
         error->m_cause =
             result == STG_E_FILENOTFOUND ? CFileException::fileNotFound : CFileException::genericException;

@@ -38,6 +38,7 @@ class IStorage : public IUnknown {
 public:
     // Opens the stream of that name, in any letter case. It stays readable after the storage is released.
     virtual HRESULT OpenStream(const TCHAR* name, DWORD mode, std::unique_ptr<CFile>& stream) = 0;
+    virtual CString filePath() const = 0;
 
 protected:
     ~IStorage() = default;
@@ -47,7 +48,8 @@ protected:
 // owns one reference, otherwise `storage` is null. A file with 4096 streams and storages or more is refused.
 HRESULT StgOpenStorage(const TCHAR* path, DWORD mode, IStorage** storage);
 
-// A stream of a storage as a file to read. `Read` throws CFileException* where the compound file is damaged.
+// A stream of a storage as a file to read. Its path is that of the compound file. `Read` throws
+// CFileException* where that is damaged.
 class COleStreamFile : public CFile {
 public:
     BOOL OpenStream(IStorage* storage, const TCHAR* name, DWORD mode, CFileException* error = nullptr);

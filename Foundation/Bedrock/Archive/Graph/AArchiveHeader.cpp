@@ -92,7 +92,7 @@ void AArchiveImpl::StoreHeader(const void* applicationData, std::uint32_t size) 
 
 std::shared_ptr<AArchiveHeader> AArchiveImpl::LoadHeader(void* applicationData, std::uint32_t size) {
     MyArchive& stream = *getContentsArchive();
-    if (!readsMagic(stream)) return nullptr;
+    if (!stream.canDeliver(sizeof AArchiveHeader::s_magic) || !readsMagic(stream)) return nullptr;
     if (m_header) {
         dbgAssertionFailed();
         return nullptr;

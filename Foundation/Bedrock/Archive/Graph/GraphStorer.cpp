@@ -83,7 +83,7 @@ void GraphStorer::showProgress(AProgressCtrl& progress) {
     m_progressPosition = std::max(m_progressPosition, int(position));
     ThrowOnCancel cancel(nullptr);
     progress.SetPos(m_progressPosition, cancel.userCancelledFlagPointer());
-    cancel.afterSetPos();
+    cancel.afterSetPos(m_archive.getFileName());
 }
 
 // A value shares its address with its first member. A pointer to that member has taken the tag of the whole,

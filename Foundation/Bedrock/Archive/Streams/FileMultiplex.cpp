@@ -13,6 +13,7 @@ FileMultiplex::FileMultiplex(CFile** files, int count, bool align) {
         return;
     }
     m_files = {files, std::size_t(count)};
+    m_strFileName = files[0]->GetFilePath();
     const UInt64 first = files[0]->GetPosition();
     for (CFile* const file : m_files) {
         const auto offset = Int64(file->GetPosition() - first);

@@ -28,8 +28,8 @@ ThrowOnCancel::ThrowOnCancel(bool* userCancelled) : m_flag(userCancelled) {
     if (state().exceptionType && !DebugModes::DisableThrowOnCancel.isSet()) m_flag = &m_isCancelled;
 }
 
-void ThrowOnCancel::afterSetPos() const {
-    if (m_isCancelled) Archive::throwException(state().exceptionType, AString(), nullptr);
+void ThrowOnCancel::afterSetPos(const AString& fileName) const {
+    if (m_isCancelled) Archive::throwException(state().exceptionType, AString(), fileName);
 }
 
 void reportUnsafe() {

@@ -9,6 +9,8 @@
 //     cancel.afterSetPos();
 #pragma once
 
+#include "Bedrock/Core/Text/AString.h"
+
 struct ThrowOnCancelState {
     int exceptionType = 0; // a cause of Archive::Exception; 0: a cancel is no exception
     int recursionLevel = 0;
@@ -38,7 +40,7 @@ public:
     ThrowOnCancel& operator=(const ThrowOnCancel&) = delete;
 
     bool* userCancelledFlagPointer() { return m_flag; }
-    void afterSetPos() const;
+    void afterSetPos(const AString& fileName = {}) const; // for the error's message
 
 private:
     bool m_isCancelled = false;

@@ -63,6 +63,7 @@ TEST_F(StoredBytes, AHeaderIsUsableOnlyIfItsDataFitsTheCaller) {
         {"data without a buffer", bytesOf({.data = "ab"}), 0, nullptr},
         {"version 25", bytesOf({.version = 25}), 0, "........"},
         {"first magic", "nope" + bytesOf({}), 0, nullptr},
+        {"too short for one", "nop", 0, nullptr},
         {"last magic", bytesOf({.lastMagic = 1}), 0, nullptr},
     };
     for (const auto& test : cases) {
@@ -83,7 +84,7 @@ TEST_F(StoredBytes, AHeaderFromTheFutureOrCutOffThrows) {
     };
     EXPECT_EQ(failure(bytesOf({.version = 27})), Archive::FutureFile);
     const std::string whole = bytesOf({.data = "data"});
-    for (std::size_t length = 0; length < whole.size(); ++length)
+    for (std::size_t length = sizeof AArchiveHeader::s_magic; length < whole.size(); ++length)
         EXPECT_NE(failure(whole.substr(0, length)), NothingThrown) << length;
     EXPECT_EQ(failure(whole.substr(0, 12) + u32(0xFFFFFFFF) + "C"), Archive::CorruptData);
 }
