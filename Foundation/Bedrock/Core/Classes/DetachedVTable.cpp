@@ -57,15 +57,13 @@ bool DetachedVTable::registerVirtual(int index, DetachedVirtualSlot* slot) {
 
 void DetachedVTable::unregisterVirtual(int index, DetachedVirtualSlot* slot) {
     if (m_isDestroyed) return;
-    const char* problem = nullptr;
+    bool isDefined = false, isOther = false;
     {
         const Lock lock(*this);
-        if (index >= m_size)
-            problem = "Trying to unregister never defined virtual.";
-        else if (m_slots[index] && m_slots[index] != slot)
-            problem = "Trying to unregister wrong virtual.";
-        else
-            m_slots[index] = nullptr;
+        isDefined = index < m_size;
+        isOther = isDefined && m_slots[index] && m_slots[index] != slot;
+        if (isDefined && !isOther) m_slots[index] = nullptr;
     }
-    if (problem) dbgWarn(problem);
+    if (!isDefined) dbgWarn("Trying to unregister never defined virtual.");
+    if (isOther) dbgWarn("Trying to unregister wrong virtual.");
 }
