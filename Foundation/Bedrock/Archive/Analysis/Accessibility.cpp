@@ -64,9 +64,10 @@ template <class Visit> void forEachOwnerField(const Arr<const ARuntimeClass*>& c
 
 AccessibleToClass::AccessibleToClass(const ARuntimeClass* cls) : m_class(cls) {
     if (!dictionaryAnalysis().isMissingTarget(cls)) return;
-    dbgWarn(AString().format("Can't find accessible class %s. Create a static instance like this: "
-                             "DictionaryAnalysis::RegisterAccessibleToClass ratc(runtimeClass<%s>());",
-                             cls->getName(), cls->getName()));
+    dbgWarn(
+        AString().format("Can't find accessible class %s. Create a static instance like this: "
+                         "DictionaryAnalysisDefs::RegisterAccessibleToClass ratc(%s::s_GetARunTimeClass());",
+                         cls->getName(), cls->getName()));
 }
 
 RegisterAccessibleToClass::RegisterAccessibleToClass(const ARuntimeClass* cls) {
