@@ -1,6 +1,7 @@
 #include "Platform/Faults/CrashHeap.h"
 
 #include "Platform/Base/NextFunction.h"
+#include "Platform/Faults/OutOfMemory.h"
 
 #include <algorithm>
 #include <atomic>
@@ -148,18 +149,22 @@ const void* platform::crashHeap() { return g_memory; }
 // In place of the allocator's own, for programs linked with this library. The family is whole, so that no
 // block is made by one allocator and freed by another.
 
-void* malloc(std::size_t size) noexcept { return isInUse() ? take(size) : g_malloc(size); }
+void* malloc(std::size_t size) noexcept {
+    if (isInUse()) return take(size);
+    return platform::insistOnAllocation(size, [=] { return g_malloc(size); });
+}
 
 void* calloc(std::size_t count, std::size_t size) noexcept {
-    if (!isInUse()) return g_calloc(count, size);
     std::size_t total;
     if (__builtin_mul_overflow(count, size, &total)) return refuse(ENOMEM);
+    if (!isInUse()) return platform::insistOnAllocation(total, [=] { return g_calloc(count, size); });
     void* const data = take(total);
     return data ? std::memset(data, 0, total) : nullptr;
 }
 
 void* realloc(void* data, std::size_t size) noexcept {
-    if (!isInUse() && !isOwn(data)) return g_realloc(data, size);
+    if (!isInUse() && !isOwn(data))
+        return platform::insistOnAllocation(size, [=] { return g_realloc(data, size); });
     void* const fresh = malloc(size);
     if (!fresh || !data) return fresh;
     std::memcpy(fresh, data, std::min(size, malloc_usable_size(data)));
@@ -173,7 +178,11 @@ void* reallocarray(void* data, std::size_t count, std::size_t size) noexcept {
 }
 
 int posix_memalign(void** data, std::size_t alignment, std::size_t size) noexcept {
-    if (!isInUse()) return g_posixMemalign(data, alignment, size);
+    if (!isInUse()) {
+        const auto allocate = [=] { return g_posixMemalign(data, alignment, size) == 0 ? *data : nullptr; };
+        const int error = g_posixMemalign(data, alignment, size);
+        return error == ENOMEM && platform::allocateAgain(size, allocate) ? 0 : error;
+    }
     if (!std::has_single_bit(alignment) || alignment < sizeof(void*)) return EINVAL;
     void* const taken = takeAligned(alignment, size);
     if (!taken) return ENOMEM;

@@ -1,6 +1,7 @@
 #include "Bedrock/Core/Containers/Allor.h"
 
 #include "Bedrock/Core/Containers/MemoryWatch.h"
+#include "Platform/Faults/OutOfMemory.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -26,7 +27,23 @@ std::size_t scalable_msize(void* block);
 
 namespace {
 [[gnu::tls_model("initial-exec")]] constinit thread_local MemoryWatch* t_innermostWatch = nullptr;
+
+void* allocate(std::size_t bytes) {
+    return platform::insistOnAllocation(bytes, [=] { return scalable_malloc(bytes); });
 }
+
+// As scalable_realloc, but reports where the block goes.
+[[gnu::noinline]] void* reallocateWatched(void* block, std::size_t bytes) {
+    void* const moved = allocate(bytes);
+    if (!moved) return nullptr;
+    const std::size_t kept = std::min(scalable_msize(block), bytes);
+    std::memcpy(moved, block, kept);
+    MemoryWatch::report(block, kept, moved);
+    scalable_free(block);
+    return moved;
+}
+
+} // namespace
 
 MemoryWatch::MemoryWatch() : m_outer(std::exchange(t_innermostWatch, this)) {}
 
@@ -38,7 +55,7 @@ void MemoryWatch::report(const void* from, std::size_t size, void* to) {
 
 void* Allor::Native::allo(unsigned count, std::size_t size, const void*) {
     std::size_t bytes;
-    return __builtin_mul_overflow(std::size_t(count), size, &bytes) ? nullptr : scalable_malloc(bytes);
+    return __builtin_mul_overflow(std::size_t(count), size, &bytes) ? nullptr : allocate(bytes);
 }
 
 void* Allor::Native::dbg_allo(unsigned count, std::size_t size, const void* hint, const char*, int) {
@@ -48,16 +65,9 @@ void* Allor::Native::dbg_allo(unsigned count, std::size_t size, const void* hint
 void* Allor::Native::reallo(void* block, unsigned count, std::size_t size) {
     std::size_t bytes;
     if (__builtin_mul_overflow(std::size_t(count), size, &bytes)) return nullptr;
-    if (!t_innermostWatch || !block) [[likely]]
-        return scalable_realloc(block, bytes);
-
-    void* const moved = scalable_malloc(bytes);
-    if (!moved) return nullptr;
-    const std::size_t kept = std::min(scalable_msize(block), bytes);
-    std::memcpy(moved, block, kept);
-    MemoryWatch::report(block, kept, moved);
-    scalable_free(block);
-    return moved;
+    if (t_innermostWatch && block) [[unlikely]]
+        return reallocateWatched(block, bytes);
+    return platform::insistOnAllocation(bytes, [=] { return scalable_realloc(block, bytes); });
 }
 
 void Allor::Native::deallo(void* block) {
@@ -67,7 +77,7 @@ void Allor::Native::deallo(void* block) {
 }
 
 void* Allor::Native::newObject(std::size_t size) {
-    if (void* const block = allo(1, size)) return block;
+    if (void* const block = allocate(size)) return block;
     throw std::bad_alloc();
 }
 

@@ -5,9 +5,12 @@
 #include "Bedrock/Diagnostics/Crashes/ManageSystemHooks.h"
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Threads/MessageBoxHook.h"
+#include "Platform/Base/IgnoreFailure.h"
+#include "Platform/Faults/OutOfMemory.h"
 
 #include <mutex>
 #include <new>
+#include <tbb/scalable_allocator.h>
 
 namespace {
 
@@ -15,6 +18,15 @@ namespace {
 // for.
 void onAllocationFailed() {
     if (!Hook::onOutOfMemory(OutOfMemoryContext::DefaultAllocator, 0)) throw std::bad_alloc();
+}
+
+bool releaseMemoryFor(std::size_t size) noexcept {
+    if (!ManageHooks::singletonIfExists()) return false; // the process ends
+    bool isReleased = false;
+    ignoreFailure([&] { isReleased = Hook::onOutOfMemory(OutOfMemoryContext::DefaultAllocator, size); });
+    // What was in containers goes back to the system, so that every allocator finds it.
+    if (isReleased) scalable_allocation_command(TBBMALLOC_CLEAN_ALL_BUFFERS, nullptr);
+    return isReleased;
 }
 
 bool releaseMemory(OutOfMemoryContext context, std::size_t size) {
@@ -33,7 +45,7 @@ constinit Hook::Action Hook::s_dropPendingExceptions = nullptr;
 Hook::Hook() {
     static std::once_flag isPrepared;
     std::call_once(isPrepared, [] {
-        std::set_new_handler(onAllocationFailed);
+        if (!platform::setMemoryReleaser(releaseMemoryFor)) std::set_new_handler(onAllocationFailed);
         systemHooks().hookUnhandledExceptions(true);
     });
     manageHooks()._addHook(this);
@@ -64,6 +76,8 @@ int Hook::onTerminateProgram(CrashSeverity severity) {
         getUIIFunInst_displayMessageBox()(message, 0, 0);
     return result;
 }
+
+ManageHooks::~ManageHooks() { platform::setMemoryReleaser(nullptr); } // the library may be unloaded
 
 void ManageHooks::_addHook(Hook* hook) {
     Hook** end = &m_first;

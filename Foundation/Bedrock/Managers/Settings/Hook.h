@@ -18,6 +18,9 @@ public:
     Hook& operator=(const Hook&) = delete;
     virtual ~Hook();
 
+    // Called within every allocation that finds no memory, which is tried again if some was released. The
+    // thread may hold any lock, so take one only if it is free. An allocation that fails in here is not
+    // reported, and exceptions are dropped.
     virtual OutOfMemoryHandlerStatus handleOutOfMemory(OutOfMemoryContext, std::size_t) {
         return OutOfMemoryHandlerStatus::NotHandled;
     }
@@ -46,6 +49,7 @@ private:
 
 class ManageHooks : public Published<ManageHooks, Manage> {
 public:
+    ~ManageHooks() override;
     const char* getManagerName() const override { return "ManageHooks"; }
 
     void _addHook(Hook* hook);

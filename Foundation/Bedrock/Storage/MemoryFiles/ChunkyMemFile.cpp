@@ -4,6 +4,7 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Storage/MemoryFiles/MemFile.h"
 #include "Bedrock/Storage/MemoryFiles/MemFileLimits.h"
+#include "Platform/Faults/OutOfMemory.h"
 #include "Platform/System/Memory.h"
 
 #include <algorithm>
@@ -117,7 +118,8 @@ void ChunkyMemFile::growTo(UINT length) {
     const UINT needed = chunksFor(length);
     reserveChunkArray(needed);
     for (const UINT before = m_chunksAllocated; m_chunksAllocated < needed;) {
-        BYTE* const chunk = static_cast<BYTE*>(VirtualAlloc(chunkSize()));
+        BYTE* const chunk = static_cast<BYTE*>(
+            platform::insistOnAllocation(chunkSize(), [this] { return VirtualAlloc(chunkSize()); }));
         if (!chunk) {
             releaseChunksFrom(before);
             refuseMemory("Unable to allocate (enough) chunks");

@@ -1,13 +1,16 @@
+#include "Bedrock/Core/Containers/Allor.h"
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Managers/Settings/Hook.h"
 #include "Bedrock/Managers/Settings/ManageDebugModeInitialization.h"
 #include "Bedrock/Managers/Settings/ManagePrivateProfiles.h"
+#include "Bedrock/Storage/MemoryFiles/MemFileHandle.h"
 #include "Platform/Files/Environment.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
-#include <new>
+#include <cstdlib>
+#include <memory>
 #include <sys/resource.h>
 
 using DebugModes::DebugMode;
@@ -68,7 +71,7 @@ TEST(DebugModes, ListsTellWhatChanged) {
 
 TEST(Hooks, AreAskedInOrderAndTwiceBeforeAnAllocationFails) {
     const ToldHook first(u"first", 1);
-    EXPECT_THROW(std::get_new_handler()(), std::bad_alloc);
+    EXPECT_EQ(Hook::onOutOfMemory(OutOfMemoryContext::DefaultAllocator, 8), 0);
     EXPECT_EQ(ToldHook::s_asked, u"first0 first3 ");
     ToldHook::s_asked = AString();
     const ToldHook second(u"second", 0), third(u"third", 0);
@@ -85,4 +88,33 @@ TEST(Hooks, AreAskedBeforeAStringFindsNoMemory) {
     setrlimit(RLIMIT_AS, &limit);
     EXPECT_THROW(AString(u'x', 600'000'000), std::bad_alloc);
     EXPECT_EQ(ToldHook::s_asked, u"hook0 hook3 ");
+}
+
+TEST(Hooks, ReleaseMemoryForEveryAllocator) {
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
+    GTEST_SKIP() << "the sanitizer needs the whole address space";
+#endif
+    static constexpr unsigned size = 1'500'000'000;
+    struct Cache : Hook {
+        std::unique_ptr<char[]> content{new char[size]};
+        OutOfMemoryHandlerStatus handleOutOfMemory(OutOfMemoryContext, std::size_t) override {
+            EXPECT_EQ(std::malloc(size), nullptr) << "though the hook asks itself";
+            return OutOfMemoryHandlerStatus(std::exchange(content, nullptr) ? 0 : 1);
+        }
+    };
+    const rlimit limit = {1u << 31, RLIM_INFINITY};
+    setrlimit(RLIMIT_AS, &limit);
+    for (void* (*const allocate)() : {+[] { return std::malloc(size); }, +[] { return std::calloc(1, size); },
+                                      +[] { return std::realloc(std::malloc(8), size); }}) {
+        const Cache cache;
+        void* const block = allocate();
+        EXPECT_TRUE(block);
+        std::free(block);
+    }
+    {
+        const Cache cache;
+        EXPECT_NO_THROW(MemFileHandle().getFile()->SetLength(1'000'000'000));
+    }
+    const Cache cache;
+    EXPECT_TRUE(Allor::Native::allo(1, size));
 }
