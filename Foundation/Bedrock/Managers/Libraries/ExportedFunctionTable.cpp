@@ -3,10 +3,12 @@
 #include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
+#include <bit>
 #include <iterator>
 
 void StaticExportedFunctionTable::initCrossDllFunc(ExportedCrossDllFuncType type, Function function) {
     if (unsigned(type) >= std::size(m_functions)) return dbgAssertionFailed();
+    keepModuleLoaded(std::bit_cast<const void*>(function));
     m_functions[int(type)] = function;
 }
 

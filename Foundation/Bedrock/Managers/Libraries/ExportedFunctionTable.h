@@ -9,6 +9,7 @@ enum class ExportedCrossDllFuncType : int {}; // the application's: 0, 1 and 2
 class StaticExportedFunctionTable {
 public:
     using Function = void (*)();
+    // The function's module stays loaded.
     void initCrossDllFunc(ExportedCrossDllFuncType type, Function function);
     Function getCrossDllFunc(ExportedCrossDllFuncType type) const; // null until it is published
 

@@ -44,7 +44,7 @@ TEST_P(StayingLibrary, IsNotUnloadedBeforeWhatItHasLeftHere) {
     EXPECT_TRUE(isInProcess(u"Importer"));
 }
 INSTANTIATE_TEST_SUITE_P(DynamicLibrary, StayingLibrary,
-                         testing::Values("makeSingleton", "registerCallback"));
+                         testing::Values("makeSingleton", "registerCallback", "publishFunction"));
 
 TEST(DynamicLibrary, OfTheInstallationGoesBeforeOthersOfItsName) {
     installIn(AString(GetTempPathW()).trimRight(u'\\'));
