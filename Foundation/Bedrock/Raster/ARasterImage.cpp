@@ -151,6 +151,22 @@ void ARasterImage::setPastedBitmap(Owner<CBitmap> bitmap, bool hasAlpha) {
     m_isBitmapLent = false;
 }
 
+void ARasterImage::setHasAlpha(bool hasAlpha) {
+    m_saveOpaque = !hasAlpha;
+    if (hasAlpha) m_alphaFingerprint = fingerprintOfBitmap();
+}
+
+void ARasterImage::detectAlpha() {
+    const bool isImagePasted = isPasted();
+    if (isImagePasted && !m_saveOpaque) return; // its alpha is looked at anyway
+    if (isImagePasted) setImage(nullptr);       // that one has no alpha
+    setHasAlpha(hasAlpha(*surfaceOf(this)));
+}
+
+bool ARasterImage::isSavedOpaque() const {
+    return m_saveOpaque || (!isPasted() && m_alphaFingerprint != fingerprintOfBitmap());
+}
+
 bool ARasterImage::isPasted() const {
     if (m_imagePixels.empty() || !m_isBitmapLent) return !m_imagePixels.empty();
     const Surface* const bitmap = surfaceOf(this); // it may have been exchanged

@@ -219,6 +219,11 @@ private:
     // For a bitmap of 32 bits. Its image is made without stored bytes.
     void setPastedBitmap(Owner<CBitmap> bitmap, bool hasAlpha);
     void setBitmapLike(ARasterImage& other, Owner<CBitmap> bitmap);
+    // Whether transparent pixels of the bitmap are holes in the picture. They are no longer once it has been
+    // painted, since painting leaves an alpha of 0.
+    void setHasAlpha(bool hasAlpha);
+    void detectAlpha();
+    bool isSavedOpaque() const;
     bool isPasted() const;
     void updateImagePixels(); // of a pasted bitmap
     void setImage(Owner<Pictor::Image> image);
@@ -241,6 +246,7 @@ private:
     static unsigned m_pictorRefCount;
 
     bool m_saveOpaque = true;
+    std::size_t m_alphaFingerprint = 0; // of the bitmap that has alpha, unless it is a pasted one
     Arr<char> m_compressedImage;
     std::size_t m_storedFingerprint = 0; // of the bitmap that the bytes were made of
     // What the image of a pasted bitmap lies over: the top row first, and red first. It outlives the bitmap.

@@ -35,9 +35,12 @@ template <class Change> Owner<ARasterImage> changedCopy(const Surface* source, C
 } // namespace
 
 void ARasterImage::setBitmapLike(ARasterImage& other, Owner<CBitmap> bitmap) {
-    if (!other.isPasted()) return setBitmap(std::move(bitmap));
-    if (!other.m_saveOpaque) other.updateImagePixels(); // it may have been painted all over
-    setPastedBitmap(std::move(bitmap), /*hasAlpha=*/!other.m_saveOpaque);
+    const bool isPasted = other.isPasted();
+    if (isPasted && !other.m_saveOpaque) other.updateImagePixels(); // it may have been painted all over
+    const bool hasAlpha = !other.isSavedOpaque();
+    if (isPasted) return setPastedBitmap(std::move(bitmap), hasAlpha);
+    setBitmap(std::move(bitmap));
+    setHasAlpha(hasAlpha);
 }
 
 Owner<ARasterImage> ARasterImage::crop(const CRect& area) {
@@ -106,17 +109,21 @@ Owner<ARasterImage> ARasterImage::createTransparentImage(COLORREF replaceColor, 
     // Teal, as it comes back from fields of 5 or 6 bits.
     const COLORREF packedTeal = RGB(0, source->hasSixBitGreen ? 0x82 : 0x84, 0x84);
     const std::uint32_t key = exchangeRedAndBlue(source->bitCount == 16 ? packedTeal : RGB(0, 0x80, 0x80));
-    return changedCopy(source, [=](std::uint32_t pixel) {
+    auto image = changedCopy(source, [=](std::uint32_t pixel) {
         return pixel == key ? exchangeRedAndBlue(replaceColor) : pixel | exchangeRedAndBlue(orMask);
     });
+    if (image) image->detectAlpha();
+    return image;
 }
 
 Owner<ARasterImage> ARasterImage::createTransparentImage2(bool invert, bool clearTransparent, unsigned bias) {
-    return changedCopy(checkSourceBitmap(this, CRect()), [=](std::uint32_t pixel) {
+    auto image = changedCopy(checkSourceBitmap(this, CRect()), [=](std::uint32_t pixel) {
         if (clearTransparent && isMarked(pixel)) return 0U;
         const std::uint32_t alpha = (pixel >> 24) - std::min(bias, pixel >> 24);
         return (pixel & ~alphaMask) | (invert ? 255 - alpha : alpha) << 24;
     });
+    if (image) image->detectAlpha();
+    return image;
 }
 
 Owner<ARasterImage> ARasterImage::createMaskImage() const {

@@ -179,10 +179,9 @@ bool ARasterImage::readImageFromBuffer(const unsigned char* data, unsigned size,
 void ARasterImage::openBitmap(const AString& path) {
     if (!isThere(path)) return;
     CImage image;
-    if (image.Load(path.astr()) == S_OK)
-        setBitmap(makeOwner<CBitmap>(image.Detach()));
-    else
-        dbgWarn("Can't load bitmap from file");
+    if (image.Load(path.astr()) != S_OK) return dbgWarn("Can't load bitmap from file");
+    setBitmap(makeOwner<CBitmap>(image.Detach()));
+    detectAlpha();
 }
 
 bool ARasterImage::load(HINSTANCE module, UINT resourceId) {

@@ -157,9 +157,11 @@ bool ARasterImage::copyToRawData(const CRect& area, unsigned* data, GRasterOpera
 }
 
 bool ARasterImage::invertTransparency(const CRect& area) {
-    return forEachRow(checkSourceBitmap(this, area), area, [](auto row) {
+    const bool isDone = forEachRow(checkSourceBitmap(this, area), area, [](auto row) {
         for (std::uint32_t& pixel : row) pixel ^= alphaMask;
     });
+    if (isDone) detectAlpha();
+    return isDone;
 }
 
 bool ARasterImage::isEmpty(const CRect& area) {

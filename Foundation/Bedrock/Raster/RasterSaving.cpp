@@ -61,7 +61,7 @@ bool ARasterImage::save(const AString& path, ImageFileFormat format, ImageFileQu
     const bool isOnlyBitmap = !isPasted() && surfaceOf(this) && m_compressedImage.size() == 0;
     if (isOnlyBitmap || !ensureImage())
         return m_bitmap && saveBitmapWithGdiplus(m_bitmap->GetSafeHandle(), path, format, quality,
-                                                 /*opaque=*/m_saveOpaque && !m_transparent);
+                                                 /*opaque=*/isSavedOpaque());
     const WriteOptions options{.format = format,
                                .jpegQuality = jpegQualityOf(quality),
                                .compressesTiff = quality != ImageFileQuality::High,
@@ -101,7 +101,7 @@ Arr<char> ARasterImage::encodeInMemory(ImageFileFormat format) const {
             using platform::ImageEncoding;
             bytes = encodeBitmap(*pixels, {.encoding = format == ImageFileFormat::Jpeg ? ImageEncoding::Jpeg
                                                                                        : ImageEncoding::Png,
-                                           .hasAlpha = !m_saveOpaque || m_transparent});
+                                           .hasAlpha = !isSavedOpaque()});
         }
         return true;
     });

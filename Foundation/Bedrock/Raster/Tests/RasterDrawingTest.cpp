@@ -106,6 +106,25 @@ TEST_F(RasterDrawing, WhatWasPaintedIn32BitsIsVisible) {
     EXPECT_EQ(rendered(logo), filled(2, 1, blue));
 }
 
+TEST_F(RasterDrawing, ATransparentLogoHasNoBoxUntilItIsPainted) {
+    const auto logo = [] { return bitmapImage({{red, 0x008080, 0x008080}}); };
+    const AString path = pathOf(u"logo.png");
+    ASSERT_TRUE(ARasterImage(newBitmap({{red, 0, 0}})).save(path, ImageFileFormat::Png, {}));
+    auto opened = makeOwner<ARasterImage>(), inverted = bitmapImage({{0xFF0000, black, black}});
+    opened->openBitmap(path);
+    EXPECT_TRUE(inverted->invertTransparency(wholeOf(*inverted)));
+    const Owner<ARasterImage> logos[] = {
+        logo()->createTransparentImage(0, black),
+        logo()->createTransparentImage2(/*invert=*/false, /*clearTransparent=*/true, 0), std::move(opened),
+        std::move(inverted)};
+    for (const Owner<ARasterImage>& image : logos) {
+        EXPECT_EQ(drawn(*image, 3, 1, wholeOf(*image)), (Pixels{{red, paper, paper}}));
+        EXPECT_EQ(rendered(*image->crop({1, 0, 3, 1})), filled(2, 1, 0));
+        platform::BitmapDC(image->getCBitmap()->GetSafeHandle()).FillSolidRect({1, 0, 2, 1}, RGB(0, 0, 255));
+        EXPECT_EQ(drawn(*image, 3, 1, wholeOf(*image))[0][1], blue);
+    }
+}
+
 TEST_F(RasterDrawing, ATransparentPaletteEntryShowsItsColorAsItDoesOnceStored) {
     constexpr char gif[] = "GIF89a\1\0\1\0\x80\0\0\xFF\x80\0\0\0\0" // the palette: orange, black
                            "\x21\xF9\4\1\0\0\0\0"                   // orange is transparent
