@@ -17,12 +17,19 @@ bool hasUnitScale(const CDC& dc) {
 
 CRect cellOf(const CRect& run, const Surface& dib, const CRect& destination, int overlap = 0) {
     const CRect cell = stretchedRun(run, boundsOf(dib), destination, overlap);
-    return {destination.left + cell.left, destination.top + cell.top, destination.left + cell.right,
-            destination.top + cell.bottom};
+    const int across = destination.Width() < 0 ? -1 : 1;
+    const int down = destination.Height() < 0 ? -1 : 1;
+    return {destination.left + across * cell.left, destination.top + down * cell.top,
+            destination.left + across * cell.right, destination.top + down * cell.bottom};
 }
 
 // The cells overlap, so that no seams show between them.
-void drawTransparentAsRects(const CDC& dc, const Surface& dib, const CRect& destination) {
+void drawTransparentAsRects(const CDC& dc, const Surface& dib, CRect destination) {
+    // A mirrored bitmap has the pixel at its position, a mirrored rectangle has not.
+    const int right = destination.Width() < 0 ? 1 : 0;
+    const int below = destination.Height() < 0 ? 1 : 0;
+    destination = {destination.left + right, destination.top + below, destination.right + right,
+                   destination.bottom + below};
     forEachRun(dib, boundsOf(dib), RunKind::Equal, isVisible, [&](const CRect& run) {
         dc.FillSolidRect(cellOf(run, dib, destination, 1),
                          platform::exchangeRedAndBlue(wordsOf(dib, run, run.top)[0] & ~alphaMask));
@@ -64,7 +71,7 @@ bool drawTransparent(const CDC& dc, HBITMAP bitmap, const CRect& destination, bo
     const platform::BitmapDC source(bitmap);
     forEachRun(dib, boundsOf(dib), RunKind::Adjacent, isVisible, [&](const CRect& run) {
         const CRect cell = cellOf(run, dib, destination);
-        if (cell.IsRectEmpty()) return;
+        if (cell.Width() == 0 || cell.Height() == 0) return;
         if (opaqueRuns && isUnscaled) {
             drawColors(dc, cell, dib, run);
             return;

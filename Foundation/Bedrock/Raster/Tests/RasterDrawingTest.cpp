@@ -106,6 +106,13 @@ TEST_F(RasterDrawing, WhatWasPaintedIn32BitsIsVisible) {
     EXPECT_EQ(rendered(logo), filled(2, 1, blue));
 }
 
+TEST_F(RasterDrawing, ATransparentPictureIsMirroredWithItsTarget) {
+    ARasterImage image(newBitmap({{red, green}, {blue, 0}}));
+    Canvas canvas(filled(2, 2, paper));
+    EXPECT_TRUE(image.draw(&canvas.dc, {1, 1, -1, -1}, wholeOf(image), /*opaqueRuns=*/false));
+    EXPECT_EQ(canvas.pixels(), (Pixels{{paper, blue}, {green, red}}));
+}
+
 TEST_F(RasterDrawing, ATransparentLogoHasNoBoxUntilItIsPainted) {
     const auto logo = [] { return bitmapImage({{red, 0x008080, 0x008080}}); };
     const AString path = pathOf(u"logo.png");
