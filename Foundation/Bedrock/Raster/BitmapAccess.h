@@ -23,6 +23,7 @@ const Surface* checkSourceBitmap(const ARasterImage* image, const CRect& area,
                                  SourcePlace place = SourcePlace::current());
 
 constexpr CRect boundsOf(const Surface& surface) { return {0, 0, surface.width, surface.height}; }
+constexpr bool hasNoArea(const CRect& area) { return area.Width() == 0 || area.Height() == 0; }
 // An empty area may be inside, a mirrored one is not.
 bool isInside(const CRect& area, const Surface& surface);
 

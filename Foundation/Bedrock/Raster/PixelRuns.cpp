@@ -10,11 +10,6 @@ namespace {
 
 constexpr auto isVisible = [](std::uint32_t pixel) { return !isMarked(pixel); };
 
-bool hasUnitScale(const CDC& dc) {
-    XFORM transform{};
-    return !GetWorldTransform(dc.m_hDC, &transform) || std::abs(transform.eM11 - 1.0) <= 1e-9;
-}
-
 CRect cellOf(const CRect& run, const Surface& dib, const CRect& destination, int overlap = 0) {
     const CRect cell = stretchedRun(run, boundsOf(dib), destination, overlap);
     const int across = destination.Width() < 0 ? -1 : 1;
@@ -60,25 +55,21 @@ bool drawColors(const CDC& dc, const CRect& cell, const Surface& surface, const 
 bool drawTransparent(const CDC& dc, HBITMAP bitmap, const CRect& destination, bool opaqueRuns) {
     const Surface& dib = bitmap->surface();
     if (!hasAlpha(dib)) return true;
-    if (destination.Width() == 0 || destination.Height() == 0)
-        return refuse("Invalid rectangle for the tile.");
+    if (hasNoArea(destination)) return refuse("Invalid rectangle for the tile.");
     if (ARasterImage::bXPS) {
         drawTransparentAsRects(dc, dib, destination);
         return true;
     }
 
-    const bool isUnscaled = hasUnitScale(dc);
     const platform::BitmapDC source(bitmap);
     forEachRun(dib, boundsOf(dib), RunKind::Adjacent, isVisible, [&](const CRect& run) {
         const CRect cell = cellOf(run, dib, destination);
-        if (cell.Width() == 0 || cell.Height() == 0) return;
-        if (opaqueRuns && isUnscaled) {
+        if (hasNoArea(cell)) return;
+        if (opaqueRuns)
             drawColors(dc, cell, dib, run);
-            return;
-        }
-        if (!isUnscaled) dc.FillSolidRect(cell, RGB(255, 255, 255));
-        StretchBlt(dc.m_hDC, cell.left, cell.top, cell.Width(), cell.Height(), source.m_hDC, run.left,
-                   run.top, run.Width(), 1, SRCCOPY);
+        else
+            StretchBlt(dc.m_hDC, cell.left, cell.top, cell.Width(), cell.Height(), source.m_hDC, run.left,
+                       run.top, run.Width(), 1, SRCCOPY);
     });
     return true;
 }

@@ -51,6 +51,29 @@ private:
     const HGDIOBJ m_previous;
 };
 
+// For a scope, a context is drawn on in its pixels instead of logical units.
+class PixelUnits {
+public:
+    explicit PixelUnits(HDC dc) : m_dc(dc) {
+        constexpr XFORM identity{1, 0, 0, 1, 0, 0};
+        GetWorldTransform(m_dc, &m_transform);
+        SetWorldTransform(m_dc, &identity);
+    }
+    ~PixelUnits() { SetWorldTransform(m_dc, &m_transform); }
+    PixelUnits(const PixelUnits&) = delete;
+    PixelUnits& operator=(const PixelUnits&) = delete;
+
+private:
+    const HDC m_dc;
+    XFORM m_transform{};
+};
+
+CRect inPixels(HDC dc, const CRect& area) {
+    POINT corners[] = {{area.left, area.top}, {area.right, area.bottom}};
+    LPtoDP(dc, corners, int(std::size(corners)));
+    return {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
+}
+
 HDC handleOf(const CDC* dc) { return dc ? dc->m_hDC : nullptr; }
 
 } // namespace
@@ -81,8 +104,11 @@ constinit bool ARasterImage::bXPS = false;
 
 bool ARasterImage::draw(CDC* dc, const CRect& destination, const CRect& source, bool opaqueRuns) {
     if (!handleOf(dc) || !ensureImage()) return false;
+    const CRect target = inPixels(dc->m_hDC, destination);
+    if (hasNoArea(target) && !hasNoArea(destination)) return true; // too small to be seen
+    const PixelUnits units(dc->m_hDC);
     const CSingleLock lock(&m_lods.lock, /*lockNow=*/true);
-    int level = getCurrentLod(destination, source);
+    int level = getCurrentLod(target, source);
     if (dibRectangleFor(source, level).IsRectEmpty()) return true;
     Dib dib;
     if (!dib.setUp(*this, dibRectangleFor(source, level))) {
@@ -94,11 +120,11 @@ bool ARasterImage::draw(CDC* dc, const CRect& destination, const CRect& source, 
 
     dib.render(*this, level, {0, 0, m_width, m_height}, source, /*transparency=*/true);
     if (m_transparent)
-        drawTransparent(*dc, dib.bitmap.GetSafeHandle(), destination, opaqueRuns);
+        drawTransparent(*dc, dib.bitmap.GetSafeHandle(), target, opaqueRuns);
     else
-        StretchDIBits(dc->m_hDC, destination.left, destination.top, destination.Width(), destination.Height(),
-                      0, 0, dib.rectangle.Width(), dib.rectangle.Height(), dib.bits, dib.info.get(),
-                      DIB_RGB_COLORS, SRCCOPY);
+        StretchDIBits(dc->m_hDC, target.left, target.top, target.Width(), target.Height(), 0, 0,
+                      dib.rectangle.Width(), dib.rectangle.Height(), dib.bits, dib.info.get(), DIB_RGB_COLORS,
+                      SRCCOPY);
     GdiFlush();
     return true;
 }

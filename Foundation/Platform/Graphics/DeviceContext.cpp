@@ -165,6 +165,15 @@ BOOL GetWorldTransform(HDC dc, XFORM* transform) {
     return true;
 }
 
+BOOL LPtoDP(HDC dc, POINT* points, int count) {
+    if (!dc || !points) return refuse();
+    for (POINT& point : std::span(points, std::size_t(std::max(count, 0)))) {
+        const auto [x, y] = areaOf(dc, point.x, point.y, 0, 0);
+        point = {x.start, y.start};
+    }
+    return true;
+}
+
 COLORREF GetPixel(HDC dc, int x, int y) {
     if (!dc) return CLR_INVALID;
     const Surface& surface = dc->state.bitmap->surface();

@@ -92,7 +92,8 @@ HGDIOBJ SelectObject(HDC dc, HGDIOBJ object);
 int SetStretchBltMode(HDC dc, int mode); // returns the previous mode
 BOOL SetWorldTransform(HDC dc, const XFORM* transform);
 BOOL GetWorldTransform(HDC dc, XFORM* transform);
-inline BOOL GdiFlush() { return true; } // drawing is never deferred
+BOOL LPtoDP(HDC dc, POINT* points, int count); // turns logical units into pixels
+inline BOOL GdiFlush() { return true; }        // drawing is never deferred
 
 // CLR_INVALID outside of the bitmap.
 COLORREF GetPixel(HDC dc, int x, int y);

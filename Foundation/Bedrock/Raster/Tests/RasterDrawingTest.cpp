@@ -150,6 +150,18 @@ TEST_F(RasterDrawing, APartOfALevelOfDetailIsFilledToItsLastColumn) {
     EXPECT_THAT(drawn(image, 100, 150, {101, 0, 301, 301}), testing::Each(testing::Each(white)));
 }
 
+TEST_F(RasterDrawing, ALevelOfDetailIsChosenForThePixelsOfTheDevice) {
+    Pixels stripes = filled(256, 256, white);
+    for (std::size_t y = 0; y < 256; y += 2) stripes[y].assign(256, black);
+    ARasterImage image(newBitmap(stripes, 24));
+    image.initLODLoader(nullptr, /*parallel=*/false);
+    Canvas canvas(filled(256, 256, paper));
+    const XFORM zoom{4, 0, 0, 4, 0, 0};
+    SetWorldTransform(canvas.dc.m_hDC, &zoom);
+    EXPECT_TRUE(image.draw(&canvas.dc, {0, 0, 64, 64}, wholeOf(image), /*opaqueRuns=*/false));
+    EXPECT_EQ(canvas.pixels(), stripes);
+}
+
 TEST_F(RasterDrawing, TheImageOutlivesTheBitmapThatItWasMadeOver) {
     ARasterImage image(newBitmap(sixColors));
     using enum ImageRotationOrientation;
