@@ -119,13 +119,13 @@ void makeManagers() {
     ManageThreadPool::singleton();
     ReceiverForTerminatingBackgroundLoading::singleton();
     ManageTasking::singleton();
-    ManageCostAccumulation::singleton();
     ManageCompactMemory::singleton();
     ManageMultiplexing::singleton(); // before those of API calls and safe exception scopes, which use it
     ProgressTracking::singleton();
     ManageWorkstationInput::singleton();
     ReceiverForMarshalling::singleton();
     ManageJournals::singleton();
+    ManageCostAccumulation::singleton(); // reports to the journal before that is closed
     ManageProgressiveDisplay::singleton();
     ManageTuning::singleton();
     ReceiverForARasterImage::singleton();

@@ -1,6 +1,8 @@
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 
+#include "Bedrock/Journal/Writing/JournalMgr.h"
 #include "Bedrock/Managers/Life/ManageManagers.h"
+#include "Bedrock/Managers/Sessions/ManageJournals.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
 #include "Platform/Values/Calendar.h"
 #include "Testing/CommentRecorder.h"
@@ -14,6 +16,10 @@ namespace {
 
 using testing::Contains;
 
+struct Journal : JournalMgrBase {
+    void onApplicationClose() override { FYI::fyiComment("closed"); }
+};
+
 TEST(CostAccumulation, CountsAParallelTaskByItsScopeOrThread) {
     const auto run = [] {
         for (const unsigned scope : {0u, 5u, ~0u})
@@ -23,9 +29,11 @@ TEST(CostAccumulation, CountsAParallelTaskByItsScopeOrThread) {
     std::thread(run).join();
     CostAccumulator idle("bIdle");
 
-    const CommentRecorder journal;
+    CommentRecorder journal;
+    manageJournals().startJournaling(makeOwner<Journal>(), /*automated=*/false, {});
     manageManagers().initAll();
     manageManagers().exitAll();
+    journal.comments.erase(std::ranges::find(journal.comments, u"closed"), journal.comments.end());
     EXPECT_THAT(journal.comments,
                 Contains(AString("                         Walls exec=     6 (parallel=     3)  ")));
     for (const AString& comment : journal.comments) EXPECT_LT(comment.find(u"Idle"), 0);
