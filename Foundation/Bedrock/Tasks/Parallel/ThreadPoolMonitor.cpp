@@ -137,5 +137,5 @@ void ThreadPoolMonitor::fyiConfiguration() {
 
 void ThreadPoolMonitor::tagSchedulerThread() {
     if (tbb::this_task_arena::current_thread_index() > 0) // 0 is the thread that began the work
-        tasking().tagThisThread(ThreadTagTable::m_sThreadTagStrings[ThreadTagTable::Tbb], false);
+        tasking().tagThisThreadInDllMain(ThreadTagTable::m_sThreadTagStrings[ThreadTagTable::Tbb]);
 }
