@@ -132,7 +132,7 @@ void ThreadPoolMonitor::fyiConfiguration() {
     accessConfiguredPoolSize().setString(formatTeamSize(m_configured));
     if (getDesiredTeamSize() != m_configured)
         accessDesiredPoolSize().setString(formatTeamSize(getDesiredTeamSize()));
-    accessRequestedPoolSize().setString(formatTeamSize(getRequestedTeamSize()));
+    accessRequestedPoolSize().setString(formatTeamSize(std::min(getRequestedTeamSize(), m_suggested)));
 }
 
 void ThreadPoolMonitor::tagSchedulerThread() {

@@ -1,6 +1,6 @@
 // Owns the scheduler on which pipelines, task bundles and forked tasks run, from when the application is open
 // until the managers have exited. "TeamSize" in the private section "ThreadPoolMonitor" sets the number of
-// its threads, 1 to 16.
+// its threads, 1 to 16, though there are never more than processors.
 #pragma once
 
 #include "Bedrock/Core/Ownership/Owner.h"
