@@ -3,4 +3,6 @@
 #include "Bedrock/Core/Text/AString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
-void warnOfNegativeDepth(const char* warning) { dbgWarn(warning); }
+void warnOfNegativeDepth(const char* warning, SourcePlace place) {
+    dbgWarn(warning, DbgWarnSeverity::Warn, place);
+}

@@ -13,6 +13,7 @@ public:
 
     struct Kind {
         static constexpr char s_warning[] = "Negative ScopeDepth";
+        static constexpr SourcePlace s_place = SourcePlace::current();
     };
 
 private:

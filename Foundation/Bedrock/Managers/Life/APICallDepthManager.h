@@ -16,6 +16,7 @@ class IncrementAPICallDepth {
 public:
     struct Kind {
         static constexpr char s_warning[] = "Negative APICallDepth";
+        static constexpr SourcePlace s_place = SourcePlace::current();
     };
 
 private:
@@ -28,6 +29,7 @@ class IncrementEventExecutingDepth {
 public:
     struct Kind {
         static constexpr char s_warning[] = "Negative EventExecutingDepth";
+        static constexpr SourcePlace s_place = SourcePlace::current();
     };
 
 private:

@@ -24,8 +24,12 @@ ChannelAccess::ChannelAccess(const ChannelSwitchingTask* task, ChannelAccessNest
 Err ChannelAccess::enforceNesting(ChannelAccessNesting nesting) {
     if (nesting != NotNested && nesting != Nested) return Err::Success;
     const bool wanted = nesting == Nested;
-    if (!inDesiredReconciliationScope(wanted))
-        dbgWarn(wanted ? "Must execute in reconciliation scope" : "Must execute not in reconciliation scope");
+    if (!inDesiredReconciliationScope(wanted)) {
+        if (wanted)
+            dbgWarn("Must execute in reconciliation scope");
+        else
+            dbgWarn("Must execute not in reconciliation scope");
+    }
     return inReconciliationScope() == wanted ? Err::Success : Err::Failure;
 }
 

@@ -23,9 +23,9 @@ constinit Stage g_stages[ModelIOTimer::s_stageCount];
 constinit ModelIOTimer* g_top = nullptr;
 constinit std::atomic<bool> g_isUnreliable = false; // for good, once timers ended out of order
 
-void warnOfUnreliability(const AString& text) {
+void warnOfUnreliability(const AString& text, SourcePlace place = SourcePlace::current()) {
     g_isUnreliable = true;
-    dbgWarn(text);
+    dbgWarn(text, DbgWarnSeverity::Warn, place);
 }
 
 bool isVerbose() { return DebugModes::ModelIOTimer_Verbose.isSet(); }

@@ -46,6 +46,7 @@ TEST(ControlledLocalPointer, LosesItsValuesOnRelease) {
 
 struct Rooms {
     static constexpr char s_warning[] = "left a room too many";
+    static constexpr SourcePlace s_place = SourcePlace::current();
 };
 
 TEST(ThreadDepth, CountsTheScopesOfOneThread) {
