@@ -44,8 +44,8 @@ AString& AString::append(double number, const char* format) {
     return *this;
 }
 
-int AString::warnNegative(const char* message) {
-    dbgWarn(message);
+int AString::warnNegative(const char* message, SourcePlace place) {
+    dbgWarn(message, DbgWarnSeverity::Warn, place);
     return 0;
 }
 

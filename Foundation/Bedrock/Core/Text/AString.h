@@ -7,6 +7,7 @@
 
 #include "Bedrock/Core/Classes/Persistent.h"
 #include "Platform/Base/Format.h"
+#include "Platform/Base/SourcePlace.h"
 
 #include <atomic>
 #include <compare>
@@ -246,7 +247,7 @@ private:
     static int checkedFirst(int first) {
         return first < 0 ? warnNegative("Negative index passed to AString::mid") : first;
     }
-    static int warnNegative(const char* message);
+    static int warnNegative(const char* message, SourcePlace place = SourcePlace::current());
     friend class CoreId;
     static AString textOf(const ResourceId& id);
 

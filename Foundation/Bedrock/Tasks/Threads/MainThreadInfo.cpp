@@ -36,19 +36,20 @@ DbgWarnSeverity severityOf(bool serious) {
     return serious ? DbgWarnSeverity::FatalError : DbgWarnSeverity::Warn;
 }
 
-bool assertCondition(bool condition, Fmt<AString> warning, const AString& name, bool serious) {
-    if (!condition) dbgWarn(AString().format(warning, name), severityOf(serious));
+bool assertCondition(bool condition, Fmt<AString> warning, const AString& name, bool serious,
+                     SourcePlace place) {
+    if (!condition) dbgWarn(AString().format(warning, name), severityOf(serious), place);
     return condition;
 }
 
 // False, since the rule is broken.
 bool threadWarning(const AString& name, bool serious, Fmt<AString, DWORD, AString> warning,
-                   const char* exceptionText) {
+                   const char* exceptionText, SourcePlace place) {
     if (manageAPICallDepth().isOstinInAPIMode())
         throw InvalidOperationException(FunctionId(s_file, __LINE__, "MainThreadInfo::threadWarning"),
                                         exceptionText);
     dbgWarn(AString().format(warning, name, GetCurrentThreadId(), tasking().getThreadTagForPrint()),
-            severityOf(serious));
+            severityOf(serious), place);
     return false;
 }
 
@@ -87,39 +88,41 @@ void MainThreadInfo::resetMainThreadIdDueTo57629() {
     bootstrap();
 }
 
-bool MainThreadInfo::assertMainThread(const AString& name, bool serious) const {
+bool MainThreadInfo::assertMainThread(const AString& name, bool serious, SourcePlace place) const {
     return isInMainThread() ||
            threadWarning(name, serious,
                          "%s must be run in main thread - instead it was run in (id = %d, tag = %s).",
-                         "This operation must be run in the main thread.");
+                         "This operation must be run in the main thread.", place);
 }
 
-bool MainThreadInfo::assertMainOrDrawingThread(const AString& name, bool serious) const {
+bool MainThreadInfo::assertMainOrDrawingThread(const AString& name, bool serious, SourcePlace place) const {
     return isInMainOrDrawingThread() ||
            threadWarning(
                name, serious,
                "%s must be run in main or drawing thread - instead it was run in (id = %d, tag = %s).",
-               "This operation must be run in the main or drawing thread.");
+               "This operation must be run in the main or drawing thread.", place);
 }
 
-bool MainThreadInfo::assertMultiThreadedScope(const AString& name, bool serious) const {
+bool MainThreadInfo::assertMultiThreadedScope(const AString& name, bool serious, SourcePlace place) const {
     return assertCondition(isMultithreadedScope() && s_hasMultiplexingState(),
-                           "%s is only allowed to run in multi-threaded scope", name, serious);
+                           "%s is only allowed to run in multi-threaded scope", name, serious, place);
 }
 
-bool MainThreadInfo::assertNonMultiThreadedScope(const AString& name, bool serious) const {
+bool MainThreadInfo::assertNonMultiThreadedScope(const AString& name, bool serious, SourcePlace place) const {
     return assertCondition(!isMultithreadedScope(), "%s is not allowed to run in multi-threaded scope", name,
-                           serious);
+                           serious, place);
 }
 
-bool MainThreadInfo::assertPreThreading(const AString& name, bool serious) const {
+bool MainThreadInfo::assertPreThreading(const AString& name, bool serious, SourcePlace place) const {
     return assertCondition(preThreading(), "%s is not allowed to run after app has started threading", name,
-                           serious);
+                           serious, place);
 }
 
-bool MainThreadInfo::assertOstinMainChannelAccess(const AString& name, bool serious) const {
+bool MainThreadInfo::assertOstinMainChannelAccess(const AString& name, bool serious,
+                                                  SourcePlace place) const {
     return assertCondition(s_hasMultiplexingState(),
-                           "%s is only allowed when it has access to shared exception cache", name, serious);
+                           "%s is only allowed when it has access to shared exception cache", name, serious,
+                           place);
 }
 
 void MainThreadInfo::postFunctorToMainWindow(Owner<QueuedFunctor>& functor, unsigned flags, int exitCode) {

@@ -6,6 +6,7 @@
 #include "Bedrock/Core/Containers/FriendOf.h"
 #include "Bedrock/Core/Ownership/Owner.h"
 #include "Bedrock/Core/Text/AString.h"
+#include "Platform/Base/SourcePlace.h"
 
 #include <atomic>
 
@@ -52,12 +53,18 @@ public:
     // Each takes the name of the operation that has the rule, warns if the rule is broken, and returns
     // whether it holds. The two thread rules throw InvalidOperationException instead while an add-in's call
     // is being served.
-    bool assertMainThread(const AString& name, bool serious = false) const;
-    bool assertMainOrDrawingThread(const AString& name, bool serious = false) const;
-    bool assertMultiThreadedScope(const AString& name, bool serious = false) const;
-    bool assertNonMultiThreadedScope(const AString& name, bool serious = false) const;
-    bool assertPreThreading(const AString& name, bool serious = false) const;
-    bool assertOstinMainChannelAccess(const AString& name, bool serious = false) const;
+    bool assertMainThread(const AString& name, bool serious = false,
+                          SourcePlace place = SourcePlace::current()) const;
+    bool assertMainOrDrawingThread(const AString& name, bool serious = false,
+                                   SourcePlace place = SourcePlace::current()) const;
+    bool assertMultiThreadedScope(const AString& name, bool serious = false,
+                                  SourcePlace place = SourcePlace::current()) const;
+    bool assertNonMultiThreadedScope(const AString& name, bool serious = false,
+                                     SourcePlace place = SourcePlace::current()) const;
+    bool assertPreThreading(const AString& name, bool serious = false,
+                            SourcePlace place = SourcePlace::current()) const;
+    bool assertOstinMainChannelAccess(const AString& name, bool serious = false,
+                                      SourcePlace place = SourcePlace::current()) const;
 
     // Runs the functor on the main thread by posting a message to the main window. The caller keeps ownership
     // if there is no such window.

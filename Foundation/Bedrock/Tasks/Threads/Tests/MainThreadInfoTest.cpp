@@ -32,6 +32,7 @@ TEST(MainThreadInfo, WarnsOrThrowsWhenWorkRunsOnTheWrongThread) {
                 ElementsAre(AString().format("regenerate must be run in main thread - instead it was run in "
                                              "(id = %d, tag = a%%sb).",
                                              id)));
+    EXPECT_THAT(reports.files, ElementsAre(u"MainThreadInfoTest"));
 }
 
 std::vector<std::string> g_told;
