@@ -12,6 +12,7 @@
 #include "Pictor/Images/ImageRep.h"
 #include "Pictor/Pixels/ColorModels.h"
 #include "Pictor/Pixels/DataBuffer.h"
+#include "Platform/Files/CFile.h"
 #include "Platform/System/Resources.h"
 
 #include <climits>
@@ -33,6 +34,15 @@ bool hasTransparentPixels(const Pictor::Image& image) {
         if (std::ranges::any_of(pixels, [](std::uint32_t pixel) { return pixel < alphaMask; })) return true;
     }
     return false;
+}
+
+// Whether a file with that start and size is a TIFF that is smaller than the pixels of its picture.
+bool isCompressedTiff(std::string_view start, UInt64 fileBytes, const Pictor::ImageRep& picture) {
+    using namespace std::string_view_literals;
+    const auto [width, height] = picture.size();
+    const UInt64 bitsPerPixel = std::min(picture.dataModel()->bitsUsed(), 32U); // as they are stored
+    return (start.starts_with("II*\0"sv) || start.starts_with("MM\0*"sv)) &&
+           fileBytes < UInt64(width) * UInt64(height) * bitsPerPixel / 8;
 }
 
 } // namespace
@@ -70,7 +80,12 @@ ARasterImage::ARasterImage(const AString& path, ImageFileFormat format) {
         if (format == ImageFileFormat::Jpeg && succeeds([&] { return hasTransparentPixels(*m_image); }))
             format = ImageFileFormat::Png;
     }
-    if (storeOpenedImage(format)) return;
+    const bool isCompressed = succeeds([&] {
+        CFile file(path.astr(), CFile::modeRead | CFile::shareDenyNone);
+        char start[4];
+        return isCompressedTiff({start, file.Read(start, sizeof start)}, file.GetLength(), *m_image->rep());
+    });
+    if (storeOpenedImage(format, isCompressed)) return;
     copyFileToStorage(path);
     if (opensAlone(m_compressedImage, path)) return;
     m_compressedImage.resize(0);
@@ -79,8 +94,9 @@ ARasterImage::ARasterImage(const AString& path, ImageFileFormat format) {
 
 ARasterImage::ARasterImage(const unsigned char* data, unsigned size, ImageFileFormat format) {
     if (!readImageFromBuffer(data, size, format, &m_dpiX, &m_dpiY)) return;
-    if (!storeOpenedImage(format) && size <= INT_MAX)
-        m_compressedImage = Arr<char>(reinterpret_cast<const char*>(data), int(size));
+    const char* const bytes = reinterpret_cast<const char*>(data);
+    if (!storeOpenedImage(format, isCompressedTiff({bytes, size}, size, *m_image->rep())) && size <= INT_MAX)
+        m_compressedImage = Arr<char>(bytes, int(size));
 }
 
 ARasterImage::ARasterImage(int width, int height, double dpiX, double dpiY, ImageBitsPerPixel bits,
@@ -194,10 +210,11 @@ bool ARasterImage::ensureImage() {
     return getImage();
 }
 
-bool ARasterImage::storeOpenedImage(ImageFileFormat format) {
+bool ARasterImage::storeOpenedImage(ImageFileFormat format, bool isCompressedTiff) {
     const Pictor::Size2i size = m_image->rep()->size();
     m_width = size.width;
     m_height = size.height;
+    if (format == ImageFileFormat::Tiff && isCompressedTiff) return false;
     return storeAs(format == ImageFileFormat::Gif ? ImageFileFormat::Png : format);
 }
 

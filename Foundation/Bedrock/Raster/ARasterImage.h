@@ -49,8 +49,9 @@ public:
     // Only a bitmap: that of a resource, unscaled.
     explicit ARasterImage(const unsigned& resourceId);
     // These two decode a picture and store it in `format`. They store a GIF picture as PNG, and the given
-    // bytes if the picture cannot be written in that format. For a file the format need not be its own; a
-    // file that cannot be read without its companions is stored as TIFF rather than as it came.
+    // bytes if the picture cannot be written in that format, or if they are a compressed TIFF and `format` is
+    // Tiff, which stores the plain pixels. For a file the format need not be its own; a file that cannot be
+    // read without its companions is stored as TIFF rather than as it came.
     ARasterImage(const AString& path, ImageFileFormat format);
     ARasterImage(const unsigned char* data, unsigned size, ImageFileFormat format);
     // A bitmap with all bits clear, or with `compress` the PNG bytes and the image of such a bitmap.
@@ -239,7 +240,7 @@ private:
     void setStored(Arr<char>& bytes);
     bool updateStored(); // false, without a warning, if no bytes can be made of the pixels
     void ensureStored(); // throws Archive::Exception* then
-    bool storeOpenedImage(ImageFileFormat format);
+    bool storeOpenedImage(ImageFileFormat format, bool isCompressedTiff); // false: the file is to be stored
     static Owner<ARasterImage> ofBitmap(Owner<CBitmap> bitmap);
 
     static Pictor::PICTORSession* m_pPICTORSession;

@@ -196,6 +196,18 @@ TEST_F(RasterFiles, APictureThatCannotBeWrittenInTheFormatIsStoredAsItCame) {
     EXPECT_GT(ARasterImage(path, Gif).getCompressedRawData().size(), 0);
 }
 
+TEST_F(RasterFiles, ACompressedTiffIsStoredAsItCame) {
+    const AString path = pathOf(u"site.tif");
+    ASSERT_TRUE(bitmapImage(filled(300, 300, red))->save(path, None, anyQuality));
+    const std::string file = contentOf(path.astr());
+    ARasterImage fromFile(path, None), fromMemory = fromBuffer(file, Tiff);
+    for (ARasterImage* image : {&fromFile, &fromMemory}) {
+        const Arr<char>& stored = image->getCompressedRawData();
+        EXPECT_TRUE(std::string_view(stored.data(), std::size_t(stored.size())) == file);
+        EXPECT_EQ(rendered(*image->copyStoredForm()), filled(300, 300, red));
+    }
+}
+
 TEST_F(RasterFiles, APictureOfSeveralFilesIsStoredWhole) {
     writeContent(pathOf(u"site.hdr").astr(),
                  "BYTEORDER I\nLAYOUT BIL\nNROWS 1\nNCOLS 2\nNBANDS 1\nNBITS 16\n");
