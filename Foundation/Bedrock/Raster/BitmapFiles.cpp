@@ -29,6 +29,13 @@ ImageFileFormat formatOf(ImageEncoding encoding) {
     }
 }
 
+WriteOptions writeOptionsFor(const platform::ImageSaveOptions& options) {
+    return {.format = formatOf(options.encoding),
+            .jpegQuality = options.jpegQuality,
+            .dpiX = options.dpiX,
+            .dpiY = options.dpiY};
+}
+
 // Indices stay indices where the format has palettes.
 std::unique_ptr<DataModel> modelFor(const Surface& pixels, const platform::ImageSaveOptions& options) {
     if (options.encoding == ImageEncoding::Jpeg) return RgbModel(24).clone();
@@ -97,12 +104,12 @@ HBITMAP loadBitmapFile(const TCHAR* path) {
 
 bool saveBitmapFile(const Surface& pixels, const TCHAR* path, const platform::ImageSaveOptions& options) {
     return writeImageFile(std::make_unique<BitmapRows>(pixels, modelFor(pixels, options)), path,
-                          {.format = formatOf(options.encoding), .jpegQuality = options.jpegQuality});
+                          writeOptionsFor(options));
 }
 
 Arr<char> encodeBitmap(const Surface& pixels, const platform::ImageSaveOptions& options) {
     return encodeImage(std::make_unique<BitmapRows>(pixels, modelFor(pixels, options)),
-                       {.format = formatOf(options.encoding), .jpegQuality = options.jpegQuality});
+                       writeOptionsFor(options));
 }
 
 } // namespace Raster

@@ -39,7 +39,8 @@ void setFlaggedProperties(FileWriteDescriptor& file) {
     const auto list = file.properties();
     if (!list) return;
     for (list->start(); !list->isDone(); list->next())
-        if (list->current()->flagA()) file.setProperty(*list->current());
+        if (list->current()->flagA() && list->current()->propertyId() != PropertyId::Density)
+            file.setProperty(*list->current());
 }
 
 void setTiffLayout(FileWriteDescriptor& file, const DataModel& model, bool compresses) {

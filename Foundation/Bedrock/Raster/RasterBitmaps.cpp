@@ -35,6 +35,8 @@ template <class Change> Owner<ARasterImage> changedCopy(const Surface* source, C
 } // namespace
 
 void ARasterImage::setBitmapLike(ARasterImage& other, Owner<CBitmap> bitmap) {
+    m_dpiX = other.m_dpiX;
+    m_dpiY = other.m_dpiY;
     const bool isPasted = other.isPasted();
     if (isPasted && !other.m_saveOpaque) other.updateImagePixels(); // it may have been painted all over
     const bool hasAlpha = !other.isSavedOpaque();

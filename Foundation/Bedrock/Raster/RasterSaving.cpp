@@ -28,18 +28,18 @@ std::optional<int> jpegQualityOf(ImageFileQuality quality) {
     }
 }
 
-bool saveBitmapWithGdiplus(HBITMAP bitmap, const AString& path, ImageFileFormat format,
-                           ImageFileQuality quality, bool opaque) {
+// The file's extension decides on the format, unless that is Jpeg.
+platform::ImageEncoding encodingFor(const AString& path, ImageFileFormat format) {
     using platform::ImageEncoding;
-    if (format == ImageFileFormat::Targa) return refuse("Obsolete Targa case");
+    return format == ImageFileFormat::Jpeg
+               ? ImageEncoding::Jpeg
+               : platform::encodingOfFileName(path.astr()).value_or(ImageEncoding::Png);
+}
+
+bool saveBitmapWithGdiplus(HBITMAP bitmap, const AString& path, const platform::ImageSaveOptions& options) {
     if (!platform::findBitmap(bitmap)) return refuse("Unable to get bitmap bits");
-    const ImageEncoding encoding =
-        format == ImageFileFormat::Jpeg
-            ? ImageEncoding::Jpeg
-            : platform::encodingOfFileName(path.astr()).value_or(ImageEncoding::Png);
     CImage image(bitmap);
-    const HRESULT result = image.Save(
-        path.astr(), {.encoding = encoding, .hasAlpha = !opaque, .jpegQuality = jpegQualityOf(quality)});
+    const HRESULT result = image.Save(path.astr(), options);
     image.Detach();
     return result == S_OK;
 }
@@ -59,9 +59,15 @@ bool ARasterImage::save(const AString& path, ImageFileFormat format, ImageFileQu
     if (format == ImageFileFormat::None) format = formatFromFileName(path);
     if (format == ImageFileFormat::Gif) return refuse("Invalid File Format");
     const bool isOnlyBitmap = !isPasted() && surfaceOf(this) && m_compressedImage.size() == 0;
-    if (isOnlyBitmap || !ensureImage())
-        return m_bitmap && saveBitmapWithGdiplus(m_bitmap->GetSafeHandle(), path, format, quality,
-                                                 /*opaque=*/isSavedOpaque());
+    if (isOnlyBitmap || !ensureImage()) {
+        if (m_bitmap && format == ImageFileFormat::Targa) return refuse("Obsolete Targa case");
+        return m_bitmap && saveBitmapWithGdiplus(m_bitmap->GetSafeHandle(), path,
+                                                 {.encoding = encodingFor(path, format),
+                                                  .hasAlpha = !isSavedOpaque(),
+                                                  .jpegQuality = jpegQualityOf(quality),
+                                                  .dpiX = m_dpiX,
+                                                  .dpiY = m_dpiY});
+    }
     const WriteOptions options{.format = format,
                                .jpegQuality = jpegQualityOf(quality),
                                .compressesTiff = quality != ImageFileQuality::High,
@@ -101,7 +107,9 @@ Arr<char> ARasterImage::encodeInMemory(ImageFileFormat format) const {
             using platform::ImageEncoding;
             bytes = encodeBitmap(*pixels, {.encoding = format == ImageFileFormat::Jpeg ? ImageEncoding::Jpeg
                                                                                        : ImageEncoding::Png,
-                                           .hasAlpha = !isSavedOpaque()});
+                                           .hasAlpha = !isSavedOpaque(),
+                                           .dpiX = m_dpiX,
+                                           .dpiY = m_dpiY});
         }
         return true;
     });

@@ -15,6 +15,8 @@ struct ImageSaveOptions {
     ImageEncoding encoding;
     bool hasAlpha = false;               // of 32 bits: otherwise the fourth byte is dropped
     std::optional<int> jpegQuality = {}; // 0 to 100
+    double dpiX = 0;                     // 0 if it is not known
+    double dpiY = 0;
 };
 
 struct ImageCodecs {

@@ -112,6 +112,16 @@ TEST_F(RasterFiles, APictureSurvivesEachLosslessFormatFromFileAndBuffer) {
     EXPECT_EQ(filesInTestFolder(), filesBefore + 1);
 }
 
+TEST_F(RasterFiles, AFileClaimsAResolutionOnlyIfItIsKnown) {
+    const AString path = pathOf(u"picture.tif");
+    for (const double dpi : {0.0, 300.0}) {
+        ARasterImage original(40, 30, dpi, dpi, ImageBitsPerPixel::Bits32, /*compress=*/false);
+        const Owner<ARasterImage> part = original.crop({0, 0, 20, 20})->resize(10, 10, /*keepAspect=*/false);
+        ASSERT_TRUE(part->save(path, None, anyQuality));
+        EXPECT_NEAR(ARasterImage(path, None).getDpiX(), dpi > 0 ? dpi : 72, 0.01);
+    }
+}
+
 TEST_F(RasterFiles, ABitmapIsMadeOfThePictureWhateverSizeIsStoredBesideIt) {
     ARasterImage original(newBitmap(sixColors));
     const Owner<ARasterImage> stored[] = {makeOwner<ARasterImage>(),
