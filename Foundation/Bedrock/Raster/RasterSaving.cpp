@@ -3,6 +3,7 @@
 #include "Bedrock/Raster/BitmapAccess.h"
 #include "Bedrock/Raster/BitmapFiles.h"
 #include "Bedrock/Raster/ImageFiles.h"
+#include "Bedrock/Storage/Resources/PreviewUtil.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
 #include "Platform/Files/CFile.h"
@@ -169,14 +170,15 @@ void ARasterImage::copyFileToStorage(const AString& path) {
 Owner<ARasterImage> ARasterImage::createSerializableImage(bool keepAlpha, ImageFileFormat format) {
     const Surface* const pixels = surfaceOf(this);
     if (!pixels || pixels->bitCount != 32) return nullptr;
+    Owner<CBitmap> copy = PreviewUtil::createBitmap(pixels->width, pixels->height, 32);
+    if (!copy->m_hObject) return nullptr;
+    copyArea(copy->GetSafeHandle()->surface(), 0, 0, *pixels, boundsOf(*pixels));
+    ARasterImage picture;
+    picture.setPastedBitmap(std::move(copy), keepAlpha && (hasAlpha(*pixels) || !isSavedOpaque()));
+    picture.m_dpiX = m_dpiX;
+    picture.m_dpiY = m_dpiY;
     const TemporaryFile file;
-    if (keepAlpha) {
-        if (!save(file.path(), format, ImageFileQuality::Default)) return nullptr;
-    } else {
-        ARasterImage colors(pixels->width, pixels->height, ImageBitsPerPixel::Bits24, /*compress=*/false);
-        if (!colors.copy32To24(this, boundsOf(*pixels))) return nullptr;
-        if (!colors.save(file.path(), format, ImageFileQuality::Default)) return nullptr;
-    }
+    if (!picture.save(file.path(), format, ImageFileQuality::Default)) return nullptr;
     auto image = makeOwner<ARasterImage>(file.path(), ImageFileFormat::None);
     return image->getValid() ? std::move(image) : nullptr;
 }

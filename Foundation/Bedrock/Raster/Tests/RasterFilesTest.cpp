@@ -347,6 +347,9 @@ TEST_F(RasterFiles, ASerializableImageShowsTheBitmap) {
         EXPECT_EQ(rendered(*ARasterImage(newBitmap(sixColors)).createSerializableImage(keepAlpha, Png)),
                   sixColors);
     }
+    const auto withHole = bitmapImage({{red, 0}});
+    EXPECT_EQ(rendered(*withHole), (Pixels{{red, black}}));
+    EXPECT_EQ(rendered(*withHole->createSerializableImage(/*keepAlpha=*/true, Png)), (Pixels{{red, 0}}));
     EXPECT_FALSE(
         bitmapImage(sixColors, ImageBitsPerPixel::Bits24)->createSerializableImage(/*keepAlpha=*/true, Png));
 }
