@@ -15,11 +15,16 @@ const Surface* surfaceOf(const ARasterImage* image) {
     return bitmap ? &bitmap->surface() : nullptr;
 }
 
-const Surface* checkSourceBitmap(const ARasterImage* image, const CRect& area, SourcePlace place) {
+const Surface* checkSourceBitmap(const ARasterImage* image, SourcePlace place) {
     const Surface* const surface = surfaceOf(image);
-    const bool hasWords = surface && surface->bitCount == 32;
-    if (hasWords && isInside(area, *surface)) return surface;
-    refuse(hasWords ? "Invalid source rectangle to copy." : "Invalid bitmap to copy.", place);
+    if (surface && surface->bitCount == 32) return surface;
+    refuse("Invalid bitmap to copy.", place);
+    return nullptr;
+}
+
+const Surface* checkSourceArea(const Surface* surface, const CRect& area, SourcePlace place) {
+    if (!surface || isInside(area, *surface)) return surface;
+    refuse("Invalid source rectangle to copy.", place);
     return nullptr;
 }
 

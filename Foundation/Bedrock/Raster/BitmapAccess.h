@@ -18,9 +18,12 @@ bool refuse(const AString& warning, SourcePlace place = SourcePlace::current());
 
 // Null if there is no image or it has no bitmap. Valid as long as the bitmap.
 const Surface* surfaceOf(const ARasterImage* image);
-// The same, but with a warning, also if the bitmap has not 32 bits or the area is not inside it.
-const Surface* checkSourceBitmap(const ARasterImage* image, const CRect& area,
-                                 SourcePlace place = SourcePlace::current());
+// The same, but with a warning, also if the bitmap has not 32 bits.
+const Surface* checkSourceBitmap(const ARasterImage* image, SourcePlace place = SourcePlace::current());
+// Returns the surface, or warns and returns null if the area is not inside it. Stands on a line of its own,
+// since the journal limits the warnings of a line.
+const Surface* checkSourceArea(const Surface* surface, const CRect& area,
+                               SourcePlace place = SourcePlace::current());
 
 constexpr CRect boundsOf(const Surface& surface) { return {0, 0, surface.width, surface.height}; }
 constexpr bool hasNoArea(const CRect& area) { return area.Width() == 0 || area.Height() == 0; }

@@ -47,10 +47,11 @@ void ARasterImage::setBitmapLike(ARasterImage& other, Owner<CBitmap> bitmap) {
 
 Owner<ARasterImage> ARasterImage::crop(const CRect& area) {
     const Surface* const source = surfaceOf(this);
-    if (!source || !isInside(area, *source)) {
-        dbgWarn(source ? "Invalid source rectangle to copy." : "Invalid bitmap to copy.");
+    if (!source) {
+        dbgWarn("Invalid bitmap to copy.");
         return nullptr;
     }
+    if (!checkSourceArea(source, area)) return nullptr;
     Owner<CBitmap> part = bitmapLike(*source, area.Width(), area.Height());
     if (!part) {
         dbgWarn("Cannot create raster image to copy");
@@ -64,8 +65,12 @@ Owner<ARasterImage> ARasterImage::crop(const CRect& area) {
 
 Owner<ARasterImage> ARasterImage::resize(int width, int height, bool keepAspect) {
     const Surface* const source = surfaceOf(this);
-    if (width < 1 || height < 1 || !source) {
-        dbgWarn(width < 1 || height < 1 ? "Invalid Arguments" : "Invalid raster image to resize.");
+    if (width < 1 || height < 1) {
+        dbgWarn("Invalid Arguments");
+        return nullptr;
+    }
+    if (!source) {
+        dbgWarn("Invalid raster image to resize.");
         return nullptr;
     }
     Owner<CBitmap> resized = bitmapLike(*source, width, height);
@@ -119,7 +124,7 @@ Owner<ARasterImage> ARasterImage::createTransparentImage(COLORREF replaceColor, 
 }
 
 Owner<ARasterImage> ARasterImage::createTransparentImage2(bool invert, bool clearTransparent, unsigned bias) {
-    auto image = changedCopy(checkSourceBitmap(this, CRect()), [=](std::uint32_t pixel) {
+    auto image = changedCopy(checkSourceBitmap(this), [=](std::uint32_t pixel) {
         if (clearTransparent && isMarked(pixel)) return 0U;
         const std::uint32_t alpha = (pixel >> 24) - std::min(bias, pixel >> 24);
         return (pixel & ~alphaMask) | (invert ? 255 - alpha : alpha) << 24;
@@ -129,6 +134,6 @@ Owner<ARasterImage> ARasterImage::createTransparentImage2(bool invert, bool clea
 }
 
 Owner<ARasterImage> ARasterImage::createMaskImage() const {
-    return changedCopy(checkSourceBitmap(this, CRect()),
+    return changedCopy(checkSourceBitmap(this),
                        [](std::uint32_t pixel) { return isMarked(pixel) ? ~0U : 0U; });
 }

@@ -242,9 +242,8 @@ bool ARasterImage::vectorize(CDC* dc, const CRect& source, const CRect& destinat
     const bool isUsable = pixels->bitCount == 32 && isInside(source, *pixels);
     if (isUsable && isEmpty(source)) return true;
     if (type == VectorizationType::Polygons) return refuse("Polygonal vectorization is not supported now.");
-    if (!isUsable)
-        return refuse(pixels->bitCount == 32 ? "Invalid rectangle for the tile."
-                                             : "Invalid image to rasterize.");
+    if (pixels->bitCount != 32) return refuse("Invalid image to rasterize.");
+    if (!isUsable) return refuse("Invalid rectangle for the tile.");
     if (type == VectorizationType::WholeBitmap)
         return drawColors(*dc, {destination.left, -destination.top, destination.right, -destination.bottom},
                           *pixels, source);

@@ -64,7 +64,10 @@ Owner<Pictor::Image> decodeFile(const AString& path, PartialPicture partial, dou
     const Pictor::FileTest test = Pictor::FileReadDescriptor::testFile(file, &codec);
     if (test == Pictor::FileReadable)
         return decode(Pictor::FileReadDescriptor(file, codec), partial, dpiX, dpiY);
-    dbgWarn(test == Pictor::FileEncodingUnsupported ? "Unsupported format encoding" : "Unknown format");
+    if (test == Pictor::FileEncodingUnsupported)
+        dbgWarn("Unsupported format encoding");
+    else
+        dbgWarn("Unknown format");
     return nullptr;
 }
 
@@ -102,10 +105,12 @@ template <class Open> Owner<Pictor::Image> openedBy(Open open) {
         }
         return false;
     });
-    if (!hasReturned)
-        dbgWarn(reason.isEmpty() ? AString(openingFailed)
-                                 : AString().format("%s: %s", openingFailed, reason));
-    return image;
+    if (hasReturned) return image;
+    if (reason.isEmpty())
+        dbgWarn(openingFailed);
+    else
+        dbgWarn(AString().format("%s: %s", openingFailed, reason));
+    return nullptr;
 }
 
 // A 32-bit resource keeps its alpha.

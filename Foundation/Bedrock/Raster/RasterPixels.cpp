@@ -71,7 +71,8 @@ std::ptrdiff_t indexOf(int width, int height, int x, int y) {
 
 bool ARasterImage::clean(const CRect& area, bool setAlpha, COLORREF color) {
     const std::uint32_t pixel = platform::exchangeRedAndBlue(color) | (setAlpha ? alphaMask : 0);
-    return forEachRow(checkSourceBitmap(this, area), area,
+    const Surface* const surface = checkSourceBitmap(this);
+    return forEachRow(checkSourceArea(surface, area), area,
                       [pixel](auto row) { std::ranges::fill(row, pixel); });
 }
 
@@ -142,7 +143,8 @@ bool ARasterImage::copy32To24(const ARasterImage* source, const CRect& area) {
 
 bool ARasterImage::copyFromRawData(const CRect& area, const unsigned* data) {
     if (!data) return refuse(invalidBitmap);
-    return forEachRow(checkSourceBitmap(this, area), area, [&data](auto row) {
+    const Surface* const surface = checkSourceBitmap(this);
+    return forEachRow(checkSourceArea(surface, area), area, [&data](auto row) {
         std::copy_n(data, row.size(), row.begin());
         data += row.size();
     });
@@ -150,14 +152,16 @@ bool ARasterImage::copyFromRawData(const CRect& area, const unsigned* data) {
 
 bool ARasterImage::copyToRawData(const CRect& area, unsigned* data, GRasterOperation operation) {
     if (!data) return refuse(invalidBitmap);
-    return forEachRow(checkSourceBitmap(this, area), area, [&](auto row) {
+    const Surface* const surface = checkSourceBitmap(this);
+    return forEachRow(checkSourceArea(surface, area), area, [&](auto row) {
         for (const std::uint32_t pixel : row)
             *data++ = operation == GRasterOperation::Xor ? pixel | alphaMask : pixel ^ alphaMask;
     });
 }
 
 bool ARasterImage::invertTransparency(const CRect& area) {
-    const bool isDone = forEachRow(checkSourceBitmap(this, area), area, [](auto row) {
+    const Surface* const surface = checkSourceBitmap(this);
+    const bool isDone = forEachRow(checkSourceArea(surface, area), area, [](auto row) {
         for (std::uint32_t& pixel : row) pixel ^= alphaMask;
     });
     if (isDone) detectAlpha();
@@ -166,12 +170,14 @@ bool ARasterImage::invertTransparency(const CRect& area) {
 
 bool ARasterImage::isEmpty(const CRect& area) {
     if (g_tileFilter.isSet()) return isOneColor(area, ~alphaMask, ~alphaMask);
-    return holdsForAll(checkSourceBitmap(this, area), area,
+    const Surface* const surface = checkSourceBitmap(this);
+    return holdsForAll(checkSourceArea(surface, area), area,
                        [](std::uint32_t pixel) { return !isMarked(pixel); });
 }
 
 bool ARasterImage::isOneColor(const CRect& area, unsigned mask, unsigned value) const {
-    return holdsForAll(checkSourceBitmap(this, area), area,
+    const Surface* const surface = checkSourceBitmap(this);
+    return holdsForAll(checkSourceArea(surface, area), area,
                        [=](std::uint32_t pixel) { return (pixel & mask) == value; });
 }
 
