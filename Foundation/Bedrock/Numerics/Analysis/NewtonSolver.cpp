@@ -2,7 +2,6 @@
 
 #include "Bedrock/Geometry/Vectors/InputChecks.h"
 #include "Bedrock/Geometry/Vectors/Scalars.h"
-#include "Bedrock/Numerics/Matrices/LinearSolvers.h"
 
 #include <algorithm>
 #include <numeric>
@@ -62,7 +61,7 @@ Err NewtonSolver::setResidualTolerance(double tolerance, FriendOf<VarSolver>) {
 
 Err NewtonSolver::solveLinearEquationSystem(const Matrix& jacobian, const Arr<double>& residuals,
                                             Arr<double>* deltas, const CheckPoint* checkPoint, int* rank) {
-    return lsqCompleteQR(jacobian, residuals, deltas, checkPoint, nullptr, rank);
+    return lsqCompleteQR(jacobian, residuals, deltas, checkPoint, nullptr, rank, m_rankTest);
 }
 
 Err NewtonSolver::subtractDeltasFromVars(const Arr<double>& deltas, Arr<double>* vars) {
@@ -132,6 +131,7 @@ Err NewtonSolver::solve(const Arr<double>* initialVars, Arr<double>* solvedVars,
     if (convergenceRatio) *convergenceRatio = 0;
     if (rankType) *rankType = MatrixRankType::Unknown;
     if (m_numEqs < 0 || m_numVars < 0) return Err::InvalidInput;
+    m_rankTest = RankTest::ByLargestColumn; // leaves a variable with hardly any influence in its place
     State state;
     state.residuals.resize(m_numEqs);
     state.vars = initialVars && initialVars->size() == m_numVars ? *initialVars : Arr<double>(m_numVars);
@@ -165,6 +165,7 @@ Err NewtonSolver::solve(const Arr<double>* initialVars, Arr<double>* solvedVars,
         bool areSmall = false;
         if (const Err err = testResiduals(state, areSmall); failed(err)) return err;
         if (areSmall) return succeed();
+        m_rankTest = RankTest::ByOwnColumn; // the solution may depend on such a variable
     }
     return Err::Failure;
 }

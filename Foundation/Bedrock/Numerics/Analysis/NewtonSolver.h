@@ -15,8 +15,7 @@
 
 #include "Bedrock/Core/Containers/FriendOf.h"
 #include "Bedrock/Numerics/Analysis/Minimizer.h"
-#include "Bedrock/Numerics/Matrices/CheckPoint.h"
-#include "Bedrock/Numerics/Matrices/Matrix.h"
+#include "Bedrock/Numerics/Matrices/LinearSolvers.h"
 
 class VarSolver; // the application's
 
@@ -83,6 +82,7 @@ private:
     int m_maxNumIts = 10;
     int m_maxLineSearchIts = 2;
     int m_iteration = -1;
+    RankTest m_rankTest = RankTest::ByLargestColumn; // of the linear systems
     double m_residualTolerance = 0;
     bool m_residualToleranceSet = false;
 };

@@ -115,9 +115,6 @@ void clearBeyondRank(Matrix& a, int k, int rank) {
     for (int i = k - 1; i >= 0; --i) reflection.apply(a[i]);
 }
 
-// What remains of a column is compared with the largest column or with the column itself.
-enum class RankTest { ByLargestColumn, ByOwnColumn };
-
 // Returns the largest column from k on that does not depend on those before, or -1.
 int findPivot(const Arr<double>& squaredNorms, const Arr<double>& thresholds, int k) {
     int chosen = -1;
@@ -191,7 +188,7 @@ Err solveDecomposed(const Matrix& a, int rank, const Arr<int>& pivots, Arr<doubl
 } // namespace
 
 Err lsqCompleteQR(Matrix* a, const Arr<double>& b, Arr<double>* x, const CheckPoint* checkPoint,
-                  Arr<int>* pivots, int* rank) {
+                  Arr<int>* pivots, int* rank, RankTest rankTest) {
     if (rank) *rank = 0;
     if (!x || (a && b.size() != a->numRows())) return assertAndReturn(Err::InvalidInput);
     if (!a || !allFinite(b)) return Err::InvalidInput;
@@ -199,8 +196,7 @@ Err lsqCompleteQR(Matrix* a, const Arr<double>& b, Arr<double>* x, const CheckPo
     Arr<int>& exchanges = pivots ? *pivots : scratch.values;
     exchanges.clear();
     int foundRank = 0;
-    if (const Err err = completeQRDecomp(*a, RankTest::ByOwnColumn, foundRank, exchanges, checkPoint);
-        failed(err))
+    if (const Err err = completeQRDecomp(*a, rankTest, foundRank, exchanges, checkPoint); failed(err))
         return err;
     if (x != &b) {
         x->clear();
@@ -212,9 +208,9 @@ Err lsqCompleteQR(Matrix* a, const Arr<double>& b, Arr<double>* x, const CheckPo
 }
 
 Err lsqCompleteQR(const Matrix& a, const Arr<double>& b, Arr<double>* x, const CheckPoint* checkPoint,
-                  Arr<int>* pivots, int* rank) {
+                  Arr<int>* pivots, int* rank, RankTest rankTest) {
     Matrix copy = a;
-    return lsqCompleteQR(&copy, b, x, checkPoint, pivots, rank);
+    return lsqCompleteQR(&copy, b, x, checkPoint, pivots, rank, rankTest);
 }
 
 Err rangeAndComplement(Matrix* a, Matrix* q, int* rank, const CheckPoint* checkPoint) {

@@ -33,17 +33,21 @@ Err lsqNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x,
 Err solveNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x,
                    const CheckPoint* checkPoint = nullptr);
 
+// A column counts as dependent on others if what is independent of them has less than 1e-9 of a squared norm:
+// that of the largest column, or its own, whatever the units of the columns.
+enum class RankTest { ByLargestColumn, ByOwnColumn };
+
 // The next two use a complete orthogonal decomposition, and accept any shape and rank.
 
-// Finds the least-squares solution of least norm. A column counts as dependent on others if less than 1e-9 of
-// its squared norm is independent of them, whatever the units of the columns. `pivots` (the column exchanges)
-// and `rank` may be null. A `b` of the wrong length is a fatal diagnostic.
+// Finds the least-squares solution of least norm. `pivots` (the column exchanges) and `rank` may be null. A
+// `b` of the wrong length is a fatal diagnostic.
 Err lsqCompleteQR(Matrix* a, const Arr<double>& b, Arr<double>* x, const CheckPoint* checkPoint = nullptr,
-                  Arr<int>* pivots = nullptr, int* rank = nullptr);
+                  Arr<int>* pivots = nullptr, int* rank = nullptr, RankTest rankTest = RankTest::ByOwnColumn);
 Err lsqCompleteQR(const Matrix& a, const Arr<double>& b, Arr<double>* x,
-                  const CheckPoint* checkPoint = nullptr, Arr<int>* pivots = nullptr, int* rank = nullptr);
+                  const CheckPoint* checkPoint = nullptr, Arr<int>* pivots = nullptr, int* rank = nullptr,
+                  RankTest rankTest = RankTest::ByOwnColumn);
 // Makes `q` orthogonal: its first `rank` columns span the columns of `a`, the others their complement. The
-// tolerance is 1e-9 of the largest squared column norm: diag(1, 2e-5) has rank 1.
+// rank is that by the largest column: diag(1, 2e-5) has rank 1.
 Err rangeAndComplement(Matrix* a, Matrix* q, int* rank, const CheckPoint* checkPoint = nullptr);
 Err rangeAndComplement(const Matrix& a, Matrix* q, int* rank, const CheckPoint* checkPoint = nullptr);
 

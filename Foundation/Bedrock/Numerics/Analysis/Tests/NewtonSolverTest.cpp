@@ -74,6 +74,23 @@ TEST(NewtonSolver, FinishesFarFromTheOriginWhereItsLastStepsAreNegligible) {
     }
 }
 
+TEST(NewtonSolver, LeavesAVariableWithoutInfluenceInItsPlace) {
+    System crossing(3, 3, [](const Vector& x) {
+        const double u = (x[0] + x[2]) - x[2] - 1000, v = (x[1] + x[2]) - x[2] - 1000;
+        return Vector{u * u + v * v - 25, 4 * u - 3 * v, u * v - 12};
+    });
+    ASSERT_EQ(crossing.solveFrom({1003.5, 1004.7, 1000.3}), Err::Success);
+    EXPECT_NEAR(crossing.solution[2], 1000.3, 0.1);
+}
+
+TEST(NewtonSolver, SolvesForVariablesOfDifferentUnits) {
+    System system(2, 2, [](const Vector& x) {
+        return Vector{1e6 * (x[0] * x[0] - 4), x[1] * x[1] * x[1] - 4 * x[0]};
+    });
+    ASSERT_EQ(system.solveFrom({3, 3}), Err::Success);
+    EXPECT_NEAR(system.solution[1], 2, 1e-9);
+}
+
 TEST(NewtonSolver, ReportsNoFailureAsSuccess) {
     const ReportRecorder reports;
     System logarithm(1, 1, [](const Vector& x) { return Vector{std::log(x[0]) - 1}; });
