@@ -118,10 +118,19 @@ ARasterImage::ARasterImage(HBITMAP bitmap) {
         return;
     }
     const Surface& source = bitmap->surface();
-    Owner<CBitmap> copy = PreviewUtil::createBitmap(source.width, source.height, 32);
-    if (!copy->m_hObject) return;
-    copyArea(copy->GetSafeHandle()->surface(), 0, 0, source, boundsOf(source));
-    setPastedBitmap(std::move(copy), hasAlpha(source));
+    m_isPasted = succeeds([&] {
+        copyToImagePixels(source, /*leastAlpha=*/0);
+        return true;
+    });
+    if (!m_isPasted) {
+        dbgWarn("Cannot copy a bitmap. Probably memory is low.");
+        return;
+    }
+    m_width = source.width;
+    m_height = source.height;
+    m_saveOpaque = !hasAlpha(source);
+    m_imageFingerprint = unpainted;
+    internalOpen();
     if (m_image) internalSave(ImageFileFormat::Png);
 }
 
@@ -159,12 +168,34 @@ void ARasterImage::setBitmap(Owner<CBitmap> bitmap) {
 void ARasterImage::setPastedBitmap(Owner<CBitmap> bitmap, bool hasAlpha) {
     setBitmap(std::move(bitmap));
     m_saveOpaque = !hasAlpha;
-    succeeds([this] {
-        m_imagePixels.resize(std::size_t(m_width) * std::size_t(m_height));
-        return true;
-    });
-    internalOpen();
+    m_isPasted = true;
     m_isBitmapLent = false;
+}
+
+void ARasterImage::lendPastedBitmap() {
+    if (!m_bitmap) {
+        m_bitmap = PreviewUtil::createBitmap(m_width, m_height, 32);
+        if (!m_bitmap->m_hObject) return m_bitmap.destroy();
+        const Surface& bitmap = *bitmapPixels();
+        auto pixel = m_imagePixels.begin();
+        for (int y = 0; y < m_height; ++y, pixel += m_width)
+            std::transform(pixel, pixel + m_width, wordsOf(bitmap, boundsOf(bitmap), y).begin(),
+                           platform::exchangeRedAndBlue);
+    }
+    m_isBitmapLent = true;
+    const std::size_t fingerprint = m_alphaFingerprint = fingerprintOfBitmap();
+    for (std::size_t* const known : {&m_storedFingerprint, &m_imageFingerprint})
+        if (*known == unpainted) *known = fingerprint;
+}
+
+CBitmap* ARasterImage::getCBitmap() const {
+    if (m_isPasted && !m_isBitmapLent) const_cast<ARasterImage*>(this)->lendPastedBitmap();
+    return m_bitmap.get();
+}
+
+const Surface* ARasterImage::bitmapPixels() const {
+    const auto bitmap = m_bitmap ? platform::findBitmap(m_bitmap->m_hObject) : nullptr;
+    return bitmap ? &bitmap->surface() : nullptr;
 }
 
 void ARasterImage::setHasAlpha(bool hasAlpha) {
@@ -184,8 +215,8 @@ bool ARasterImage::isSavedOpaque() const {
 }
 
 bool ARasterImage::isPasted() const {
-    if (m_imagePixels.empty() || !m_isBitmapLent) return !m_imagePixels.empty();
-    const Surface* const bitmap = surfaceOf(this); // it may have been exchanged
+    if (!m_isPasted || !m_isBitmapLent) return m_isPasted;
+    const Surface* const bitmap = bitmapPixels(); // it may have been exchanged
     return !bitmap || (bitmap->bitCount == 32 && boundsOf(*bitmap) == CRect(0, 0, m_width, m_height));
 }
 
@@ -194,6 +225,7 @@ void ARasterImage::setImage(Owner<Pictor::Image> image) {
     const CSingleLock lock(&m_lods.lock, /*lockNow=*/true);
     m_lods.value.resize(0);
     m_image = std::move(image);
+    m_isPasted = false;
     m_imagePixels = {};
     m_imageFingerprint = 0;
 }
@@ -206,8 +238,8 @@ bool ARasterImage::setOpenedImage(Owner<Pictor::Image> image) {
 }
 
 bool ARasterImage::ensureImage() {
-    if (!getImage() || isPasted() || isRepainted()) internalOpen();
-    return getImage();
+    if (!openedImage() || isPasted() || isRepainted()) internalOpen();
+    return openedImage();
 }
 
 bool ARasterImage::storeOpenedImage(ImageFileFormat format, bool isCompressedTiff) {
@@ -219,10 +251,17 @@ bool ARasterImage::storeOpenedImage(ImageFileFormat format, bool isCompressedTif
 }
 
 Pictor::Image* ARasterImage::getImage() const {
+    if (isPasted()) const_cast<ARasterImage*>(this)->internalOpen(); // brings it up to date
+    return openedImage();
+}
+
+Pictor::Image* ARasterImage::openedImage() const {
     return m_image && m_image->rep()->isConstructed() ? m_image.get() : nullptr;
 }
 
-bool ARasterImage::getValid() const { return getImage() || (m_bitmap && m_bitmap->m_hObject); }
+bool ARasterImage::getValid() const {
+    return openedImage() || m_isPasted || (m_bitmap && m_bitmap->m_hObject);
+}
 
 Arr<char>& ARasterImage::getCompressedRawData() {
     if (m_compressedImage.size() > 0)
@@ -249,8 +288,8 @@ int ARasterImage::convertImageBitsPerPixelToInt(ImageBitsPerPixel bits) {
 }
 
 HBITMAP ARasterImage::detachHBITMAP() {
-    if (isPasted()) updateImagePixels();
-    if (m_bitmap) return m_bitmap->Detach();
+    if (isPasted()) internalOpen(); // the image outlives the bitmap
+    if (getCBitmap()) return m_bitmap->Detach();
     dbgWarn("Invalid bitmap to detach.");
     return nullptr;
 }

@@ -81,10 +81,7 @@ public:
     Owner<ARasterImage> copyStoredForm() const;
     // Null also after a stop of the imaging library, until the picture is used again.
     Pictor::Image* getImage() const;
-    CBitmap* getCBitmap() const {
-        m_isBitmapLent = true;
-        return m_bitmap.get();
-    }
+    CBitmap* getCBitmap() const;
     void* getBitmapBuffer() const; // the bottom row; null unless the bitmap is a DIB section
     ImageBitsPerPixel getBitsPerPixel() const;
     HBITMAP detachHBITMAP(); // the caller owns it
@@ -217,8 +214,10 @@ private:
     class StoredBytes;
 
     void setBitmap(Owner<CBitmap> bitmap);
-    // For a bitmap of 32 bits. Its image is made without stored bytes.
+    // For a bitmap of 32 bits. Its image is made without stored bytes, once it is needed.
     void setPastedBitmap(Owner<CBitmap> bitmap, bool hasAlpha);
+    void lendPastedBitmap();
+    const platform::Surface* bitmapPixels() const; // null without a bitmap
     void setBitmapLike(ARasterImage& other, Owner<CBitmap> bitmap);
     // Whether transparent pixels of the bitmap are holes in the picture. They are no longer once it has been
     // painted, since painting leaves an alpha of 0.
@@ -226,9 +225,11 @@ private:
     void detectAlpha();
     bool isSavedOpaque() const;
     bool isPasted() const;
-    void updateImagePixels(); // of a pasted bitmap
+    void updateImagePixels();
+    void copyToImagePixels(const platform::Surface& bitmap, std::uint32_t leastAlpha); // from any depth
     void setImage(Owner<Pictor::Image> image);
     bool setOpenedImage(Owner<Pictor::Image> image); // false for null, which changes nothing
+    Pictor::Image* openedImage() const; // as `getImage`, but that of a pasted bitmap may be out of date
     bool ensureImage();
     std::size_t fingerprintOfBitmap() const; // 0 without a bitmap
     bool isRepainted() const;                // since the stored bytes were made
@@ -247,13 +248,16 @@ private:
     static unsigned m_pictorRefCount;
 
     bool m_saveOpaque = true;
-    std::size_t m_alphaFingerprint = 0; // of the bitmap that has alpha, unless it is a pasted one
+    std::size_t m_alphaFingerprint = 0; // of the bitmap before it was painted
     Arr<char> m_compressedImage;
     std::size_t m_storedFingerprint = 0; // of the bitmap that the bytes were made of
-    // What the image of a pasted bitmap lies over: the top row first, and red first. It outlives the bitmap.
+    // The image of a pasted bitmap lies over pixels of its own: the top row first, and red first. Until
+    // somebody asks for the bitmap, it cannot be painted, and need not exist.
+    static constexpr std::size_t unpainted = 1; // its fingerprint until then
+    bool m_isPasted = false;
+    bool m_isBitmapLent = false;
     std::vector<std::uint32_t> m_imagePixels;
-    std::size_t m_imageFingerprint = 0;  // of the bitmap that these were copied from
-    mutable bool m_isBitmapLent = false; // others may have painted it since then
+    std::size_t m_imageFingerprint = 0; // of the bitmap that these were copied from
     Owner<Pictor::Image> m_image;
     Owner<CBitmap> m_bitmap;
     double m_dpiX = 0;

@@ -38,6 +38,12 @@ inline std::span<std::uint32_t> wordsOf(const Surface& surface, const CRect& are
 // Whether some pixel has an alpha above 0. What a device context paints has none anywhere, and is opaque.
 bool hasAlpha(const Surface& surface);
 
+// Changes with any pixel.
+std::size_t fingerprintOf(const Surface& surface);
+
+// Reads a row, from any depth, as an image has it: red first.
+void readRedFirst(const Surface& surface, int y, std::uint32_t leastAlpha, std::span<std::uint32_t> row);
+
 // Copies an area, in any depths, to the same size at (x, y).
 void copyArea(const Surface& target, int x, int y, const Surface& source, const CRect& area);
 

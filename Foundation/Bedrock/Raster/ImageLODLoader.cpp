@@ -121,5 +121,5 @@ Pictor::Image* ARasterImage::getCurrentLodImage(int level) {
     const CSingleLock lock(&m_lods.lock, /*lockNow=*/true);
     const bool exists = level >= 0 && level < m_lods.value.size() && m_lods.value[level] &&
                         m_lods.value[level]->rep()->isConstructed();
-    return exists ? m_lods.value[level].get() : m_image.get();
+    return exists ? m_lods.value[level].get() : getImage();
 }

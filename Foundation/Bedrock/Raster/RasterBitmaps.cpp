@@ -38,11 +38,12 @@ void ARasterImage::setBitmapLike(ARasterImage& other, Owner<CBitmap> bitmap) {
     m_dpiX = other.m_dpiX;
     m_dpiY = other.m_dpiY;
     const bool isPasted = other.isPasted();
-    if (isPasted && !other.m_saveOpaque) other.updateImagePixels(); // it may have been painted all over
-    const bool hasAlpha = !other.isSavedOpaque();
-    if (isPasted) return setPastedBitmap(std::move(bitmap), hasAlpha);
+    const bool mayBePaintedAllOver = isPasted && !other.m_saveOpaque && !hasAlpha(*surfaceOf(&other));
+    if (mayBePaintedAllOver) other.internalOpen(); // finds out
+    const bool keepsAlpha = !other.isSavedOpaque();
+    if (isPasted) return setPastedBitmap(std::move(bitmap), keepsAlpha);
     setBitmap(std::move(bitmap));
-    setHasAlpha(hasAlpha);
+    setHasAlpha(keepsAlpha);
 }
 
 Owner<ARasterImage> ARasterImage::crop(const CRect& area) {

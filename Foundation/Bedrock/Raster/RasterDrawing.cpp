@@ -88,8 +88,8 @@ struct ARasterImage::Dib {
         return bool(image);
     }
     void render(ARasterImage& owner, int level, const CRect& whole, const CRect& source, bool transparency) {
-        owner.renderDib(owner.getCurrentLodImage(level), whole, rectangle, source, transparency, image.get(),
-                        stride, bits);
+        owner.renderDib(level < 0 ? owner.openedImage() : owner.getCurrentLodImage(level), whole, rectangle,
+                        source, transparency, image.get(), stride, bits);
     }
 
     CRect rectangle;
@@ -203,7 +203,7 @@ void ARasterImage::renderDib(Pictor::Image* image, const CRect& whole, const CRe
 
 bool ARasterImage::alphaBlend(CDC* destination, int x, int y, int width, int height, CDC* source, int sourceX,
                               int sourceY) {
-    if (!m_bitmap) return refuse("Invalid bitmap to BitBlit.");
+    if (!getCBitmap()) return refuse("Invalid bitmap to BitBlit.");
     const Selection selection(handleOf(source), m_bitmap->m_hObject);
     constexpr BLENDFUNCTION byPixel{
         .BlendOp = AC_SRC_OVER, .BlendFlags = 0, .SourceConstantAlpha = 255, .AlphaFormat = AC_SRC_ALPHA};

@@ -133,9 +133,13 @@ HBITMAP loadScaled(HINSTANCE module, UINT id, CImage& original) {
 // The codec is found by testing the content, which takes a file.
 void ARasterImage::internalOpen() {
     if (isPasted()) {
-        updateImagePixels();
-        if (!m_image)
-            m_image = imageOver(m_imagePixels, {m_width, m_height}, /*bitsUsed=*/m_saveOpaque ? 24 : 32);
+        const CSingleLock lock(&m_lods.lock, /*lockNow=*/true); // another thread may draw it
+        succeeds([this] {
+            updateImagePixels();
+            if (!m_image)
+                m_image = imageOver(m_imagePixels, {m_width, m_height}, /*bitsUsed=*/m_saveOpaque ? 24 : 32);
+            return true;
+        });
         return;
     }
     if (surfaceOf(this)) updateStored();
@@ -152,15 +156,18 @@ void ARasterImage::internalOpen() {
 void ARasterImage::updateImagePixels() {
     const std::size_t fingerprint = fingerprintOfBitmap();
     if (fingerprint == m_imageFingerprint) return;
-    const Surface& bitmap = *surfaceOf(this);
-    if (m_imageFingerprint != 0 && !hasAlpha(bitmap)) m_saveOpaque = true; // it has been painted all over
-    const std::uint32_t leastAlpha = m_saveOpaque ? alphaMask : 0;
-    auto target = m_imagePixels.begin();
-    for (int y = 0; y < bitmap.height; ++y)
-        target = std::ranges::transform(wordsOf(bitmap, boundsOf(bitmap), y), target, [=](auto pixel) {
-                     return platform::exchangeRedAndBlue(pixel) | leastAlpha;
-                 }).out;
+    const Surface& bitmap = *bitmapPixels();
+    const bool isPainted = fingerprint != unpainted && fingerprint != m_alphaFingerprint;
+    if (isPainted && !hasAlpha(bitmap)) m_saveOpaque = true; // all over
+    copyToImagePixels(bitmap, isPainted && m_saveOpaque ? alphaMask : 0);
     m_imageFingerprint = fingerprint;
+}
+
+void ARasterImage::copyToImagePixels(const Surface& bitmap, std::uint32_t leastAlpha) {
+    const auto width = std::size_t(bitmap.width);
+    m_imagePixels.resize(width * std::size_t(bitmap.height));
+    for (int y = 0; y < bitmap.height; ++y)
+        readRedFirst(bitmap, y, leastAlpha, std::span(m_imagePixels).subspan(std::size_t(y) * width, width));
 }
 
 bool ARasterImage::openImage(const AString& path, double* dpiX, double* dpiY) {

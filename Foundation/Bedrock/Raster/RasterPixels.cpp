@@ -182,7 +182,7 @@ bool ARasterImage::isOneColor(const CRect& area, unsigned mask, unsigned value) 
 }
 
 bool ARasterImage::convertToGrayScale() {
-    if (!m_bitmap) return refuse("Bitmap is NULL");
+    if (!getCBitmap()) return refuse("Bitmap is NULL");
     const Surface* const surface = surfaceOf(this);
     if (!surface) return refuse("Get Bitmap failed");
     if (!isTrueColor(surface)) return refuse("Invalid Bitmap");

@@ -10,7 +10,6 @@
 #include "Platform/Graphics/CImage.h"
 
 #include <climits>
-#include <string_view>
 
 using namespace Raster;
 
@@ -61,7 +60,7 @@ bool ARasterImage::save(const AString& path, ImageFileFormat format, ImageFileQu
     if (format == ImageFileFormat::Gif) return refuse("Invalid File Format");
     const bool isOnlyBitmap = !isPasted() && surfaceOf(this) && m_compressedImage.size() == 0;
     if (isOnlyBitmap || !ensureImage()) {
-        if (m_bitmap && format == ImageFileFormat::Targa) return refuse("Obsolete Targa case");
+        if (getCBitmap() && format == ImageFileFormat::Targa) return refuse("Obsolete Targa case");
         return m_bitmap && saveBitmapWithGdiplus(m_bitmap->GetSafeHandle(), path,
                                                  {.encoding = encodingFor(path, format),
                                                   .hasAlpha = !isSavedOpaque(),
@@ -100,7 +99,7 @@ bool ARasterImage::storeAs(ImageFileFormat format) {
 Arr<char> ARasterImage::encodeInMemory(ImageFileFormat format) const {
     Arr<char> bytes;
     succeeds([&] {
-        if (getImage()) {
+        if (openedImage()) {
             Pictor::ImageRep& image = *m_image->rep();
             bytes = encodeImage(image.read(image.size(), {0, 0}),
                                 {.format = format, .dpiX = m_dpiX, .dpiY = m_dpiY});
@@ -118,13 +117,10 @@ Arr<char> ARasterImage::encodeInMemory(ImageFileFormat format) const {
 }
 
 std::size_t ARasterImage::fingerprintOfBitmap() const {
-    if (m_imageFingerprint != 0 && !m_isBitmapLent) return m_imageFingerprint;
-    const Surface* const pixels = surfaceOf(this);
+    if (m_isPasted && !m_isBitmapLent) return unpainted;
+    const Surface* const pixels = bitmapPixels();
     if (!pixels) return m_imageFingerprint;
-    const std::byte* const bits = std::min(pixels->row(0), pixels->row(pixels->height - 1));
-    return std::hash<std::string_view>()(
-        {reinterpret_cast<const char*>(bits),
-         std::size_t(std::abs(pixels->pitch)) * std::size_t(pixels->height)});
+    return fingerprintOf(*pixels);
 }
 
 bool ARasterImage::isRepainted() const {

@@ -102,8 +102,9 @@ TEST_F(RasterDrawing, WhatWasPaintedIn32BitsIsVisible) {
     canvas.dc.FillSolidRect({0, 0, 3, 2}, RGB(0, 0, 255));
     ARasterImage image(canvas.bitmap.Detach()), logo(newBitmap({{red, 0}}));
     EXPECT_EQ(rendered(image), filled(3, 2, blue));
-    platform::BitmapDC(logo.getCBitmap()->GetSafeHandle()).FillSolidRect({0, 0, 2, 1}, RGB(0, 0, 255));
-    EXPECT_EQ(rendered(logo), filled(2, 1, blue));
+    EXPECT_TRUE(logo.rotate90(nullptr, ImageRotationOrientation::Clockwise));
+    platform::BitmapDC(logo.getCBitmap()->GetSafeHandle()).FillSolidRect({0, 0, 1, 2}, RGB(0, 0, 255));
+    EXPECT_EQ(rendered(logo), filled(1, 2, blue));
 }
 
 TEST_F(RasterDrawing, ATransparentPictureIsMirroredWithItsTarget) {

@@ -1,4 +1,5 @@
 #include "Bedrock/Raster/Tests/RasterTest.h"
+#include "Pictor/Images/Image.h"
 #include "Testing/CommentRecorder.h"
 
 namespace {
@@ -54,6 +55,17 @@ TEST_F(RasterPixels, APastedBitmapIsEditedLikeAnyOther) {
     ARasterImage pasted(newBitmap(sixColors));
     EXPECT_EQ(pixelsOf(pasted.getCBitmap()->GetSafeHandle()), sixColors);
     EXPECT_EQ(rendered(*pasted.crop({0, 0, 3, 1})), (Pixels{sixColors[0]}));
+}
+
+TEST_F(RasterPixels, TheImageOfAPastedBitmapFollowsIt) {
+    ARasterImage pasted(newBitmap(sixColors));
+    EXPECT_TRUE(pasted.clean({0, 0, 1, 1}, /*setAlpha=*/true, RGB(255, 128, 0)));
+    const Owner<ARasterImage> part = pasted.crop({0, 0, 1, 1});
+    for (const ARasterImage* image : {&pasted, part.get()}) {
+        ASSERT_TRUE(image->getImage());
+        EXPECT_EQ(readRows(*image->getImage()->rep()->read({1, 1}, {0, 0})),
+                  (Pictor::Rows{{255, 128, 0, 255}}));
+    }
 }
 
 TEST_F(RasterPixels, RefusesWhatDoesNotFit) {
