@@ -512,6 +512,7 @@ CString XmlDocument::text() const {
 }
 
 bool XmlDocument::save(const TCHAR* path) const {
+    if (refusesAsTooLong(path)) return false;
     FileReplacement file(toNative(path));
     return file.write(utf8(text().GetString())) && file.commit();
 }

@@ -47,6 +47,8 @@ void stringify(const Value& value, const std::u16string& path) {
     FiniteWriter<rapidjson::Writer<rapidjson::StringBuffer>> writer(buffer);
     traverse(value.rjValue(), writer);
 
+    if (platform::refusesAsTooLong(path.c_str()))
+        CFileException::ThrowOsError(LONG(GetLastError()), path.c_str());
     const std::string native = platform::toNative(path.c_str());
     platform::FileReplacement file(native);
     if (file.descriptor() < 0 || !file.write({buffer.GetString(), buffer.GetSize()}) || !file.commit())

@@ -27,6 +27,10 @@ Stream openStream(const AString& path, OpenMode access, OpenMode encoding) {
         errno = EACCES;
         return {nullptr, fclose};
     }
+    if (access != OpenModeRead && platform::refusesAsTooLong(path)) {
+        errno = ENAMETOOLONG;
+        return {nullptr, fclose};
+    }
     return {_wfopen(path, FileUtil::openMode(access, encoding) + u"e"), fclose};
 }
 

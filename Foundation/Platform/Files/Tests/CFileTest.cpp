@@ -1,6 +1,7 @@
 #include "Platform/Files/CompoundFile.h"
 #include "Platform/Files/CStdioFile.h"
 #include "Platform/Files/FileSystem.h"
+#include "Platform/Values/Xml.h"
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
@@ -128,6 +129,7 @@ TEST(CFile, RefusesPathsOf260Characters) {
         EXPECT_EQ(bool(CopyFileW(source, path, /*failIfExists=*/false)), length < 260);
         EXPECT_EQ(bool(MoveFileExW(source, path, MOVEFILE_REPLACE_EXISTING)), length < 260);
         EXPECT_EQ(platform::writeCompoundFile(path, {}), length < 260);
+        EXPECT_EQ(platform::XmlDocument().save(path), length < 260);
         EXPECT_TRUE(MoveFileExW(path, source, MOVEFILE_REPLACE_EXISTING));
     }
 }

@@ -2,6 +2,7 @@
 #include "Bedrock/Storage/Files/FileFromResource.h"
 #include "Bedrock/Storage/Files/FileInMemory.h"
 #include "Platform/Files/CFile.h"
+#include "Platform/Files/FileSystem.h"
 #include "Platform/System/Resources.h"
 #include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
@@ -121,6 +122,15 @@ TEST(TextFile, StaysReadableWhenItIsAbbreviated) {
     AString abbreviated;
     EXPECT_EQ(FileUtil::fileToString(shorter, abbreviated), Err::Success);
     EXPECT_EQ(abbreviated, u"\uFEFFaa\n\nFile abbreviated.\n\nzzz");
+}
+
+TEST(TextFile, IsNotWrittenWhereItCouldNotBeOpened) {
+    const AString folder = inTestFolder(CString(u'f', 100)) + u"\\";
+    ASSERT_TRUE(CreateDirectoryW(folder));
+    const AString path = folder + AString(u'n', 260 - folder.getLength());
+    EXPECT_EQ(FileUtil::openTextFile(path, OpenModeWrite, OpenModeInternal, nullptr), nullptr);
+    EXPECT_EQ(FileUtil::memoryToFile(path, "text", 4), Err::Failure);
+    EXPECT_TRUE(FileUtil::dirIsEmpty(folder));
 }
 
 TEST(FileFromResource, LivesAsLongAsItsLastCopy) {
