@@ -277,8 +277,10 @@ void* ARasterImage::getBitmapBuffer() const {
 }
 
 ImageBitsPerPixel ARasterImage::getBitsPerPixel() const {
-    const Surface* const surface = surfaceOf(this);
-    if (surface) return ImageBitsPerPixel(std::ranges::find(bitCounts, surface->bitCount) - bitCounts);
+    // Does not lend the bitmap, which would have to be compared each time that it is drawn.
+    if (m_isPasted && !m_isBitmapLent) return ImageBitsPerPixel::Bits32;
+    const Surface* const bitmap = bitmapPixels();
+    if (bitmap) return ImageBitsPerPixel(std::ranges::find(bitCounts, bitmap->bitCount) - bitCounts);
     dbgWarn("Invalid bitmap to getBitsPerPixel.");
     return ImageBitsPerPixel::Bits32;
 }

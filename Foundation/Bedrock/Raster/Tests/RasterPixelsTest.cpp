@@ -53,6 +53,7 @@ TEST_F(RasterPixels, CopiesAndCrops) {
 
 TEST_F(RasterPixels, APastedBitmapIsEditedLikeAnyOther) {
     ARasterImage pasted(newBitmap(sixColors));
+    EXPECT_EQ(pasted.getBitsPerPixel(), Bits32);
     EXPECT_EQ(pixelsOf(pasted.getCBitmap()->GetSafeHandle()), sixColors);
     EXPECT_EQ(rendered(*pasted.crop({0, 0, 3, 1})), (Pixels{sixColors[0]}));
 }
