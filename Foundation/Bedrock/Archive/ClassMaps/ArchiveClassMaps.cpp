@@ -1,24 +1,94 @@
 // The lookups of the class maps. ClassDefinitionWriter.cpp and ClassDefinitionReader.cpp fill them.
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 
+#include "Bedrock/Archive/ClassMaps/ClassDefinition.h"
 #include "Bedrock/Archive/ClassMaps/LoadedClass.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
+#include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Archive/Graph/AArchive.h"
 #include "Bedrock/Archive/Graph/AArchiveHeader.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
 #include "Bedrock/Core/Classes/ARuntimeClass.h"
+#include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
+#include "Bedrock/Core/Text/NarrowString.h"
 #include "Bedrock/Storage/MemoryFiles/MemFile.h"
+#include "Platform/System/Modules.h"
 
 #include <algorithm>
 #include <cstring>
+#include <dlfcn.h>
+#include <link.h>
+#include <map>
 
 namespace {
 
 template <class Map> const PersistentClass* findIn(const Map& map, typename Map::key_type key) {
     const auto found = map.find(key);
     return found == map.end() ? nullptr : found->second;
+}
+
+// What is stored with generated maps outlives them if the dictionary is analysed anew. So a class keeps its
+// tag for as long as the process runs, also while its module is not loaded.
+struct GeneratedTags {
+    using Identities = std::unordered_set<std::size_t>;
+
+    // Once half of all tags are given, a new class takes that of an absent one. The others are for files.
+    std::size_t indexOf(std::size_t identity, const Identities& present) {
+        const auto [known, isNew] = byIdentity.try_emplace(identity, identities.size());
+        if (!isNew) return known->second;
+        const auto isAbsent = [&](std::size_t former) { return !present.contains(former); };
+        const auto absent = identities.size() < ClassReference::s_maxTag / 2
+                                ? identities.end()
+                                : std::ranges::find_if(identities, isAbsent);
+        if (absent == identities.end()) {
+            identities.push_back(identity);
+        } else {
+            known->second = std::size_t(absent - identities.begin());
+            byIdentity.erase(*absent);
+            *absent = identity;
+        }
+        return known->second;
+    }
+
+    std::mutex mutex;
+    std::unordered_map<std::size_t, std::size_t> byIdentity; // counted from the first tag of a class
+    std::vector<std::size_t> identities;                     // by tag
+    std::vector<const ARuntimeClass*> newest;                // by tag, in the maps generated last
+};
+
+// With the path that the linker was given for the module; none for the program. An update may have moved the
+// file since.
+std::string nameWhenLoaded(const ARuntimeClass& cls) {
+    const HMODULE module = platform::moduleAt(&cls);
+    const link_map* record = nullptr;
+    const bool isKnown = module && dlinfo(module, RTLD_DI_LINKMAP, &record) == 0;
+    return std::string(isKnown ? record->l_name : "") + NarrowString(cls.getQualifiedName()).nstr();
+}
+
+// Differs for classes of one name in several modules, and once a class has other fields than before, or
+// consists of other classes.
+std::size_t identityOf(const ARuntimeClass& cls, std::map<const ARuntimeClass*, std::string>& names) {
+    std::string identity;
+    const auto addClass = [&](const ARuntimeClass* part) {
+        for (; part; part = Archive::walkedBaseOf(part)) {
+            const auto [name, isNew] = names.try_emplace(part);
+            if (isNew) name->second = nameWhenLoaded(*part);
+            identity += name->second;
+        }
+    };
+    const auto addField = [&](const ADDEntry& entry) {
+        const FieldType type = entry.getFieldDetails();
+        identity += entry.getNameStd() + std::to_string(type.word());
+        if (type.getCollType() == ACollType::FixedArray)
+            identity += ' ' + std::to_string(entry.getContainerManager()->size(nullptr));
+        if (entry.IsEmbeddedObject()) addClass(entry.GetRefClass());
+        return false;
+    };
+    addClass(&cls);
+    Archive::hasFieldThat(addField, &cls);
+    return std::hash<std::string>()(identity);
 }
 
 } // namespace
@@ -64,9 +134,45 @@ void ArchiveClassMaps::generateAllClasses() {
     MyArchive in(&file, MyArchive::load);
     AArchive reader(shared_from_this(), &in, AArchiveHeader::GetSysHdrInfo());
     loadAllClasses(reader, /*reportAdded=*/false);
-    const auto isGap = [](const PersistentClass* record) { return record && !record->runtimeClass; };
-    std::ranges::replace_if(m_classLoadArray, isGap, nullptr); // whose objects cannot be read
+    takeGeneratedTags();
     m_isGenerated = true;
+}
+
+// Until here, the tags follow the order of the names.
+void ArchiveClassMaps::takeGeneratedTags() {
+    GeneratedTags& tags = sharedInstance<GeneratedTags>();
+    const std::lock_guard lock(tags.mutex);
+    std::map<const ARuntimeClass*, std::string> names;
+    std::vector<std::size_t> identities;
+    GeneratedTags::Identities present;
+    for (const auto& record : m_storedClasses) {
+        std::size_t identity = identityOf(*record->runtimeClass, names);
+        while (!present.insert(identity).second) ++identity; // of one that looks the same
+        identities.push_back(identity);
+    }
+    auto stored = std::exchange(m_storedClasses, {});
+    const ClassLoadArray loaded = m_classLoadArray;
+    m_classLoadArray.resize(DDImpl::s_firstClassTag);
+    for (std::size_t i = 0; i < stored.size(); ++i) {
+        const std::size_t index = tags.indexOf(identities[i], present);
+        m_storedClasses.resize(tags.identities.size());
+        m_classLoadArray.resize(DDImpl::s_firstClassTag + tags.identities.size());
+        stored[i]->tag = std::uint16_t(DDImpl::s_firstClassTag + index);
+        m_storedClasses[index] = std::move(stored[i]);
+        m_classLoadArray[DDImpl::s_firstClassTag + index] = loaded[DDImpl::s_firstClassTag + i];
+    }
+    tags.newest.clear();
+    for (const auto& record : m_storedClasses) tags.newest.push_back(record ? record->runtimeClass : nullptr);
+}
+
+ArchiveClassMaps::ClassList ArchiveClassMaps::withGeneratedTags(const ClassList& classes) {
+    GeneratedTags& tags = sharedInstance<GeneratedTags>();
+    const std::lock_guard lock(tags.mutex);
+    const std::unordered_set<const ARuntimeClass*> known(classes.begin(), classes.end());
+    ClassList byTag = tags.newest;
+    std::ranges::replace_if(
+        byTag, [&](const ARuntimeClass* cls) { return !known.contains(cls); }, nullptr);
+    return byTag;
 }
 
 std::uint16_t ArchiveClassMaps::nextClassTag() const {

@@ -52,7 +52,8 @@ public:
     ~ArchiveClassMaps() override;
 
     // Writes the definition of every class that is not stored yet to the format stream, then an end mark.
-    // Leaves out classes that cannot be stored because files know another by their name.
+    // Leaves out classes that cannot be stored because files know another by their name. As the first call,
+    // it gives all others their generated tags, so that the file can hold what was stored in memory as it is.
     void storeAllClasses(AArchive& archive);
     // Reads definitions from the format stream up to the end mark. With `reportAdded`, running classes that
     // the stream lacks count as a change of format.
@@ -124,8 +125,11 @@ private:
     using ClassList = std::vector<const ARuntimeClass*>;
 
     void reinitialize();
+    void takeGeneratedTags();
 
     static ClassList classesToStore(); // without those that storeAllClasses leaves out
+    // Those that have generated tags, in that order; null for each tag of another class.
+    static ClassList withGeneratedTags(const ClassList& classes);
     const PersistentClass& storeNewClass(const ARuntimeClass& cls, ArchiveStream stream,
                                          AArchiveImpl& archive, const ClassList& referred = {});
     const PersistentClass& storeDefinition(const ARuntimeClass& cls, AArchiveImpl& archive,
@@ -133,7 +137,6 @@ private:
     void checkStorable(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
     void checkStoredName(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
     PersistentClass& newStoredClass(const ARuntimeClass& cls);
-    void storeGap(AArchiveImpl& archive); // takes a tag for a class that is gone
     void writeADDTable(const ADDTable* table, AArchiveImpl& archive, PersistentClass& record,
                        const ClassList& referred);
     void writeReferredClass(const ARuntimeClass& cls, AArchiveImpl& archive);

@@ -10,14 +10,10 @@
 #include "Bedrock/Archive/Graph/AArchiveImpl.h"
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Archive/Walks/FieldAccess.h"
-#include "Bedrock/Core/Life/Singleton.h"
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
-#include "Bedrock/Core/Text/NarrowString.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 
 #include <algorithm>
-#include <map>
-#include <mutex>
 #include <set>
 #include <string_view>
 
@@ -30,7 +26,8 @@ std::uint32_t fixedCountOf(const ADDEntry& entry) {
     return isFixed ? std::uint32_t(entry.getContainerManager()->size(nullptr)) : 0;
 }
 
-void storeClassName(std::string_view name, MyArchive& stream) {
+void storeClassName(const ARuntimeClass& cls, MyArchive& stream) {
+    const std::string_view name = cls.getClassPersistentName();
     stream << std::uint16_t(0) << std::uint16_t(name.size());
     stream.Write(name.data(), unsigned(name.size()));
 }
@@ -62,40 +59,6 @@ void removeNamesakes(std::vector<const ARuntimeClass*>& classes) {
     };
     while (std::erase_if(classes, remove) > 0) {
     }
-}
-
-// What is stored with generated maps outlives them if the dictionary is analysed anew. So a class keeps its
-// tag for as long as the process runs, also while its module is not loaded.
-struct GeneratedTags {
-    std::mutex mutex;
-    std::multimap<std::string, std::size_t> byName; // counted from the first tag of a class
-};
-
-std::string generatedNameOf(const ARuntimeClass* cls) {
-    return cls ? NarrowString(cls->getQualifiedName()).nstr() : "";
-}
-
-// Puts classes that have a tag in its place, and null where one is gone. All others follow.
-void orderByGeneratedTags(std::vector<const ARuntimeClass*>& classes) {
-    GeneratedTags& tags = sharedInstance<GeneratedTags>();
-    const std::lock_guard lock(tags.mutex);
-    std::vector<const ARuntimeClass*> ordered(tags.byName.size());
-    for (const ARuntimeClass* cls : classes) {
-        const auto [begin, end] = tags.byName.equal_range(generatedNameOf(cls));
-        const auto tag = std::find_if(begin, end, [&](const auto& named) { return !ordered[named.second]; });
-        if (tag == end)
-            ordered.push_back(cls);
-        else
-            ordered[tag->second] = cls;
-    }
-    classes.swap(ordered);
-}
-
-void recordGeneratedTags(const std::vector<std::unique_ptr<PersistentClass>>& stored) {
-    GeneratedTags& tags = sharedInstance<GeneratedTags>();
-    const std::lock_guard lock(tags.mutex);
-    for (std::size_t i = tags.byName.size(); i < stored.size(); ++i)
-        tags.byName.emplace(generatedNameOf(stored[i]->runtimeClass), i);
 }
 
 // Whether a store accepts the class and its bases, whatever they consist of.
@@ -223,7 +186,7 @@ const PersistentClass& ArchiveClassMaps::storeDefinition(const ARuntimeClass& cl
                                                          const ClassList& referred) {
     MyArchive& format = archive.getStream(ArchiveStream::Format);
     PersistentClass& record = newStoredClass(cls);
-    storeClassName(cls.getClassPersistentName(), format);
+    storeClassName(cls, format);
 
     const ARuntimeClass* const base = cls.getBaseClass();
     if (base && base != AObject::s_GetARunTimeClass())
@@ -242,16 +205,6 @@ PersistentClass& ArchiveClassMaps::newStoredClass(const ARuntimeClass& cls) {
     record.holdsClassRefs = Archive::hasFieldThat(isClassRef, &cls);
     m_classStoreMap[&cls] = &record;
     return record;
-}
-
-void ArchiveClassMaps::storeGap(AArchiveImpl& archive) {
-    const auto tag = std::uint16_t(DDImpl::s_firstClassTag + m_storedClasses.size());
-    PersistentClass& record =
-        *m_storedClasses.emplace_back(std::make_unique<PersistentClass>(tag, /*is3PartyClass=*/false));
-    MyArchive& format = archive.getStream(ArchiveStream::Format);
-    storeClassName("gone", format);
-    format << std::uint16_t(0);
-    writeADDTable(nullptr, archive, record, {});
 }
 
 void ArchiveClassMaps::forgetStoredClassesFrom(int count) {
@@ -322,18 +275,20 @@ ArchiveClassMaps::ClassList ArchiveClassMaps::classesToStore() {
 }
 
 void ArchiveClassMaps::storeAllClasses(AArchive& archive) {
-    ClassList classes = m_isGenerating ? serializableClasses() : classesToStore();
-    if (m_isGenerating) orderByGeneratedTags(classes);
-
-    for (const ARuntimeClass* cls : classes) {
-        if (!cls) {
-            storeGap(*archive.m_impl);
-        } else if (!lookupClass(cls)) {
-            checkStorable(*cls, *archive.m_impl);
-            storeDefinition(*cls, *archive.m_impl);
-        }
+    const auto store = [&](const ARuntimeClass* cls) {
+        checkStorable(*cls, *archive.m_impl);
+        storeDefinition(*cls, *archive.m_impl);
+    };
+    const ClassList classes = m_isGenerating ? serializableClasses() : classesToStore();
+    if (!m_isGenerating && m_storedClasses.empty()) {
+        // A class that another has brought along too early is defined again.
+        const ClassList generated = withGeneratedTags(classes);
+        for (std::size_t i = 0; i < generated.size(); ++i)
+            if (m_storedClasses.size() == i)
+                store(generated[i] ? generated[i] : AObject::s_GetARunTimeClass());
     }
-    if (m_isGenerating) recordGeneratedTags(m_storedClasses);
+    for (const ARuntimeClass* cls : classes)
+        if (!lookupClass(cls)) store(cls);
     m_hasStoredAll = true;
     archive.m_impl->getStream(ArchiveStream::Format) << std::uint16_t(0) << std::uint16_t(0);
 }

@@ -636,7 +636,9 @@ TEST_F(ClassChange, AClassDefinedInsideItsBaseGetsTheBasesUpgrades) {
 
 TEST_F(ClassChange, TheStreamOfAllClassesIsSortedAndShowsAddedClasses) {
     TestWriter writer;
+    const std::size_t builtIn = writer.maps->classStoreMap().size();
     writer.maps->storeAllClasses(writer.archive);
+    EXPECT_EQ(writer.maps->classStoreMap().size(), builtIn + writer.maps->storedClassCount()) << "each once";
     const std::string all = writer.close();
     EXPECT_LT(all.find(u16(5) + "Chain"), all.find(u16(5) + "Model"));
     EXPECT_TRUE(all.ends_with(u32(0)));

@@ -5,6 +5,7 @@
 #include "Bedrock/Core/Values/ElementId.h"
 
 #include <dlfcn.h>
+#include <filesystem>
 #include <thread>
 
 using namespace spelled;
@@ -77,20 +78,38 @@ TEST_F(Module, ItsObjectsAreDroppedWhileItIsGoneAndLoadWhenItIsBack) {
 }
 
 TEST_F(Module, WhatTheProcessHasStoredIsReadAsTheSameClassesWhenOthersCome) {
-    void* module = loadModule();
-    std::string bytes;
-    {
+    const auto storedRoof = [] {
         Roof roof;
         roof.m_frame = static_cast<AObject*>(findClass("Truss")->createObject());
-        bytes = storedForThisProcess(roof);
-    }
+        return storedForThisProcess(roof);
+    };
+    void* const module = loadModule();
+    const std::string bytes = storedRoof();
     dlclose(module);
     loadModule(NAMESAKE_MODULE);
+    const std::string ofOthers = testing::TempDir() + "OtherTruss.so"; // with a class of the same name
+    std::filesystem::copy_file(TRUSS_MODULE, ofOthers, std::filesystem::copy_options::overwrite_existing);
+    void* const other = loadModule(ofOthers.c_str());
     EXPECT_EQ(thrownCause<Archive::Exception>([&] { loadedInThisProcess(bytes); }), Archive::BadClass);
+    const std::string otherBytes = storedRoof();
+    std::filesystem::remove(ofOthers); // as an update does
+    DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/false);
+    EXPECT_EQ(loadedInThisProcess(otherBytes)->m_frame->getRuntimeClass_(), findClass("Truss"));
+    dlclose(other);
 
-    module = loadModule();
+    loadModule();
     EXPECT_EQ(loadedInThisProcess(bytes)->m_frame->getRuntimeClass_(), findClass("Truss"));
-    dlclose(module);
+
+    TestWriter writer;
+    writer.maps->storeAllClasses(writer.archive);
+    constexpr auto integrity = Archive::Integrity::ByteCounted;
+    writer.archive.StoreRaw(bytes.data(), std::uint32_t(bytes.size()),
+                            {.m_integrity = integrity, .m_blockWriter = &writer.sections});
+    TestReader reader(writer.close());
+    reader.maps->loadAllClasses(reader.archive, /*reportAdded=*/true);
+    EXPECT_FALSE(reader.maps->oldLoadFormat());
+    const Owner<Roof> ofFile = reader.load<Roof>({.m_integrity = integrity});
+    EXPECT_EQ(ofFile->m_frame->getRuntimeClass_(), findClass("Truss"));
 }
 
 TEST_F(Module, ItsClassesStayForThreadsThatGoOnWhenTheProcessEnds) {
