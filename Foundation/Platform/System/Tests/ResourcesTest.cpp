@@ -6,7 +6,9 @@
 #include "Testing/PrintText.h"
 
 extern "C" const Resource platformResources[];
-const Resource platformResources[] = {{RT_VERSION, 1, u"9.1"}, {}};
+// In a section of its own, as those of the libraries: see LibraryResources.cpp.
+[[gnu::section(".data.rel.ro.resources")]] constinit const Resource platformResources[] = {
+    {RT_VERSION, 1, u"9.1"}, {}};
 
 TEST(Resources, AreFoundInTheirModuleByTypeAndId) {
     const HMODULE module = LoadLibraryW(u"Loadable.dll");
