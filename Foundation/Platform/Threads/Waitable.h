@@ -18,6 +18,9 @@ std::unique_lock<std::mutex> lockWaitables();
 // All of it is called with that lock held.
 class Waitable : public HandleRecord {
 public:
+    // Room for one thread, or that would allocate with the lock held: should another thread have crashed in
+    // the heap, nobody could wait any more.
+    Waitable() { m_waits.reserve(1); }
     virtual bool isSignalled() const = 0;
     // A wait that ends with this object uses its signal up, if the kind does so.
     virtual void consume() {}

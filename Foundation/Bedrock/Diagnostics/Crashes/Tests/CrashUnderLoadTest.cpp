@@ -20,9 +20,11 @@
 #include "Testing/MainWindow.h"
 #include "Testing/PrintText.h"
 
+#include <fcntl.h>
 #include <latch>
 #include <sstream>
 #include <thread>
+#include <unistd.h>
 
 // Not local to this file, or the optimiser would know the only override and call that.
 struct CallsPureVirtual {
@@ -98,6 +100,22 @@ void startEightWriters() {
             }
         }).detach();
     while (comments < 6000) std::this_thread::yield();
+}
+
+// What is written there next, such as the heap's own last words, has to wait for a moment.
+void readStandardErrorLate() {
+    static char text[4096];
+    static int ends[2];
+    ASSERT_EQ(pipe2(ends, O_NONBLOCK), 0);
+    while (write(ends[1], text, sizeof text) > 0) {
+    }
+    for (const int end : ends) fcntl(end, F_SETFL, 0);
+    dup2(ends[1], STDERR_FILENO);
+    std::thread([] {
+        usleep(100'000);
+        while (read(ends[0], text, sizeof text) > 0) {
+        }
+    }).detach();
 }
 
 // Needs memory and the journal, as saving a model does.
@@ -277,7 +295,11 @@ TEST_F(CrashUnderLoadDeathTest, InAWorkersHeapLetsTheUserSave) {
         }).detach();
         MSG message;
         PeekMessageW(&message, nullptr, 0, 0, PM_NOREMOVE);
+        readStandardErrorLate();
+        for (int i = 0; i < 64; ++i)
+            blocks[0] = std::malloc(8); // none is left that needs no lock of the heap
         isLooping.count_down();
+        usleep(50'000);
         while (GetMessageW(&message, nullptr, 0, 0)) DispatchMessageW(&message);
     };
     EXPECT_EXIT(run(), ExitedWithCode(SystemHooks::Crash), "");
