@@ -34,11 +34,12 @@ Err findPointInPoly(int numPts, const UV* pts, UV* pointInPoly, bool* interiorIs
     if (std::fabs(across) == HugeCoordinate ||
         !std::all_of(pts, pts + numPts, [](const UV& point) { return point.isFinite(); }))
         return informAndReturn(Err::Failure, "Bad values in findPointInPoly.");
-    // An edge may run along the bisector: the point has to lie before its nearer corner.
+    // An edge may run along the bisector: the point has to lie before its nearer corner. Corners of a distant
+    // site are rounded to some 1e-8.
     for (int k = 2; k < numPts; ++k) {
         const UV corner = pts[k] - middle;
         const double distance = across > 0 ? dot(corner, right) : -dot(corner, right);
-        if (std::fabs(dot(corner, edge)) <= Tolerance::Length * length && distance > Tolerance::Length &&
+        if (std::fabs(dot(corner, edge)) <= 1e-6 * length && distance > Tolerance::Length &&
             distance < std::fabs(across))
             across = std::copysign(distance, across);
     }

@@ -86,9 +86,17 @@ TEST(FindPointInPoly, FindsAnInnerPointOfRandomStarsOfBothOrientations) {
 
 TEST(FindPointInPoly, AvoidsAWallThatRunsAlongTheBisector) {
     const Arr<UV> room = {UV(0, 0), UV(10, 0), UV(10, 9), UV(0, 9), UV(0, 6), UV(5, 6), UV(5, 3), UV(0, 3)};
-    UV point;
-    ASSERT_EQ(findPointInPoly(room.size(), room.data(), &point, nullptr), Err::Success);
-    EXPECT_TRUE(almostEqual(point, UV(5, 1.5), 1e-9));
+    const UV along(std::cos(0.4), std::sin(0.4)), across(-along.v(), along.u());
+    for (const double distance : {0.0, 1e7, 3e7}) { // in feet
+        const auto place = [&](const UV& point) {
+            return UV(distance, distance) + point.u() * along + point.v() * across;
+        };
+        Arr<UV> placed;
+        for (const UV& corner : room) placed.appendOne(place(corner));
+        UV point;
+        ASSERT_EQ(findPointInPoly(placed.size(), placed.data(), &point, nullptr), Err::Success);
+        EXPECT_TRUE(almostEqual(point, place(UV(5, 1.5)), 1e-7)) << distance;
+    }
 }
 
 TEST(NumericalAccuracyUtil, SnapsOnlyNearMisses) {
