@@ -138,11 +138,14 @@ Err completeQRDecomp(Matrix& a, RankTest rankTest, int& rankOut, Arr<int>& pivot
         largest = std::max(largest, norms[j]);
     }
     if (!allFinite(norms)) return Err::InvalidInput;
-    for (int j = 0; j < a.numCols(); ++j) {
-        // A column of rounding errors is zero.
-        const double own = std::max(norms[j], Tolerance::Relative * largest);
-        thresholds[j] = Tolerance::Relative * (rankTest == RankTest::ByOwnColumn ? own : largest);
-    }
+    // A column of rounding errors is zero.
+    const double noise = rankTest == RankTest::ForPoints
+                             ? 1e-12 * std::min(largest, double(a.numRows()))
+                             : Tolerance::Relative * Tolerance::Relative * largest;
+    for (int j = 0; j < a.numCols(); ++j)
+        thresholds[j] = rankTest == RankTest::ByLargestColumn
+                            ? Tolerance::Relative * largest
+                            : std::max(Tolerance::Relative * norms[j], noise);
 
     int rank = std::min(a.numRows(), a.numCols());
     for (int k = 0; k < rank; ++k) {

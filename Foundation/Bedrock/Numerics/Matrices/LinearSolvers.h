@@ -34,18 +34,19 @@ Err solveNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x,
                    const CheckPoint* checkPoint = nullptr);
 
 // A column counts as dependent on others if what is independent of them has less than 1e-9 of a squared norm:
-// that of the largest column, or its own, whatever the units of the columns.
-enum class RankTest { ByLargestColumn, ByOwnColumn };
+// that of the largest column, or its own, whatever the units of the columns. ForPoints is like ByOwnColumn,
+// but takes what is below 1e-6 for the inaccuracy of coordinates. So a plane through one wall does not tilt.
+enum class RankTest { ByLargestColumn, ByOwnColumn, ForPoints };
 
 // The next two use a complete orthogonal decomposition, and accept any shape and rank.
 
 // Finds the least-squares solution of least norm. `pivots` (the column exchanges) and `rank` may be null. A
 // `b` of the wrong length is a fatal diagnostic.
 Err lsqCompleteQR(Matrix* a, const Arr<double>& b, Arr<double>* x, const CheckPoint* checkPoint = nullptr,
-                  Arr<int>* pivots = nullptr, int* rank = nullptr, RankTest rankTest = RankTest::ByOwnColumn);
+                  Arr<int>* pivots = nullptr, int* rank = nullptr, RankTest rankTest = RankTest::ForPoints);
 Err lsqCompleteQR(const Matrix& a, const Arr<double>& b, Arr<double>* x,
                   const CheckPoint* checkPoint = nullptr, Arr<int>* pivots = nullptr, int* rank = nullptr,
-                  RankTest rankTest = RankTest::ByOwnColumn);
+                  RankTest rankTest = RankTest::ForPoints);
 // Makes `q` orthogonal: its first `rank` columns span the columns of `a`, the others their complement. The
 // rank is that by the largest column: diag(1, 2e-5) has rank 1.
 Err rangeAndComplement(Matrix* a, Matrix* q, int* rank, const CheckPoint* checkPoint = nullptr);

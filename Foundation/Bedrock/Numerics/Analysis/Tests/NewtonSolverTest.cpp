@@ -89,6 +89,10 @@ TEST(NewtonSolver, SolvesForVariablesOfDifferentUnits) {
     });
     ASSERT_EQ(system.solveFrom({3, 3}), Err::Success);
     EXPECT_NEAR(system.solution[1], 2, 1e-9);
+
+    System weak(2, 2, [](const Vector& x) { return Vector{x[0] - 3, 1e-7 * (x[1] - 5000)}; });
+    ASSERT_EQ(weak.solveFrom({0, 0}), Err::Success);
+    EXPECT_NEAR(weak.solution[1], 5000, 1e-6);
 }
 
 TEST(NewtonSolver, ReportsNoFailureAsSuccess) {

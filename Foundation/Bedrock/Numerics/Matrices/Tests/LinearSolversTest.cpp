@@ -77,6 +77,36 @@ TEST(LinearSolvers, FitALineThroughPointsFarFromTheOrigin) {
     EXPECT_THAT(x, testing::ElementsAre(DoubleNear(0.5, 1e-9), DoubleNear(-493, 1e-6)));
 }
 
+TEST(LinearSolvers, FitALineThroughASite100KilometersAway) {
+    Arr<double> x;
+    ASSERT_EQ(lsqCompleteQR(matrixOf({{328000, 1}, {328050, 1}, {328100, 1}}), {7, 32, 57}, &x),
+              Err::Success);
+    EXPECT_THAT(x, testing::ElementsAre(DoubleNear(0.5, 1e-9), DoubleNear(7 - 164000, 1e-3)));
+}
+
+TEST(LinearSolvers, FitARoadProfileWithItsConstant) {
+    Matrix a(50, 4);
+    Arr<double> heights(50), x;
+    for (int i = 0; i < 50; ++i) {
+        const double station = 1000.0 * i;
+        for (int power = 0; power < 4; ++power) a(i, power) = std::pow(station, power);
+        heights[i] = 300 + 0.03 * station;
+    }
+    ASSERT_EQ(lsqCompleteQR(a, heights, &x), Err::Success);
+    EXPECT_NEAR(x[0], 300, 1e-6);
+}
+
+TEST(LinearSolvers, FitAPlaneThroughOneWallThatDoesNotTilt) {
+    for (const double y : {0.0, 1e-6, 1e-5, 1e-3}) {
+        Arr<double> x;
+        ASSERT_EQ(
+            lsqCompleteQR(matrixOf({{0, y + 5e-7, 1}, {10, y - 5e-7, 1}, {20, y, 1}, {30, y + 1e-8, 1}}),
+                          {9, 9.001, 9, 9.001}, &x),
+            Err::Success);
+        EXPECT_NEAR(x[1], 0, 0.01) << y;
+    }
+}
+
 TEST(LinearSolvers, SolveASystemWhoseRowsDifferInMagnitude) {
     Arr<double> x;
     ASSERT_EQ(lsqCompleteQR(matrixOf({{0, 0, 1}, {0, 100, 200}, {20000, 20000, 10000}}), {3, 800, 90000}, &x),
