@@ -102,7 +102,7 @@ TEST(FormatOptions, ConstructorsReportTheFirstBadArgument) {
                    [&] { FormatOptions(DisplayUnitType::Enum(unit), UnitSymbolType::Enum(symbol), NAN); })
             .summary;
     };
-    EXPECT_PRED2(startsWith, refusal(247, 150), u"ArgumentOutOfRangeException(displayUnit)");
+    EXPECT_PRED2(startsWith, refusal(10'000, 150), u"ArgumentOutOfRangeException(displayUnit)");
     EXPECT_PRED2(startsWith, refusal(DUT_CUSTOM, 150), u"ArgumentOutOfRangeException(unitSymbol)");
     EXPECT_PRED2(startsWith, refusal(DUT_CUSTOM, UST_FT), u"ArgumentException(displayUnit)");
     EXPECT_EQ(refusal(DUT_METERS, UST_FT),

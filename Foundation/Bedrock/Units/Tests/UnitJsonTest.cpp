@@ -1,6 +1,10 @@
 #include "Bedrock/Units/UnitJson.h"
 
 #include "Bedrock/Exchange/Json/JSONUtil.h"
+#include "Bedrock/Units/DisplayUnitTypeInfo.h"
+#include "Bedrock/Units/UnitGroupInfo.h"
+#include "Bedrock/Units/UnitSymbolTypeInfo.h"
+#include "Bedrock/Units/UnitTypeInfo.h"
 #include "Testing/DumpedText.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
@@ -57,7 +61,10 @@ protected:
 };
 
 TEST_F(UnitJson, EveryRelationshipNamesAResource) {
-    EXPECT_EQ(resources.size(), 6u + 130 + 246 + 315);
+    EXPECT_EQ(int(resources.size()), UnitGroupInfo::getUnitGroupInfoArr().size() +
+                                         UnitTypeInfo::getUnitTypeInfoArr().size() +
+                                         DisplayUnitTypeInfo::getDisplayUnitTypeInfoArr().size() +
+                                         UnitSymbolTypeInfo::getUnitSymbolTypeInfoArr().size());
     int count = 0;
     for (auto& [path, resource] : resources)
         for (const char* const name : {"units", "domain", "default_unit_metric", "default_unit_symbol_metric",

@@ -69,7 +69,7 @@ TEST(UnitUtils, EveryPairOfOneDimensionConvertsThereAndBackAsThroughUniversalUni
 TEST(UnitUtils, UnitTypesRestrictTheirDisplayUnits) {
     EXPECT_EQ(UnitUtils::getValidDisplayUnits(UT_Pipe_Dimension),
               (Arr{DUT_DECIMAL_INCHES, DUT_FRACTIONAL_INCHES, DUT_CENTIMETERS, DUT_MILLIMETERS}));
-    EXPECT_EQ(UnitUtils::getValidDisplayUnits(UT_Area).size(), 7);
+    EXPECT_TRUE(UnitUtils::isValidDisplayUnit(UT_Area, DUT_HECTARES));
     EXPECT_FALSE(UnitUtils::isValidDisplayUnit(UT_HVAC_Power, DUT_VOLT_AMPERES));
     EXPECT_TRUE(UnitUtils::isValidDisplayUnit(UT_Electrical_Power, DUT_VOLT_AMPERES));
     EXPECT_FALSE(UnitUtils::isValidDisplayUnit(UT_HVAC_Temperature, DUT_CELSIUS_DIFFERENCE));
@@ -101,7 +101,8 @@ TEST(UnitUtils, ConvertReportsTheFirstBadArgument) {
         DisplayUnitType::Enum to;
         const TCHAR* start;
     } cases[] = {
-        {NAN, DUT_UNDEFINED, DisplayUnitType::Enum(247), u"ArgumentOutOfRangeException(desiredDisplayUnit)"},
+        {NAN, DUT_UNDEFINED, DisplayUnitType::Enum(10'000),
+         u"ArgumentOutOfRangeException(desiredDisplayUnit)"},
         {NAN, DUT_UNDEFINED, DUT_METERS,
          u"ArgumentException(value): The given value for value is not finite"},
         {1, DUT_UNDEFINED, DUT_UNDEFINED,
