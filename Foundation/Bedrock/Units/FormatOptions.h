@@ -1,4 +1,5 @@
-// How values of one kind are shown: display unit, rounding, symbol, and five switches for the text.
+// How values of one kind are shown: display unit, rounding, symbol, and five switches for the text. The
+// application makes that text.
 //
 //     FormatOptions format(DisplayUnitType::DUT_METERS, UnitSymbolType::UST_M, 0.01);
 //     format.setSuppressTrailingZeros(true).setUseDigitGrouping(true);
