@@ -45,7 +45,8 @@ protected:
 };
 
 // Opens a file for reading; with STGM_PRIORITY also one that another program holds. On success the caller
-// owns one reference, otherwise `storage` is null. A file with 4096 streams and storages or more is refused.
+// owns one reference, otherwise `storage` is null, and only the result says why: the last error is not set. A
+// file with 4096 streams and storages or more is refused.
 HRESULT StgOpenStorage(const TCHAR* path, DWORD mode, IStorage** storage);
 
 // A stream of a storage as a file to read. Its path is that of the compound file. `Read` throws

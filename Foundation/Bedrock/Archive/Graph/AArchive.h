@@ -1,5 +1,5 @@
 // Stores a model, a graph of persistent objects, into a byte stream and loads it again, also after its
-// classes have changed. FORMAT.md describes the bytes.
+// classes have changed. Bedrock/Archive/FORMAT.md, in the source tree, describes the bytes.
 //
 //     #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 //     #include "Bedrock/Archive/Streams/MyArchive.h"

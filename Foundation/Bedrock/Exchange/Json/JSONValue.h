@@ -42,6 +42,7 @@ public:
     // Both take the text up to its first NUL.
     Value(const AString& text);
     Value(const char* text) : Value(AString(text)) {}
+    // Turns integers and flags into doubles: Value(5) is 5.0, and Value(true) 1.0. Assign these instead.
     Value(double number) { SetDouble(number); }
     Value(const Value& other) { *this = other; }
     Value(Value&& other) noexcept // refers to what `other` referred to

@@ -29,6 +29,7 @@ private:
 };
 // Sends a heartbeat. Returns whether a receiver acted on it. The application calls this regularly on its main
 // thread: each heartbeat adds up the costs of the tasks that have ended, which pile up until then.
+// `pulseType` is for the application's own receivers; those of this library ignore it.
 bool broadcastPulseDetectEcho(int pulseType);
 
 enum class InvolvementStatus : int {}; // the application's
