@@ -158,13 +158,16 @@ Rotate::Rotate(RowProviderPtr rows, double angle, const ImagePixel& background, 
     m_background = convertedThrough(*rows, background);
 
     if (fitsScrollingShear(*rows, m_beta))
-        rows = createYShearFilter(std::move(rows), -m_beta, m_background, rounded, keepAlpha);
+        rows = createYShearFilter(std::move(rows), -m_beta, background, rounded, keepAlpha);
     else
-        rows = std::make_unique<TiledYShear>(std::move(rows), m_beta, m_background);
+        rows = std::make_unique<TiledYShear>(std::move(rows), m_beta, background);
     m_secondShearSize = rows->size();
     auto* const scrolling = dynamic_cast<ShearInterface*>(rows.get());
 
-    rows = createShearFilter(std::move(rows), m_alpha, m_background, rounded, keepAlpha, keepDataModel);
+    // Each shear converts the background by itself, but the tiled one passes stored rows on, which no longer
+    // know the conversions.
+    rows = createShearFilter(std::move(rows), m_alpha, scrolling ? background : m_background, rounded,
+                             keepAlpha, keepDataModel);
     const Rectangle2i crop = scrolling ? boundsIn(rows->size()) : Rectangle2i({0, 0}, rows->size());
     if (crop.minY > 0) {
         scrolling->skipRows(crop.minY);

@@ -113,6 +113,33 @@ TEST_F(ShearTest, ARotationByZeroChangesNothing) {
     }
 }
 
+// A filter of an application, which changes the background like any other pixel.
+struct Negative final : ImageFilter {
+    explicit Negative(RowProviderPtr rows) {
+        connectInput(std::move(rows));
+        init(input().size());
+    }
+    void nextRow(DataBuffer& row) override {
+        input().nextRow(row);
+        for (std::byte& level : std::span(row.data(), std::size_t(size().width))) level = ~level;
+    }
+    int rowsLeft() const override { return input().rowsLeft(); }
+    void convertPixel(ImagePixel& pixel) const override { pixel.value[0] = ~pixel.value[0]; }
+};
+
+TEST_F(ShearTest, ARotationBehindAnyFilterHasOneBackground) {
+    const RgbGrayModel gray;
+    const DataModel plain(SampleFormat::Unsigned, PixelSize::Bits8, 8); // its shear is the tiled one
+    for (const DataModel* model : std::initializer_list<const DataModel*>{&gray, &plain}) {
+        ImagePixel background(model->dataType());
+        background.value[0] = 9;
+        Rotate rotation(std::make_unique<Negative>(providerOf(*model, Rows(20, Bytes(30)))), 0.4, background,
+                        /*rounded=*/true);
+        EXPECT_EQ(rotation.background().value[0], 246);
+        EXPECT_THAT(readRows(rotation), testing::Each(testing::Each(testing::AnyOf(246, 255))));
+    }
+}
+
 TEST_F(ShearTest, MapPointFindsAPixelAfterEitherVerticalShear) {
     const RgbGrayModel gray;
     const DataModel plain(SampleFormat::Unsigned, PixelSize::Bits8, 8);
