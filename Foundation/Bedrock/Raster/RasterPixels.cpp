@@ -186,11 +186,13 @@ bool ARasterImage::convertToGrayScale() {
     const Surface* const surface = surfaceOf(this);
     if (!surface) return refuse("Get Bitmap failed");
     if (!isTrueColor(surface)) return refuse("Invalid Bitmap");
+    const bool hasHoles = !isPasted() && !isSavedOpaque();
     for (int y = 0; y < surface->height; ++y) {
         const std::span row = bytesOf(*surface, y);
         for (auto pixel = row.begin(); pixel != row.end(); pixel += surface->bitCount / 8)
             std::fill_n(pixel, 3, convertColorToGrayScale(RGB(pixel[2], pixel[1], pixel[0])));
     }
+    if (hasHoles) setHasAlpha(true);
     return true;
 }
 

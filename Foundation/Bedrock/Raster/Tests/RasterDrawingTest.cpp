@@ -128,6 +128,8 @@ TEST_F(RasterDrawing, ATransparentLogoHasNoBoxUntilItIsPainted) {
     for (const Owner<ARasterImage>& image : logos) {
         EXPECT_EQ(drawn(*image, 3, 1, wholeOf(*image)), (Pixels{{red, paper, paper}}));
         EXPECT_EQ(rendered(*image->crop({1, 0, 3, 1})), filled(2, 1, 0));
+        EXPECT_TRUE(image->convertToGrayScale());
+        EXPECT_EQ(drawn(*image, 3, 1, wholeOf(*image)), (Pixels{{0xFF4C4C4C, paper, paper}}));
         platform::BitmapDC(image->getCBitmap()->GetSafeHandle()).FillSolidRect({1, 0, 2, 1}, RGB(0, 0, 255));
         EXPECT_EQ(drawn(*image, 3, 1, wholeOf(*image))[0][1], blue);
     }
