@@ -168,6 +168,7 @@ Owner<ARasterImage> ARasterImage::createSerializableImage(bool keepAlpha, ImageF
     if (!pixels || pixels->bitCount != 32) return nullptr;
     Owner<CBitmap> copy = PreviewUtil::createBitmap(pixels->width, pixels->height, 32);
     if (!copy->m_hObject) return nullptr;
+    if (isPasted()) internalOpen(); // finds out whether it was painted all over
     copyArea(copy->GetSafeHandle()->surface(), 0, 0, *pixels, boundsOf(*pixels));
     ARasterImage picture;
     picture.setPastedBitmap(std::move(copy), keepAlpha && (hasAlpha(*pixels) || !isSavedOpaque()));

@@ -350,6 +350,9 @@ TEST_F(RasterFiles, ASerializableImageShowsTheBitmap) {
     const auto withHole = bitmapImage({{red, 0}});
     EXPECT_EQ(rendered(*withHole), (Pixels{{red, black}}));
     EXPECT_EQ(rendered(*withHole->createSerializableImage(/*keepAlpha=*/true, Png)), (Pixels{{red, 0}}));
+    ARasterImage painted(newBitmap({{red, 0}}));
+    platform::BitmapDC(painted.getCBitmap()->GetSafeHandle()).FillSolidRect(wholeOf(painted), RGB(0, 0, 255));
+    EXPECT_EQ(rendered(*painted.createSerializableImage(/*keepAlpha=*/true, Png)), filled(2, 1, blue));
     EXPECT_FALSE(
         bitmapImage(sixColors, ImageBitsPerPixel::Bits24)->createSerializableImage(/*keepAlpha=*/true, Png));
 }
