@@ -102,14 +102,6 @@ RowProviderPtr resampleBitonal(RowProviderPtr rows, const Passes& passes) {
     return std::make_unique<GrayYResampler>(std::move(rows), passes.size.height, flat);
 }
 
-template <class Pass>
-RowProviderPtr resampled(SampleFamily family, RowProviderPtr rows, int length, ResampleKernel kernel,
-                         const float* noData) {
-    auto pass = std::make_unique<Pass>(family, std::move(rows), length, kernel, noData);
-    pass->weighByOpacity();
-    return pass;
-}
-
 // The vertical pass runs on the narrower rows.
 RowProviderPtr resample(RowProviderPtr rows, const Passes& passes, ResampleKernel kernel,
                         const ScaleOptions& options) {
@@ -118,11 +110,11 @@ RowProviderPtr resample(RowProviderPtr rows, const Passes& passes, ResampleKerne
     const float noData = options.noDataValue ? *options.noDataValue : 0.0F;
     const bool widens = rows->size().width < passes.size.width;
     if (passes.vertical && widens)
-        rows = resampled<YResampler>(*family, std::move(rows), passes.size.height, kernel, &noData);
+        rows = std::make_unique<YResampler>(*family, std::move(rows), passes.size.height, kernel, &noData);
     if (passes.horizontal)
-        rows = resampled<XResampler>(*family, std::move(rows), passes.size.width, kernel, &noData);
+        rows = std::make_unique<XResampler>(*family, std::move(rows), passes.size.width, kernel, &noData);
     if (passes.vertical && !widens)
-        rows = resampled<YResampler>(*family, std::move(rows), passes.size.height, kernel, &noData);
+        rows = std::make_unique<YResampler>(*family, std::move(rows), passes.size.height, kernel, &noData);
     return rows;
 }
 

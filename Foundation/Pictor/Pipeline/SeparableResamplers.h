@@ -19,31 +19,19 @@ public:
     int rowsLeft() const override { return m_rowsLeft; }
     bool isValid() const override { return m_samples && ImageFilter::isValid(); }
 
-    // Leaves out the hidden colors of transparent pixels, for 8 or 16 bits a channel: they are mostly black,
-    // and would show at the borders. From a 64th of the full opacity on, all colors count alike: in an
-    // aerial picture the fourth channel may be infrared. Call it before the first row. Until the first pixel
-    // that is not opaque, rows have the same colors as without it, and stay opaque.
-    void weighByOpacity();
-
 protected:
     // Returns the kernel, or null if the filter is not valid.
     std::unique_ptr<Resampler> setUp(RowProviderPtr source, const Size2i& outputSize, SampleFamily family,
                                      std::unique_ptr<Resampler> kernel, const float* noDataValue);
-    // The floats of a row: its samples and, if they are colors, the weight of each pixel.
-    std::size_t floatsOf(int width) const;
     void readSamples(float* samples);
-    // `totalOf(x)` returns the sum of the weights of an output pixel, and `start` is that of the summation.
-    template <class Total> void restoreColors(float start, Total totalOf);
     void deliverSums(DataBuffer& row);
 
     std::unique_ptr<PixelSamples> m_samples;
-    bool m_isWeighed = false;  // since a row with a transparent pixel
     std::vector<float> m_sums; // of the output row
 
 private:
     DataBuffer m_line;
     int m_rowsLeft = 0;
-    float m_opaque = 0; // the largest opacity; 0 if the colors are not weighed
 };
 
 // Changes the width. Accepts the kernels Triangle to Mitchell. For `noDataValue` see `Summation`.
@@ -55,7 +43,6 @@ public:
 
 private:
     ResampleTable m_table;
-    std::vector<float> m_totals; // of the weights of each output pixel
     std::vector<float> m_source;
 };
 

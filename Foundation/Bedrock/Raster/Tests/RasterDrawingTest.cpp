@@ -147,6 +147,21 @@ TEST_F(RasterDrawing, ATransparentPaletteEntryShowsItsColorAsItDoesOnceStored) {
     }
 }
 
+// A pixel with any alpha is shown as opaque, so a reduced line needs some of the hidden color around it.
+TEST_F(RasterDrawing, AThinLineOfATransparentPictureStaysThinWhenItIsReduced) {
+    Pixels lines = filled(128, 128, 0x00FFFFFF);
+    for (auto& row : lines)
+        for (std::size_t x = 8; x < 128; x += 16) row[x] = black;
+    ARasterImage image(newBitmap(lines));
+    image.initLODLoader(nullptr, /*parallel=*/false);
+    Canvas sheet(filled(64, 64, white));
+    EXPECT_TRUE(image.draw(&sheet.dc, {0, 0, 64, 64}, wholeOf(image), /*opaqueRuns=*/false));
+    double ink = 0;
+    const Pixels drawnLines = sheet.pixels();
+    for (const std::uint32_t pixel : drawnLines[32]) ink += 1 - (pixel & 255) / 255.0;
+    EXPECT_NEAR(ink, 8 / 2.0, 0.4);
+}
+
 TEST_F(RasterDrawing, APartOfALevelOfDetailIsFilledToItsLastColumn) {
     ARasterImage image(newBitmap(filled(301, 301, white), 24));
     image.initLODLoader(nullptr, /*parallel=*/false);

@@ -84,40 +84,6 @@ TEST_F(ScaleTest, TheModelOfTheResultFollowsTheInput) {
     EXPECT_EQ(kindOf(masked, /*keepAlpha=*/true), ModelKind::Rgb);
 }
 
-TEST_F(ScaleTest, HiddenColorsDoNotShowAtTheBorderOfTransparentPixels) {
-    Rows logo(30);
-    for (std::size_t y = 0; y < logo.size(); ++y)
-        for (int x = 0; x < 30; ++x) {
-            const bool isVisible = y > 7 && x < 17;
-            logo[y].insert(logo[y].end(),
-                           {std::uint8_t(isVisible ? 200 : 0), 0, 0, std::uint8_t(isVisible ? 255 : 0)});
-        }
-    int borderPixels = 0;
-    for (const Bytes& row : readRows(*createScaleFilter(providerOf(RgbModel(), logo), {13, 13}, Mitchell)))
-        for (std::size_t at = 0; at < row.size(); at += 4) {
-            if (row[at + 3] < 2) continue;
-            EXPECT_NEAR(row[at], 200, 6) << "with opacity " << int(row[at + 3]);
-            borderPixels += row[at + 3] < 250;
-        }
-    EXPECT_GT(borderPixels, 10);
-}
-
-TEST_F(ScaleTest, AnOpaquePictureStaysOpaque) {
-    const Rows white(40, Bytes(4 * 40, 255));
-    for (const Bytes& row : readRows(*createScaleFilter(providerOf(RgbModel(), white), {25, 25}, Mitchell)))
-        for (std::size_t at = 3; at < row.size(); at += 4) EXPECT_EQ(row[at], 255);
-}
-
-TEST_F(ScaleTest, AnInfraredBandDoesNotChangeTheColors) {
-    Rows roofsAndTrees(40);
-    for (Bytes& row : roofsAndTrees)
-        for (int x = 0; x < 20; ++x) row.insert(row.end(), {200, 60, 50, 10, 40, 90, 30, 250});
-    const auto reduced = [&](int bits) {
-        return readRows(*createScaleFilter(providerOf(RgbModel(bits), roofsAndTrees), {10, 10}, Mitchell));
-    };
-    EXPECT_EQ(reduced(32), reduced(24));
-}
-
 TEST_F(ScaleTest, ARefusedInputIsFreedOnce) {
     const float missing = 0;
     const auto isRefused = [](const DataModel& model, const Size2i& target, ResampleKernel kernel,
