@@ -56,6 +56,8 @@ platform::HttpResult platform::httpGet(const TCHAR* url, const HttpOptions& opti
     const CURLcode code = curl.curl_easy_perform(request.get());
     set(CURLOPT_ERRORBUFFER, static_cast<char*>(nullptr));
     if (code == CURLE_URL_MALFORMAT) return {InvalidUrl, 0, {}};
+    // The details may quote the address of the proxy, with its password.
+    if (code == CURLE_COULDNT_RESOLVE_PROXY || code == CURLE_COULDNT_CONNECT) *details = 0;
     if (code != CURLE_OK && code != CURLE_WRITE_ERROR)
         return {Failed, 0, CString(*details ? details : curl.curl_easy_strerror(code))};
     CurlLong status = 0;

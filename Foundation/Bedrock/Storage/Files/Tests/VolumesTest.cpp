@@ -99,4 +99,16 @@ TEST(FileUtil, ChecksWebAddresses) {
     }
 }
 
+TEST(FileUtil, KeepsThePasswordOfAProxyOutOfTheJournal) {
+    setenv("no_proxy", "elsewhere", 1);
+    for (const char* proxy : {"http://me:my#secret@127.0.0.1:9", "http://me:my@secret@127.0.0.1:9",
+                              "http://me:my/secret@127.0.0.1:9", "htp://me:secret@127.0.0.1:9"}) {
+        setenv("http_proxy", proxy, 1);
+        const CommentRecorder journal;
+        EXPECT_FALSE(FileUtil::checkURLConnection(u"http://127.0.0.1:9/", /*allowRedirect=*/true));
+        ASSERT_EQ(journal.comments.size(), 1u);
+        EXPECT_LT(journal.comments[0].find(u"secret"), 0) << testing::PrintToString(journal.comments);
+    }
+}
+
 } // namespace
