@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstring>
+#include <openssl/crypto.h>
 #include <openssl/err.h>
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
@@ -14,6 +15,9 @@
 #include <vector>
 
 namespace {
+
+// Keeps the library usable for the threads that go on while the process ends.
+[[gnu::constructor]] void preventCleanupAtExit() { OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr); }
 
 template <auto release> struct Releaser {
     template <class T> void operator()(T* object) const { release(object); }

@@ -129,6 +129,21 @@ TEST_F(Cryptor, ComputesTheStandardHmac) {
     EXPECT_FALSE(cryptor->ComputeHmac(nullptr, 3, bytesOf("data"), 4, hash, size));
 }
 
+TEST(WinCryptor, WorksUntilTheProcessIsGone) {
+    const auto hash = [] {
+        BYTE out[20];
+        UInt64 size = 0;
+        std::fprintf(stderr, "%d ", WinCryptor().ComputeHmac(nullptr, 0, nullptr, 0, out, size));
+    };
+    EXPECT_EXIT(
+        {
+            std::atexit(hash); // runs after all that the first use registers
+            hash();
+            std::exit(7);
+        },
+        testing::ExitedWithCode(7), "^1 1 $");
+}
+
 TEST_F(Cryptor, RefusesKeysOfTheWrongForm) {
     WinCryptor own;
     EXPECT_FALSE(own.importPrivateKey("no markers"));
