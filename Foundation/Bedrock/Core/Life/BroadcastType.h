@@ -77,8 +77,10 @@ private:
     }
     template <class M, class B>
     static unsigned receive(unsigned (M::*process)(B&), BroadcastType& broadcast) {
+        B* const expected = dynamic_cast<B*>(&broadcast);
+        if (!expected) return 0; // it belongs to another add-in, whose class has the same bare name
         M& manager = M::singleton();
-        return broadcast.accepted(&manager, (manager.*process)(static_cast<B&>(broadcast)));
+        return broadcast.accepted(&manager, (manager.*process)(*expected));
     }
 
     bool m_shouldLog;

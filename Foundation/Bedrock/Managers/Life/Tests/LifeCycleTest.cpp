@@ -125,6 +125,20 @@ TEST(Broadcast, IsAcceptedWhenAReceiverActedOnIt) {
     EXPECT_FALSE(isAnswered(2));
 }
 
+namespace other_add_in {
+class Pulse final : public Broadcast<Pulse> {
+public:
+    static constexpr char s_name[] = "Pulse";
+    const int type = 1;
+};
+} // namespace other_add_in
+
+TEST(Broadcast, IsNotReceivedAsAnotherClassOfTheSameName) {
+    Listener<'x'>::singleton();
+    other_add_in::Pulse pulse;
+    EXPECT_FALSE(sendBroadcast(pulse));
+}
+
 TEST(Broadcast, NotesWhoActedOnIt) {
     static std::vector<AString> comments;
     FYI::setCommentSink(
