@@ -251,7 +251,8 @@ AString CvWebServicesBase::getUserId_() {
 
 void CvWebServicesBase::setUser_(const AString& userId, const AString& userName) {
     Owner<ICvWebServicesObserver> observer = makeOwner<SignOutObserver>();
-    addObserver_(observer);
+    // First, so that the others see who is signed in now.
+    NativeWebServicesObserver::instance().add(observer, NativeWebServicesObserver::Place::First);
     {
         const std::lock_guard lock(m_lock);
         if (userId == m_userId && userName == m_userName) return;

@@ -16,14 +16,14 @@ NativeWebServicesObserver& NativeWebServicesObserver::instance() {
     return *observer;
 }
 
-void NativeWebServicesObserver::add(Owner<ICvWebServicesObserver>& observer) {
+void NativeWebServicesObserver::add(Owner<ICvWebServicesObserver>& observer, Place place) {
     if (!observer) return;
     const GUIDvalue id = observer->getId();
     {
         const std::lock_guard lock(m_lock);
         if (std::ranges::find(m_entries, id, &Entry::id) != m_entries.end()) return;
-        m_entries.push_back(std::make_shared<Entry>(id));
-        m_entries.back()->observer = std::move(observer);
+        const auto position = place == Place::First ? m_entries.begin() : m_entries.end();
+        (*m_entries.insert(position, std::make_shared<Entry>(id)))->observer = std::move(observer);
     }
     updateRegistration();
 }

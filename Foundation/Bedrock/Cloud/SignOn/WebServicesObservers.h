@@ -16,7 +16,8 @@ class NativeWebServicesObserver final : Corvanta::WebServices::IWebServicesObser
 public:
     static NativeWebServicesObserver& instance();
 
-    void add(Owner<ICvWebServicesObserver>& observer);
+    enum class Place { First, Last };
+    void add(Owner<ICvWebServicesObserver>& observer, Place place = Place::Last);
     void remove(const GUIDvalue& id);
     void removeAll();
     // Keeps this object registered with the library exactly while there are observers.

@@ -91,6 +91,15 @@ TEST(CvWebServicesBase, TheUserThatWasSetEndsWithTheSignOut) {
     EXPECT_EQ(services().getUserId(), u"id-1");
 }
 
+TEST(CvWebServicesBase, NoObserverOfTheSignOutSeesTheUserThatWasSet) {
+    const LibraryDouble& library = LibraryDouble::install();
+    AString shown = "nothing";
+    observe(1, [&] { return (shown = services().getLoginUserName()).isEmpty(); });
+    services().setUser("id", "Ann");
+    library.observer.load()->LoggedOut();
+    EXPECT_EQ(shown, u"");
+}
+
 TEST(CvWebServicesBase, ACallbackSignsInsteadAndMayUnregisterItself) {
     struct Callback final : ICvWebServicesSignRequestCallback {
         AString signRequest_(const AString& url, Arr<RequestParam*>& params, HttpMethod::Enum,
