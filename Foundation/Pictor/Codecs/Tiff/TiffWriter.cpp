@@ -188,12 +188,20 @@ void TiffWriteFileFrame::setSampleRange(TIFF* tiff) const {
         TIFFSetField(tiff, TIFFTAG_MAXSAMPLEVALUE, int(std::min<double>(limit, UINT16_MAX)));
 }
 
+// A property that was copied describes the samples before they were converted. The range also tells a reader
+// that 32-bit integers are gray.
+bool TiffWriteFileFrame::isSetByModel(const TiffProperty& property) const {
+    if (dynamic_cast<const TiffSampleFormatProperty*>(&property))
+        return m_sampleFormat != SampleFormat::Unknown;
+    return m_modelKind == ModelKind::Gray32i && dynamic_cast<const TiffSampleRange*>(&property);
+}
+
 bool TiffWriteFileFrame::setTags(TIFF* tiff) const {
     setModelTags(tiff);
     // libtiff cannot take back a compression or tiles, so only the last of each is applied.
     for (int i = 0; i < acceptedProperties().count(); ++i) {
         const auto* const property = dynamic_cast<const TiffProperty*>(acceptedProperties().at(i));
-        if (property && !dynamic_cast<const TiffCompression*>(property) &&
+        if (property && !isSetByModel(*property) && !dynamic_cast<const TiffCompression*>(property) &&
             !dynamic_cast<const TiffDataOrganization*>(property))
             property->applyToTiff(tiff);
     }

@@ -5,6 +5,8 @@
 
 namespace Pictor {
 
+class TiffProperty;
+
 // Takes any number of frames. The file is whole after each, and a frame that fails leaves the earlier ones
 // readable. Without a written frame no file stays behind.
 class TiffWriteFile : public WriteFileBase {
@@ -47,6 +49,7 @@ private:
     int sampleBits() const;
     // Sets all tags of a new directory. Returns false when the placement could not be stored.
     bool setTags(TIFF* tiff) const;
+    bool isSetByModel(const TiffProperty& property) const;
     void setModelTags(TIFF* tiff) const;
     void setSampleRange(TIFF* tiff) const;
     void setColorMap(TIFF* tiff) const;

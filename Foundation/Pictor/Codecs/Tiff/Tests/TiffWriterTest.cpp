@@ -132,6 +132,32 @@ TEST_F(TiffWriter, PropertiesNeverChangeThePicture) {
     EXPECT_EQ(stored().extraSamples, std::vector<std::uint16_t>{EXTRASAMPLE_UNASSALPHA});
 }
 
+TEST_F(TiffWriter, CopiedPropertiesDoNotDescribeConvertedSamples) {
+    const auto range = [](TIFF* tiff) {
+        TIFFSetField(tiff, TIFFTAG_MINSAMPLEVALUE, 0);
+        TIFFSetField(tiff, TIFFTAG_MAXSAMPLEVALUE, 255);
+    };
+    const RgbGrayModel32f heights;
+    const RgbGrayModel32i wide(SampleFormat::Unsigned, 32);
+    const DataModel plain(SampleFormat::Signed, PixelSize::Bits32, 32);
+    for (const TiffPage& page :
+         {TiffPage{.moreTags = range}, TiffPage{.bits = 16, .format = SAMPLEFORMAT_INT},
+          TiffPage{.bits = 32, .format = SAMPLEFORMAT_IEEEFP}})
+        for (const DataModel* const model :
+             std::initializer_list<const DataModel*>{&gray, &heights, &wide, &plain}) {
+            SCOPED_TRACE(testing::Message() << page.bits << " bits to kind " << int(model->kind()));
+            const FileReadDescriptor source(tiffFile(page));
+            begin(*model, {4, 2});
+            ASSERT_TRUE(writer->copyProperties(source));
+            const Rows rows = noise(*model, {4, 2});
+            ASSERT_EQ(write(*model, 4, rows), 1);
+            const FileReadDescriptor file(path);
+            EXPECT_EQ(rowsOf(file.createRowProvider()), rows);
+            EXPECT_EQ(file.dataModel()->kind(), model->kind());
+            EXPECT_EQ(file.dataModel()->sampleFormat(), model->sampleFormat());
+        }
+}
+
 TEST_F(TiffWriter, PropertiesComeBack) {
     const RgbGrayModel16i model(SampleFormat::Signed, 16);
     begin(model, {2, 1});
