@@ -1,6 +1,7 @@
 #include "Pictor/Codecs/Georeference/Correlation.h"
 
 #include <cmath>
+#include <numbers>
 
 namespace Pictor {
 
@@ -20,6 +21,14 @@ void FormatCodecCorrelation::copyPlacement(const FormatCodecCorrelation& other) 
     setRotation(other.m_rotation);
     setSecondVector(other.m_secondVector);
     setUnits(other.m_units);
+}
+
+void FormatCodecCorrelation::convertAnglesToDegrees() {
+    if (m_units != GroundUnits::ArcSecond && m_units != GroundUnits::Radian) return;
+    const double perDegree = m_units == GroundUnits::ArcSecond ? 3600 : std::numbers::pi / 180;
+    setOrigin({m_origin.x / perDegree, m_origin.y / perDegree, m_origin.z});
+    setSecondVector({m_secondVector.x / perDegree, m_secondVector.y / perDegree});
+    setUnits(GroundUnits::Degree);
 }
 
 bool FormatCodecCorrelation::isPlausible() const {

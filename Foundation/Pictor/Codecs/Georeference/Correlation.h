@@ -59,6 +59,8 @@ public:
     }
     // Takes origin, vectors, rotation and units, through the setters.
     void copyPlacement(const FormatCodecCorrelation& other);
+    // For formats that know no other angles: turns arc-seconds and radians into degrees. Other units stay.
+    void convertAnglesToDegrees();
     // For a reader, when it has set all values: the placement is valid if they are finite and a pixel has a
     // size.
     void validate() { m_isValid = isPlausible(); }

@@ -43,6 +43,7 @@ void writeSideCars(const PropertyArray& placements, const FileSpecifier& image, 
     const auto write = [&](FormatCodecExternalCorrelation& sideCar) {
         sideCar.setImageExtent(std::uint32_t(size.height), std::uint32_t(size.width));
         sideCar.setBitsPerPixel(bitsPerPixel);
+        sideCar.convertAnglesToDegrees(); // a side-car does not name its units
         sideCar.writeSideCar();
     };
     const bool hasPath = image.kind() == FileSpecifier::file;

@@ -37,7 +37,7 @@ PropertyArray readSideCars(const ReadSource& source, const Size2i& size, const S
 // - A side-car that was read with another image is written beside this one. The other image's stays as it is.
 // - If that leaves the placement unstored (it came from a TAB file or a header) or stored in part (it came
 //   from a resource file), the first one is written as a world file.
-// Throws FileIOException*.
+// Arc-seconds and radians are written as degrees. Throws FileIOException*.
 void writeSideCars(const PropertyArray& placements, const FileSpecifier& image, const Size2i& size,
                    std::uint32_t bitsPerPixel);
 

@@ -48,9 +48,12 @@ private:
 }
 
 void takePlacement(WaveletPlacement& placement, const FormatCodecCorrelation& correlation, int height) {
-    placement.copyGeometryFrom(correlation, height);
+    FormatCodecCorrelation ground;
+    ground.copyPlacement(correlation);
+    ground.convertAnglesToDegrees();
+    placement.copyGeometryFrom(ground, height);
     GroundUnits units;
-    correlation.units(units);
+    ground.units(units);
     placement.units = cellSizeUnitsOf(units);
     if (placement.units == CellSizeUnits::Unknown) placement.units = CellSizeUnits::Metres;
     placement.epsgCode = 0;

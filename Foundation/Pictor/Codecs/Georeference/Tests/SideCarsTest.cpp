@@ -101,6 +101,23 @@ TEST_F(SideCars, AWorldFileGivesBackWhatWasSet) {
     EXPECT_EQ(std::string(text.end() - 38, text.end()), std::string(20, ' ') + "48.50000000000000\n");
 }
 
+TEST_F(SideCars, AWorldFileIsInDegreesAlsoIfThePlacementIsInOtherAngles) {
+    const Numbers degrees = {-120, 45, 0.0025, 0.005, 0.5};
+    for (const auto& [units, perDegree] :
+         {std::pair(GroundUnits::ArcSecond, 3600.0), {GroundUnits::Radian, pi / 180}}) {
+        Numbers place = degrees;
+        for (std::size_t i = 0; i < 4; ++i) place[i] *= perDegree;
+        auto header = placed(FormatCodecCorrelation(), place);
+        header.setUnits(units);
+        FormatCodecWorldCorrelation chosen(pathOf("chosen.png"));
+        chosen.copyPlacement(header);
+        save("header.png", &header);
+        save("chosen.png", &chosen);
+        EXPECT_THAT(placeOf("header.png"), near(degrees)) << perDegree;
+        EXPECT_THAT(placeOf("chosen.png"), near(degrees)) << perDegree;
+    }
+}
+
 TEST_F(SideCars, ACopyHasThePlacementOfEveryKindAndLeavesTheSourceAlone) {
     save("w.bmp");
     fileOf("w.bpw", bytesOfText(world));

@@ -101,6 +101,22 @@ TEST_F(Jpeg2000CodecTest, APlacementSurvivesSavingAndCopying) {
     }
 }
 
+TEST_F(Jpeg2000CodecTest, StoresOtherAnglesAsDegrees) {
+    for (const auto& [units, perDegree] :
+         {std::pair(GroundUnits::ArcSecond, 3600.0), {GroundUnits::Radian, std::numbers::pi / 180}}) {
+        FormatCodecGeoCorrelation placement;
+        placement.setOrigin({-120 * perDegree, 45 * perDegree, 0});
+        placement.setSecondVector({0.0025 * perDegree, 0.005 * perDegree});
+        placement.setUnits(units);
+        placement.setCoordinateSystemCode(4267);
+        ASSERT_EQ(saveGray({&placement}), 1);
+        const FileReadDescriptor file(saved());
+        EXPECT_THAT(numbersOf(placementOf(file).value()),
+                    Pointwise(DoubleNear(1e-9), {-120.0, 45.0, 0.0025, 0.005, 0.0}));
+        EXPECT_EQ(geoCodesOf(file).units, GroundUnits::Degree);
+    }
+}
+
 TEST_F(Jpeg2000CodecTest, KeepsTheNamesOfDatumAndProjection) {
     using enum Jpeg2000StringProperty::Subject;
     const struct {
