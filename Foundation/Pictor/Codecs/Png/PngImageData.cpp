@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
 #include <new>
 #include <thread>
 #include <zlib.h>
@@ -129,11 +130,14 @@ void PngImageData::launch(bool isLast) {
         .knownRows = known,
         .isLast = false};
     m_next.isLast = isLast;
-    // A single block is not worth a thread. Nor is there one if the system gives none.
+    // A single block is not worth a thread. Nor is there one if the system gives none: `async` then calls its
+    // argument later, which it must not have moved from.
     const bool isOnly = isLast && m_parts.empty() && m_next.knownRows == 0;
-    m_parts.push_back(
-        std::async(isOnly ? std::launch::deferred : std::launch::async | std::launch::deferred,
-                   [format = m_format, block = std::move(m_next)] { return compress(format, block); }));
+    const auto compressNext = [format = m_format, block = std::make_shared<Block>(std::move(m_next))] {
+        return compress(format, *block);
+    };
+    m_parts.push_back(std::async(isOnly ? std::launch::deferred : std::launch::async | std::launch::deferred,
+                                 compressNext));
     m_next = std::move(following);
     if (m_parts.size() > std::thread::hardware_concurrency()) writeOldest();
 }

@@ -8,6 +8,8 @@
 #include <functional>
 #include <png.h>
 #include <random>
+#include <sys/resource.h>
+#include <unistd.h>
 #include <zlib.h>
 
 namespace Pictor {
@@ -157,6 +159,19 @@ TEST_F(PngCodec, ALargePictureIsCompressedInBlocksThatReadAsOne) {
             rows[y][i] = i % 4 == 3 ? 255 : std::uint8_t(i / 16 + y / 4 + random() % 4);
     MemoryStream stream(write(RgbModel(32), 700, rows));
     EXPECT_EQ(rowsOf(FileReadDescriptor(&stream, codec).createRowProvider()), rows);
+}
+
+TEST_F(PngCodec, ALargePictureIsSavedThoughTheSystemGivesNoThreads) {
+    constexpr int width = 1 << 19; // a row is a block of its own
+    const Rows rows = {Bytes(width, 1), Bytes(width, 2), Bytes(width, 3)};
+    const Bytes expected = write(RgbGrayModel(), width, rows);
+    const auto run = [&] {
+        constexpr rlimit one = {1, 1};
+        setrlimit(RLIMIT_NPROC, &one);
+        if (getuid() == 0 && setuid(65534) != 0) _exit(1); // for root there is no limit
+        _exit(write(RgbGrayModel(), width, rows) == expected ? 0 : 1);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(PngCodec, AWriterRefusesRowsOfAnotherSize) {
