@@ -262,7 +262,9 @@ bool hasReadableBlocks(TIFF* tiff, const TiffDirectory& directory) {
     const auto drawing =
         FrameDescription::of(ModelKind::Bitonal, int(directory.width), int(directory.height));
     if (isFax && !isPlausibleDrawing(drawing, fileSize)) return false;
-    return blockRowBytes * double(blocksDown) <=
+    // A frame of gray takes one plane, a frame of colors all of them.
+    const int planes = directory.isGray() ? 1 : directory.planes();
+    return blockRowBytes * double(blocksDown) * planes <=
            double(std::max(bytesOfAnyFile, fileSize * maxBytesPerFileByte));
 }
 

@@ -256,6 +256,11 @@ TEST_F(TiffReader, RefusesWhatItWouldDeliverWrongly) {
     const auto described = [](std::uint32_t tag, const char* text) {
         return [=](TIFF* tiff) { TIFFSetField(tiff, tag, text); };
     };
+    const auto tall = [](int height) {
+        return [height](TIFF* tiff) {
+            for (const int tag : {TIFFTAG_IMAGELENGTH, TIFFTAG_ROWSPERSTRIP}) TIFFSetField(tiff, tag, height);
+        };
+    };
     const struct {
         const char* name;
         TiffPage page;
@@ -271,13 +276,9 @@ TEST_F(TiffReader, RefusesWhatItWouldDeliverWrongly) {
          {.samples = 5,
           .photometric = rgb,
           .moreTags = described(TIFFTAG_SOFTWARE, "IMAGINE\nCopyright 1991 - 1999 by ERDAS, Inc.")}},
-        {"pixels that no file of this size has",
-         {.height = 8,
-          .moreTags =
-              [](TIFF* tiff) {
-                  for (const int tag : {TIFFTAG_IMAGELENGTH, TIFFTAG_ROWSPERSTRIP})
-                      TIFFSetField(tiff, tag, 1 << 30);
-              }}},
+        {"pixels that no file of this size has", {.height = 8, .moreTags = tall(1 << 30)}},
+        {"planes that together no file of this size has",
+         {.height = 8, .samples = 3, .photometric = rgb, .hasPlanes = true, .moreTags = tall(3 << 20)}},
         {"band list",
          {.samples = 4,
           .photometric = rgb,
