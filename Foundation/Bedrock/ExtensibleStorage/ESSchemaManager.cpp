@@ -63,8 +63,7 @@ GUIDvalue ESSchemaManager::deriveOwnId(const ESSchema& schema) {
 }
 
 void ESSchemaManager::giveOwnId(ESSchema& schema) {
-    if (!schema.m_ownId.isNull()) return;
-    schema.m_ownId = deriveOwnId(schema);
+    if (schema.m_ownId.isNull()) schema.m_ownId = deriveOwnId(schema);
     m_registry->schemas[schema.m_ownId] = &schema;
 }
 
@@ -130,6 +129,7 @@ template <class Context> ESSchema* ESSchemaManager::findForLoad(const GUIDvalue&
 
     // `id` is an own id. Add-ins know the schema that their GUID leads to, so that one applies if it can.
     const GUIDvalue& guid = stored->m_guid;
+    restoreConflict(*stored);
     ESSchema* current = findForLoad(guid, context);
     if (!current && !isInConflict(guid)) current = restore(*stored);
     return current && current->hasSameFields(*stored) ? current : stored;
@@ -156,6 +156,7 @@ GUIDvalue ESSchemaManager::ownIdOf(const ESSchema& schema) const {
 
 std::unique_ptr<Archive::SchemaConversion> ESSchemaManager::convertForLoad(const ESSchema& schema,
                                                                            ADocument* document) {
+    if (document) restoreConflict(schema); // without one, a conflict would only stop the save
     ESSchema* definition = document ? lookupForLoad(schema.m_guid, document)
                                     : lookupForLoad(schema.m_guid, DataAccessTokenBase());
     if (!definition) definition = restore(schema);
@@ -198,6 +199,26 @@ ESSchema* ESSchemaManager::restore(const ESSchema& schema) {
     return applied;
 }
 
+// The same if the definition was erased in a conflict: each document gets back what applied to it. What has
+// been defined anew since stays, for there may be entities of it.
+void ESSchemaManager::restoreConflict(const ESSchema& schema) {
+    if (!m_hasConflicts) return;
+    const GUIDvalue& guid = schema.m_guid;
+    const std::lock_guard lock(m_mutex);
+    const auto erased = m_erased.find(guid);
+    if (erased == m_erased.end() || findRegistered(guid) || m_conflicts.contains(guid)) return;
+    const auto isSchema = [&](const auto& definition) { return definition.second == &schema; };
+    if (std::ranges::none_of(erased->second, isSchema)) return;
+
+    Conflict& conflict = m_conflicts[guid];
+    for (const auto& [document, definition] : erased->second) {
+        const auto retired = std::ranges::find(m_retired, definition, &Owner<ESSchema>::get);
+        conflict[document].push_back(std::move(*retired));
+        m_retired.erase(retired);
+    }
+    m_erased.erase(erased);
+}
+
 Arr<ESSchema*> ESSchemaManager::listRegistered() const {
     const std::lock_guard lock(m_mutex);
     Arr<ESSchema*> schemas;
@@ -223,9 +244,13 @@ void ESSchemaManager::unregister(const GUIDvalue& guid) {
     }
     const auto conflict = m_conflicts.find(guid);
     if (conflict == m_conflicts.end()) return;
+    auto& erased = m_erased[guid];
+    erased.clear();
+    for (const auto& [document, definitions] : conflict->second) erased[document] = definitions.back().get();
     while (!conflict->second.empty()) retire(conflict->second, conflict->second.begin()->first);
     m_conflicts.erase(conflict);
-    m_hasConflicts = !m_conflicts.empty();
+    // Its own id must not lead to the definition of a document that is closed before the undo.
+    if (erased.contains(nullptr)) giveOwnId(*erased[nullptr]);
 }
 
 void ESSchemaManager::retire(Conflict& conflict, ADocument* document) {
@@ -302,7 +327,10 @@ bool ESSchemaManager::release(ADocument* document) {
         }
         next = conflict.empty() ? m_conflicts.erase(next) : std::next(next);
     }
-    m_hasConflicts = !m_conflicts.empty();
+    for (auto& [guid, erased] : m_erased) erased.erase(document);
+    std::erase_if(m_erased,
+                  [](const auto& entry) { return entry.second.size() == entry.second.count(nullptr); });
+    m_hasConflicts = !m_conflicts.empty() || !m_erased.empty();
     return areAllRestored;
 }
 

@@ -24,7 +24,8 @@ public:
     // The registry, then the sources.
     ESSchema* lookup(const GUIDvalue& guid) const;
     // The schema with which the entities of the document, or of the token's document, are loaded. With an own
-    // id, an erased schema is registered again if nothing has taken its place.
+    // id, an erased schema is registered again if nothing has taken its place; if it was in conflict, it is
+    // so again.
     ESSchema* lookupForLoad(const GUIDvalue& id, ADocument* document);
     ESSchema* lookupForLoad(const GUIDvalue& id, const DataAccessTokenBase& token);
     // See SchemaClasses.h. If a load would find no definition, this one applies from now on.
@@ -70,6 +71,7 @@ private:
     ESSchema* findSupplied(const GUIDvalue& ownId) const;
     template <class Context> ESSchema* findForLoad(const GUIDvalue& id, const Context& context);
     ESSchema* restore(const ESSchema& schema);
+    void restoreConflict(const ESSchema& schema);
     // These need the lock.
     void giveOwnId(ESSchema& schema);
     ESSchema* putIntoRegistry(Owner<ESSchema>& schema);
@@ -77,11 +79,13 @@ private:
     void retire(Conflict& conflict, ADocument* document);
 
     Owner<Registry> m_registry;
-    std::atomic<bool> m_hasConflicts = false;
+    std::atomic<bool> m_hasConflicts = false; // or erased ones
     // For changes of the registry, and for all below. It is never held while the host is called.
     mutable std::mutex m_mutex;
     std::map<GUIDvalue, Conflict> m_conflicts;
     std::vector<Owner<ESSchema>> m_retired; // erased or released; blocks may still point to them
+    // What applied to the documents, where a GUID was erased in a conflict. Some are in `m_retired`.
+    std::map<GUIDvalue, std::map<ADocument*, ESSchema*>> m_erased;
     std::vector<WeakPointer<LookupSource>> m_sources;
     mutable std::set<GUIDvalue> m_supplied; // that a source has once had a schema for
 };

@@ -260,6 +260,69 @@ TEST(ESSchemaManager, ASchemaThatIsErasedInAConflictCanBeDefinedAnewForAllDocume
     EXPECT_EQ(registered->getGUID(), guid) << "entities may still point to it";
 }
 
+// The first document had a definition of its own. An undo loads the entities that were erased.
+struct ErasedInAConflict : testing::Test {
+    ESSchema* const registered = buildSchema(1, oneCount);
+    ESSchema* const ofFirst = deposit(documentSchema(1, noFields), first);
+    const std::string dataOfFirst = storedData(ofFirst);
+    const std::string dataOfSecond = storedData(registered);
+
+    ErasedInAConflict() {
+        ESSchema::s_eraseSchema = [](ESSchema*, Arr<ESSchema*>&) {};
+        ESSchema::s_lookupDocument = [](const DataAccessTokenBase&) -> ADocument* {
+            ESSchema::listSchemas(); // hosts may ask for schemas here
+            return nullptr;
+        };
+        ESSchema::eraseSchemaAndAllEntities(registered, /*skipWriteCheck=*/false);
+    }
+
+    static std::string storedData(ESSchema* schema) {
+        EntityShelf shelf;
+        shelf.m_entities = {ESEntity(schema)};
+        return storedWithinTheProcess(shelf);
+    }
+};
+
+TEST_F(ErasedInAConflict, EachDocumentHasItsDefinitionAgainAfterAnUndo) {
+    SampleModel keptInMemory;
+    keptInMemory.m_entity = ESEntity(registered);
+    const std::function<void()> undos[] = {[&] { loadedWithinTheProcess(dataOfFirst); },
+                                           [&] { loadedWithinTheProcess(dataOfSecond); },
+                                           [&] { stored(keptInMemory, {.m_document = second}); }};
+    for (const auto& undo : undos) {
+        undo();
+        EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), ofFirst);
+        EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, second), registered);
+        ESSchema::eraseSchemaAndAllEntities(registered, /*skipWriteCheck=*/false);
+    }
+
+    ESSchema::releaseConflictingSchemas(first);
+    loadedWithinTheProcess(dataOfSecond);
+    EXPECT_EQ(ESSchema::lookup(guid), registered);
+}
+
+TEST_F(ErasedInAConflict, WhatHasBeenDefinedAnewStaysAfterAnUndo) {
+    ESSchema* const successor = leafSchema(1);
+    for (const std::string& data : {dataOfFirst, dataOfSecond}) {
+        loadedWithinTheProcess(data);
+        EXPECT_EQ(ESSchema::lookup(guid), successor);
+    }
+}
+
+TEST(ESSchemaManager, AnUndoneEntityIsAsPrivateAsBeforeThoughAClosedDocumentHadAPublicDefinition) {
+    ESSchema::s_eraseSchema = [](ESSchema*, Arr<ESSchema*>&) {};
+    EntityShelf shelf;
+    shelf.m_entities = {ESEntity(buildSchema(1, [](ESSchemaBuilder& builder) {
+        builder.setVendorId("ACME").setReadAccessLevel(ESAccessLevel::Vendor);
+    }))};
+    deposit(documentSchema(1, noFields), first);
+    const std::string bytes = storedWithinTheProcess(shelf);
+    ESSchema::releaseConflictingSchemas(first);
+    ESSchema::eraseSchemaAndAllEntities(ESSchema::lookup(guid), /*skipWriteCheck=*/false);
+    EXPECT_EQ(loadedWithinTheProcess(bytes)->m_entities[0].getSchema()->getReadAccessLevel(),
+              ESAccessLevel::Vendor);
+}
+
 TEST(ESSchemaManager, AnEntityOfAnErasedSchemaIsUsableOnlyIfTheNewOneHasItsFields) {
     ESSchema::s_eraseSchema = [](ESSchema*, Arr<ESSchema*>&) {};
     const auto redefine = [](const DefineSchema& define) {
