@@ -2,6 +2,7 @@
 
 #include "Bedrock/Archive/Dictionary/DataAccessToken.h"
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
+#include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/ExtensibleStorage/ESBlob.h"
@@ -103,7 +104,12 @@ ESSchema* ESSchemaManager::askSources(const GUIDvalue& guid) const {
     const std::vector<WeakPointer<LookupSource>> sources = m_sources;
     lock.unlock();
     for (const WeakPointer<LookupSource>& source : sources) {
-        ESSchema* const supplied = source ? source->lookup(guid) : nullptr;
+        ESSchema* supplied = nullptr;
+        try {
+            if (source) supplied = source->lookup(guid);
+        } catch (const InvalidOperationException&) {
+            if (!isInConflict(guid)) throw; // in a conflict, no builder can finish
+        }
         if (!supplied) continue;
         lock.lock();
         m_supplied.insert(guid);

@@ -85,6 +85,10 @@ TEST(ESSchemaManager, ASourceMayMakeASchemaWithTheBuilder) {
         installSource([](GUIDvalue wanted) { return wanted == guid ? buildSchema(1, noFields) : nullptr; });
     ESSchema* const made = ESSchema::lookup(guid);
     EXPECT_EQ(ESSchema::listSchemas(), Schemas{made});
+
+    ESSchema* const ofFirst = deposit(documentSchema(1, oneCount), first);
+    EXPECT_EQ(ESSchema::lookup(guid), nullptr) << "the builder cannot finish in a conflict";
+    EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), ofFirst);
 }
 
 TEST(ESSchemaManager, ResolvesAConflictPerDocumentUntilTheLastIsReleased) {
