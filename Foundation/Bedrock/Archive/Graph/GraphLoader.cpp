@@ -168,7 +168,7 @@ const LoadedClass& GraphLoader::loadClassOf(const StoredField& field, const Toke
         return m_schemaLayouts.layoutOf(*cls);
     const AString problem = AString().format("Missing ESSchema: GUID %s", GUIDvalue(guid).asAString());
     dbgWarn(problem);
-    m_archive.fail(Archive::CorruptData, problem);
+    Archive::throwMissingSchema(problem, m_archive.getFileName());
 }
 
 // Makes the object, unless it is dropped, and hands it to its owner.

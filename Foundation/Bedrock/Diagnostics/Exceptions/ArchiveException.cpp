@@ -42,6 +42,9 @@ constexpr Message messages[] = {
     {128, {u"IDS_FABRICATION_MODEL_SAVE_FAIL", 13336}},
 };
 
+// The application's own numbers end below this one.
+constexpr Message missingSchema = {105, {u"IDS_ARCH_MISSING_SCHEMA", 65001}};
+
 const Message& messageOf(int cause) {
     for (const Message& message : messages)
         if (message.cause == cause) return message;
@@ -55,7 +58,7 @@ namespace Archive {
 CString Exception::message() const {
     AString fileName(m_strFileName);
     if (fileName.isEmpty()) fileName.loadString(ResourceId(u"AFX_IDS_UNNAMED_FILE", 61446));
-    const Message& message = messageOf(m_cause);
+    const Message& message = m_isSchemaMissing ? missingSchema : messageOf(m_cause);
     AString text = AString().formatRes(message.first, fileName);
     if (message.second.id > 0) text += AString().formatRes(message.second, fileName);
     // A sentence may begin with the words for an unnamed file.
@@ -74,6 +77,15 @@ void throwException(int cause, int line, const char* sourceUnit, const AString& 
 
 void throwException(int cause, const AString& detail, const TCHAR* fileName, SourcePlace place) {
     throwException(cause, place.line, platform::utf8(place.unit().GetString()).c_str(), detail, fileName);
+}
+
+void throwMissingSchema(const AString& detail, const TCHAR* fileName, SourcePlace place) {
+    try {
+        throwException(CorruptData, detail, fileName, place);
+    } catch (Exception* exception) {
+        exception->m_isSchemaMissing = true;
+        throw;
+    }
 }
 
 void raiseSoftwareProblemException(const TCHAR* fileName) { throwException(SoftwareProblem, {}, fileName); }

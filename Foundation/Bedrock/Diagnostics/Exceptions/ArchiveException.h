@@ -31,13 +31,18 @@ enum Cause : int {
                                  SourcePlace place = SourcePlace::current());
 [[noreturn]] void throwException(int cause, int line, const char* sourceUnit, const AString& detail,
                                  const TCHAR* fileName);
+// With the cause CorruptData, but the user is told that an add-in's schema is missing, and not of damage.
+[[noreturn]] void throwMissingSchema(const AString& detail, const TCHAR* fileName,
+                                     SourcePlace place = SourcePlace::current());
 [[noreturn]] void raiseSoftwareProblemException(const TCHAR* fileName);
 [[noreturn]] void raiseCorruptDataException(const TCHAR* fileName);
 [[noreturn]] void raiseInvalidDDException(const TCHAR* fileName);
 
 class Exception final : public CArchiveException {
 public:
-    Exception(const Exception& other) : CArchiveException(other) { ++s_count; }
+    Exception(const Exception& other) : CArchiveException(other), m_isSchemaMissing(other.m_isSchemaMissing) {
+        ++s_count;
+    }
     ~Exception() override { --s_count; }
     static bool exists() { return s_count > 0; }
 
@@ -46,11 +51,13 @@ protected:
 
 private:
     friend void throwException(int, int, const char*, const AString&, const TCHAR*);
+    friend void throwMissingSchema(const AString&, const TCHAR*, SourcePlace);
     explicit Exception(int cause = SoftwareProblem, const TCHAR* fileName = nullptr)
         : CArchiveException(cause, fileName) {
         ++s_count;
     }
 
+    bool m_isSchemaMissing = false;
     static inline constinit std::atomic<int> s_count = 0;
 };
 
