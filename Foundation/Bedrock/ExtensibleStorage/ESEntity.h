@@ -6,6 +6,9 @@
 //     entity.set("Tags", Arr<AString>{"steel", "checked"});
 //     const double span = entity.get<double>("Span", DisplayUnitType::DUT_METERS);
 //
+// A model with entities loads only if their schemas are registered, so the application stores these, too:
+// see ESSchema.h.
+//
 // It is a value of one pointer: copies share their storage until one of them is written. Different entities
 // may be used on different threads, even if they share; one entity is not locked.
 #pragma once

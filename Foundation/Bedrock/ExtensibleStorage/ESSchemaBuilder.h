@@ -7,9 +7,10 @@
 //     builder.addMapField("Notes", esClassOf<int>(), esClassOf<ESEntity>()).setSubSchemaGUID(noteGuid);
 //     ESSchema* const schema = builder.finish();
 //
-// ESFieldShape.h lists the types of values and keys. A wrong argument throws ArgumentException and changes
-// nothing. Once the builder has finished, everything that would change it throws InvalidOperationException.
-// It belongs to one thread.
+// ESFieldShape.h lists the types of values and keys. Pass the `esClassOf` of each, but for an array of
+// strings `AString::s_GetARunTimeClass()`. A wrong argument throws ArgumentException and changes nothing.
+// Once the builder has finished, everything that would change it throws InvalidOperationException. It belongs
+// to one thread.
 #pragma once
 
 #include "Bedrock/ExtensibleStorage/ESFieldBuilder.h"
