@@ -167,6 +167,7 @@ void DictionaryAnalysis::invalidate(bool mustNotBeInitialized) {
 }
 
 void DictionaryAnalysis::forgetResults() {
+    ++m_forgottenCount;
     m_isComplete = false;
     m_initialized = false;
     m_initializedForPreview = false;

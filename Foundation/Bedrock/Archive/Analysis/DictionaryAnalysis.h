@@ -72,6 +72,8 @@ public:
     bool isInitialized() const;
     // Whether the full analysis has ended, so that any thread may read its results. Does not wait.
     bool isComplete() const { return m_isComplete.load(std::memory_order_acquire); }
+    // Changes when results are forgotten, for those who keep some. Does not wait.
+    unsigned forgottenCount() const { return m_forgottenCount.load(std::memory_order_acquire); }
     // Forgets the results. With `mustNotBeInitialized`, that is a fatal diagnostic if isInitialized().
     // Creates no manager, so initialisers and destructors may call it.
     static void invalidate(bool mustNotBeInitialized);
@@ -195,6 +197,7 @@ private:
 
     mutable std::recursive_mutex m_mutex; // for all below, until m_isComplete makes the results constant
     std::atomic<bool> m_isComplete = false;
+    std::atomic<unsigned> m_forgottenCount = 0;
     bool m_initialized = false; // both are set while the analysis runs, since it may use the archive itself
     bool m_initializedForPreview = false;
     int m_previewModeCount = 0;

@@ -1,6 +1,7 @@
 // The lookups of the class maps. ClassDefinitionWriter.cpp and ClassDefinitionReader.cpp fill them.
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/ClassMaps/ClassDefinition.h"
 #include "Bedrock/Archive/ClassMaps/LoadedClass.h"
 #include "Bedrock/Archive/Dictionary/PseudoClasses.h"
@@ -122,6 +123,8 @@ void ArchiveClassMaps::reinitialize() {
 
 void ArchiveClassMaps::generateAllClasses() {
     reinitialize();
+    dictionaryAnalysis().initialize();
+    m_forgottenCount = dictionaryAnalysis().forgottenCount();
     const TemporaryValueSetter generating(m_isGenerating, true);
     MemFile file(/*growBytes=*/65536);
 
@@ -136,6 +139,10 @@ void ArchiveClassMaps::generateAllClasses() {
     loadAllClasses(reader, /*reportAdded=*/false);
     takeGeneratedTags();
     m_isGenerated = true;
+}
+
+bool ArchiveClassMaps::isOutdated() const {
+    return m_isGenerated && m_forgottenCount != dictionaryAnalysis().forgottenCount();
 }
 
 // Until here, the tags follow the order of the names.

@@ -85,6 +85,8 @@ public:
     bool isLoaded() const { return m_stableLoadMap.isLatched(); }
     // Whether what is stored with the maps can be loaded by this process alone.
     bool isGenerated() const { return m_isGenerated; }
+    // Whether they were generated, and modules with other classes may have come or gone since.
+    bool isOutdated() const;
     // Whether warnings explain an incompatible field before its exception, and name the classes if a stored
     // name may mean several. On by default.
     void warnOnClassMismatch(bool warn) { m_warnOnClassMismatch = warn; }
@@ -190,6 +192,7 @@ private:
     std::unordered_set<const ARuntimeClass*> m_doubtfulClasses;
     bool m_isGenerating = false; // definitions are read in the order of m_storedClasses
     bool m_isGenerated = false;
+    unsigned m_forgottenCount = 0; // of the analysis that the maps were generated from
     bool m_hasStoredAll = false;
     bool m_isStoringReferred = false;
     bool m_mayLackDefinitions = false;

@@ -37,8 +37,9 @@ template <class T> std::shared_ptr<T> withOwnCount(const std::shared_ptr<T>& sha
 
 const std::shared_ptr<ArchiveClassMaps>&
 SerializationBedrock::orSystem(const std::shared_ptr<ArchiveClassMaps>& classMaps) const {
-    if (classMaps) return classMaps;
-    if (!m_systemClassMaps) m_systemClassMaps = withOwnCount(dictionaryAnalysis().systemClassMaps());
+    if (classMaps && !classMaps->isOutdated()) return classMaps;
+    if (!m_systemClassMaps || m_systemClassMaps->isOutdated())
+        m_systemClassMaps = withOwnCount(dictionaryAnalysis().systemClassMaps());
     return m_systemClassMaps;
 }
 

@@ -117,7 +117,7 @@ private:
     void* expandBlock(const ARuntimeClass* cls, const CompactMemoryBlock& block,
                       CompactMemoryLocator& locator) const;
     std::shared_ptr<AArchive> expansionArchiveOf(CompactMemoryLocator& locator) const;
-    // These return their argument, or for null the system's.
+    // These return their argument, or the system's for null and for outdated maps.
     const std::shared_ptr<ArchiveClassMaps>&
     orSystem(const std::shared_ptr<ArchiveClassMaps>& classMaps) const;
     const std::shared_ptr<AArchiveHeader>& orSystem(const std::shared_ptr<AArchiveHeader>& header) const;

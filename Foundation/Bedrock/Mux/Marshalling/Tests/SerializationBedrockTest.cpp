@@ -1,5 +1,6 @@
 #include "Bedrock/Mux/Marshalling/SerializationBedrock.h"
 
+#include "Bedrock/Archive/Analysis/DictionaryAnalysis.h"
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 #include "Bedrock/Archive/Graph/Tests/ArchiveTesting.h"
@@ -11,6 +12,7 @@
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 #include "Testing/ThrownCause.h"
 
+#include <dlfcn.h>
 #include <thread>
 
 BEDROCK_DEFINE_PERSISTENT(Beam) {
@@ -89,6 +91,28 @@ TEST_F(Serialization, ExpandsWithTheClassMapsOfTheSelectedRoster) {
     knowsNoClass.freshenRosterClassMapsAndHeader();
     EXPECT_EQ(knowsNoClass.expand<Beam>(stored)->m_number, 7);
     EXPECT_EQ(knowsNoClass.expand<Beam>(storeIn(knowsNoClass, 0, Beam()))->m_number, 0);
+}
+
+// Only the first block would hold the class's definition, with a tag that others give to another class.
+TEST_F(Serialization, StoresElementsOfAModuleThatIsLoadedWhileTheDocumentIsOpen) {
+    Mux::Instance* const documents[] = {document, makeCachedDocument()};
+    Mux::SerializationBedrock serializers[2];
+    for (int i = 0; i < 2; ++i) serializers[i].selectCoPart(documents[i]->coPart());
+    serializers[1].freshenRosterClassMapsAndHeader();
+    for (Mux::SerializationBedrock& storing : serializers) storeIn(storing, 0, Beam());
+
+    DictionaryAnalysis::invalidate(/*mustNotBeInitialized=*/false);
+    ASSERT_TRUE(dlopen(NAMESAKE_MODULE, RTLD_NOW));
+    const ARuntimeClass* const cls = dictionaryAnalysis().getRuntimeClassForPersistentName("SecondRail");
+    const Owner<AObject> rail(static_cast<AObject*>(cls->createObject()));
+    for (int i = 0; i < 2; ++i) {
+        CompactMemoryLocator& locator = *serializers[i].locator();
+        serializers[i].storeObjectIntoCompactDataSpace(rail.get(), locator);
+        const auto second = serializers[i].storeObjectIntoCompactDataSpace(rail.get(), locator);
+        Mux::SerializationBedrock expanding;
+        expanding.selectCoPart(documents[i]->coPart());
+        EXPECT_EQ(expanding.expand<AObject>(second)->getRuntimeClass_(), cls);
+    }
 }
 
 TEST_F(Serialization, RefusesABlockWhoseLengthIsDamaged) {
