@@ -1,5 +1,6 @@
 #include "Bedrock/Archive/Streams/CRCIO.h"
 
+#include "Bedrock/Archive/Streams/ASyncFile.h"
 #include "Bedrock/Archive/Streams/CRCBlock.h"
 #include "Bedrock/Archive/Streams/CRCParameters.h"
 #include "Bedrock/Archive/Streams/ReadFully.h"
@@ -104,7 +105,7 @@ void CRCIO::writeBlock() {
     if (m_blockBytesInFile > 0) file().Seek(-Int64(m_blockBytesInFile), CFile::current);
     const UINT size = CRCBlock::encode(m_block.get(), m_current);
     toggleTestDamage(m_block.get(), size, m_blocksBefore);
-    if (m_blocksBefore == 0 && m_blockBytesInFile == 0)
+    if (m_blocksBefore == 0 && m_blockBytesInFile == 0 && !dynamic_cast<ASyncFile*>(m_file))
         ignoreFailure([this] { m_start = file().GetPosition(); });
     try {
         file().Write(m_block.get(), size);

@@ -1,6 +1,7 @@
 #include "Bedrock/Archive/Streams/GZIO.h"
 
 #include "Bedrock/Archive/Streams/Adler32.h"
+#include "Bedrock/Archive/Streams/ASyncFile.h"
 #include "Bedrock/Archive/Streams/ReadFully.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
@@ -168,7 +169,8 @@ gzio_stream* GZIO::gz_open(const TCHAR* path, const TCHAR* mode, int, CFile* fil
         zlib.next_out = stream->buffer;
         zlib.avail_out = sizeof stream->buffer;
         stream->file->Write(Header, sizeof Header);
-        ignoreFailure([&] { stream->start = stream->file->GetPosition(); });
+        if (!dynamic_cast<ASyncFile*>(stream->file))
+            ignoreFailure([&] { stream->start = stream->file->GetPosition(); });
     } else {
         if (inflateInit2(&zlib, RawDeflateWindow) != Z_OK) return nullptr;
         stream->z_err = readHeader(*stream);

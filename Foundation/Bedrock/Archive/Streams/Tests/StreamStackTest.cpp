@@ -1,4 +1,5 @@
 // The whole stack, as a model is saved through it: MyArchive over CompressFile over CRCFile.
+#include "Bedrock/Archive/Streams/ASyncFile.h"
 #include "Bedrock/Archive/Streams/CompressFile.h"
 #include "Bedrock/Archive/Streams/CRCBlock.h"
 #include "Bedrock/Archive/Streams/CRCFile.h"
@@ -155,6 +156,23 @@ TEST(StreamStackOnAPipe, WritesWithoutKnowingThePosition) {
     compressed.Close();
     EXPECT_GT(checkedPipe.bytes.size(), data.size());
     EXPECT_GT(compressedPipe.bytes.size(), data.size());
+}
+
+TEST(StreamStackOnAnASyncFile, DoesNotAskForThePosition) {
+    ManageThreadPool::singleton().onApplicationOpen();
+    const ReportRecorder reports;
+    TestFile files[2];
+    ASyncFile belowChecked(&files[0], /*writing=*/true, u"checked");
+    CRCFile checked(&belowChecked);
+    checked.startCheckingCRC(true);
+    writeAll(checked, "data");
+    checked.Close();
+    ASyncFile belowCompressed(&files[1], /*writing=*/true, u"compressed");
+    CompressFile compressed(&belowCompressed);
+    compressed.OpenCompressStreamWrite();
+    writeAll(compressed, "data");
+    compressed.Close();
+    EXPECT_EQ(reports.warnings, std::vector<AString>());
 }
 
 TEST_P(StreamStack, ARealFileThatCannotGrowFailsTheSave) {
