@@ -160,7 +160,8 @@ void DictionaryAnalysis::invalidate(bool mustNotBeInitialized) {
     if (mustNotBeInitialized && analysis->initialized()) {
         dbg::printToStderr(
             u"A module with persistent classes was loaded after the first save, load or copy of a model. "
-            u"Load it earlier, or call DictionaryAnalysis::invalidate first.\n");
+            u"Load it earlier, or wait for background saves to end and call DictionaryAnalysis::invalidate "
+            u"first.\n");
         dbgAssertionFailed();
     }
     analysis->forgetResults();
