@@ -73,7 +73,7 @@ Arr<Key> languagePathKeys(const IniFile& user) {
 
 // The mark is written last, and only if all keys were.
 void takeOver(const IniFile& master, Arr<Key> keys, const TCHAR* mark, const AString& userPath) {
-    SetFileAttributesW(userPath, FILE_ATTRIBUTE_NORMAL); // a copy of a read-only master is read-only
+    SetFileAttributesW(userPath, FILE_ATTRIBUTE_NORMAL); // earlier copies of a read-only master are read-only
     keys.appendOne({installSection, mark});
     for (const auto& [section, name] : keys) {
         const AString value = valueOf(master, section, name);
@@ -191,7 +191,8 @@ void UserDataCache::prepareUserDataFolders() const {
 void UserDataCache::copyFilesToUserData() const {
     for (const auto& [id, paths] : m_files) {
         const IniFileLock lock(paths.user);
-        if (!FileUtil::fileExists(paths.user)) CopyFileW(paths.master, paths.user, /*failIfExists=*/true);
+        if (!FileUtil::fileExists(paths.user) && CopyFileW(paths.master, paths.user, /*failIfExists=*/true))
+            SetFileAttributesW(paths.user, FILE_ATTRIBUTE_NORMAL); // the master may be write-protected
     }
 }
 

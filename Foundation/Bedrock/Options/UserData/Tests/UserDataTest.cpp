@@ -36,9 +36,11 @@ TEST_F(UserData, AreCopiedForANewUserAndThenKept) {
     makeFile(master(), "[Install]\nInstallGUID=1\n[Backups]\nSaveReminderMinutes=15\n");
     FileUtil::markFileReadOnly(master(), true);
     makeFile(master(u"KeyboardShortcuts.xml"), "installed");
+    FileUtil::markFileReadOnly(master(u"KeyboardShortcuts.xml"), true);
     start();
     EXPECT_EQ(getOptions()->getSaveReminderMinutes(), 15);
     EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "installed");
+    EXPECT_FALSE(FileUtil::fileIsMarkedReadOnly(user(u"KeyboardShortcuts.xml")));
 
     EXPECT_TRUE(getOptionsForWrite()->setSaveReminderMinutes(5));
     makeFile(user(u"KeyboardShortcuts.xml"), "mine");
