@@ -102,10 +102,14 @@ AString firstLanguageOf(const IniFile& file, const IniFile& master) {
     return {};
 }
 
-// False for the ini file beside a journal, which is in use while that is played.
 bool isInUsersDataFolder(const AString& path) {
     const AString folder = AutoName::getCurrentUsersDataFilePath() + u"\\";
     return FileUtil::directoryFromFile(path).compareNoCase(FileUtil::directoryFromFile(folder)) == 0;
+}
+
+// The ini file beside a journal that is played holds the settings with which that was recorded.
+bool isBesideJournal(const AString& path) {
+    return AutoName::forceJournalingPaths() && !isInUsersDataFolder(path);
 }
 
 // Reads both ini files. Returns false unless both can be read.
@@ -114,6 +118,7 @@ bool readIniFiles(IniFile& master, IniFile& user, AString& userPath) {
     AString masterPath;
     if (!cache.getCacheFileName(UserDataCache::OstinIni, &masterPath)) return false;
     cache.getUserFileName(UserDataCache::OstinIni, &userPath);
+    if (isBesideJournal(userPath)) return false;
     const auto usersFile = IniFile::readCached(userPath); // the options are about to be read from it
     if (!usersFile || !master.read(masterPath)) return false;
     user = *usersFile;
@@ -159,7 +164,8 @@ void UserDataCache::prepareUserDataFolders() const {
     AutoName::createCurrentUsersDataFolder();
     const Paths* const ini = find(OstinIni);
     IniFile master, user;
-    if (!product().isRealInstall() || !ini || !master.read(ini->master) || master.isDamaged()) return;
+    if (!product().isRealInstall() || !ini || isBesideJournal(ini->user)) return;
+    if (!master.read(ini->master) || master.isDamaged()) return;
 
     bool isNewInstall = false, hasMark = false;
     {

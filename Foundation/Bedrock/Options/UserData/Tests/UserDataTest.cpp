@@ -137,13 +137,18 @@ TEST_F(UserData, AreReplacedOnceByANewInstallation) {
 }
 
 TEST_F(UserData, StayWhileAJournalIsPlayedWithTheIniFileOfAnotherInstallation) {
-    makeFile(master(), "[Install]\nInstallGUID=mine\n");
+    makeFile(master(), "[Install]\nInstallGUID=mine\nUpdate=Backups|SaveReminderMinutes\n"
+                       "[Backups]\nSaveReminderMinutes=15\n[DirectoriesENU]\nA=b\n");
     makeFile(user(u"KeyboardShortcuts.xml"), "mine");
     info.journalFolderArg = testPath(u"Customer");
-    makeFile(testPath(u"Customer\\Ostin.ini"), "[Install]\nInstallGUID=other\n");
+    makeFile(testPath(u"Customer\\Ostin.ini"),
+             "[Install]\nInstallGUID=other\n[Backups]\nSaveReminderMinutes=5\n");
     AutoName::onStartJournaling(/*force=*/true);
     start();
     EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
+    EXPECT_EQ(setting(u"Install", u"InstallGUID") + setting(u"Backups", u"SaveReminderMinutes") +
+                  setting(u"DirectoriesENU", u"A"),
+              u"other5(none)");
 }
 
 TEST_F(UserData, OfANewHostedUserAreTheWholeMaster) {
