@@ -114,8 +114,11 @@ void National::lineUpXXXs() {
     if (preferred != LanguageType::Unknown) add(convertLanguageTypeToXXX(preferred));
     const AString selected = Options::getProfileString(u"Language", u"Select", noSelection);
     if (selected.compareNoCase(noSelection) != 0) add(selected);
+    const Arr<AString> related = relatedCodes(getUserXXX());
+    // In Hong Kong and Macau. The files in simplified Chinese fit the user's own code just as well.
+    if (!related.empty() && related[0] == u"CHT") add(related[0]);
     add(getUserXXX());
-    for (const AString& code : relatedCodes(getUserXXX())) add(code);
+    for (const AString& code : related) add(code);
     const AString last = Options::getProfileString(u"Language", u"Last", u"0");
     if (last != u"0") add(last);
     add(fallbackCode);

@@ -119,6 +119,17 @@ TEST(National, HasTheLanguageOfAUserFromAnotherCountry) {
     EXPECT_EQ(code, u"DEU");
 }
 
+TEST(National, HasTraditionalChineseForAUserFromHongKong) {
+    install();
+    setenv("LC_ALL", "zh_HK.UTF-8", 1);
+    makeFile(testPath(u"Program\\zh-CN\\Ostin.dll"), "no library");
+    makeFile(testPath(u"Program\\zh-TW\\Ostin.dll"), "no library");
+    National::lineUpXXXs();
+    AString code;
+    National::loadOstinXXX(code);
+    EXPECT_EQ(code, u"CHT");
+}
+
 TEST(SatelliteScope, PutsThePreviousModuleBack) {
     const HMODULE program = AfxGetResourceHandle(), library = GetModuleHandleW(u"Bedrock");
     {
