@@ -18,6 +18,7 @@
 #include <libxslt/xsltutils.h>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 
 namespace platform {
 
@@ -49,6 +50,16 @@ xmlNs* declarationNamed(const xmlNode* element, const CString& name) {
         if (name == (declared->prefix ? u"xmlns:" + wide(declared->prefix) : CString(u"xmlns")))
             return declared;
     return nullptr;
+}
+
+// Returns what `call` does. When memory runs out, the library leaves out what it has none for, and goes on;
+// only its last error shows that.
+template <class Call> auto withMemory(const Call& call) {
+    xmlResetLastError();
+    auto made = call();
+    const xmlError* const error = xmlGetLastError();
+    if (error && error->code == XML_ERR_NO_MEMORY) throw std::bad_alloc();
+    return made;
 }
 
 // Declares at the element the namespaces that its former ancestors declared. The library's own calls are
@@ -390,11 +401,11 @@ bool XmlNode::attribute(const TCHAR* name, CString& value) const {
 void XmlNode::setAttribute(const TCHAR* name, const TCHAR* value) {
     if (type() != Type::Element || !name || xmlValidateName(bytes(utf8(name)), /*space=*/0) != 0) return;
     if (xmlNs* const declared = declarationNamed(m_node, name)) {
-        const XmlText former(const_cast<xmlChar*>(declared->href));
-        declared->href = xmlStrdup(bytes(storableText(value)));
+        xmlChar* const href = withMemory([&] { return xmlStrdup(bytes(storableText(value))); });
+        const XmlText former(const_cast<xmlChar*>(std::exchange(declared->href, href)));
         return;
     }
-    xmlSetProp(m_node, bytes(utf8(name)), bytes(storableText(value)));
+    withMemory([&] { return xmlSetProp(m_node, bytes(utf8(name)), bytes(storableText(value))); });
 }
 
 std::vector<XmlNode> XmlNode::select(const TCHAR* xpath, bool* isValid) const {
@@ -420,7 +431,9 @@ std::vector<XmlNode> XmlNode::select(const TCHAR* xpath, bool* isValid) const {
     return wrap(nodes);
 }
 
-XmlDocument::XmlDocument() { adopt(xmlNewDoc(bytes("1.0"))); }
+XmlDocument::XmlDocument() {
+    adopt(withMemory([] { return xmlNewDoc(bytes("1.0")); }));
+}
 
 void XmlDocument::adopt(void* document) {
     auto* const tree = static_cast<xmlDoc*>(document);
@@ -433,17 +446,19 @@ void XmlDocument::adopt(void* document) {
 XmlNode XmlDocument::createElement(const TCHAR* name) {
     const std::string text = utf8(name);
     if (xmlValidateName(bytes(text), 0)) return {};
-    return XmlNode(m_tree, ownerOf(m_tree)->made.emplace_back(
-                               xmlNewDocNode(m_node->doc, nullptr, bytes(text), nullptr)));
+    xmlNode* const node =
+        withMemory([&] { return xmlNewDocNode(m_node->doc, nullptr, bytes(text), nullptr); });
+    return XmlNode(m_tree, ownerOf(m_tree)->made.emplace_back(node));
 }
 
 XmlNode XmlDocument::createText(const TCHAR* text) {
-    return XmlNode(m_tree,
-                   ownerOf(m_tree)->made.emplace_back(xmlNewDocText(m_node->doc, bytes(storableText(text)))));
+    xmlNode* const node = withMemory([&] { return xmlNewDocText(m_node->doc, bytes(storableText(text))); });
+    return XmlNode(m_tree, ownerOf(m_tree)->made.emplace_back(node));
 }
 
 XmlNode XmlDocument::createProcessingInstruction(const TCHAR* target, const TCHAR* data) {
-    xmlNode* const node = xmlNewDocPI(m_node->doc, bytes(utf8(target)), bytes(utf8(data)));
+    xmlNode* const node =
+        withMemory([&] { return xmlNewDocPI(m_node->doc, bytes(utf8(target)), bytes(utf8(data))); });
     return XmlNode(m_tree, ownerOf(m_tree)->made.emplace_back(node));
 }
 
@@ -503,12 +518,14 @@ bool XmlDocument::parse(const TCHAR* text, CString* reason) {
 }
 
 CString XmlDocument::text() const {
-    const Holder<xmlBuffer, xmlBufferFree> buffer(xmlBufferCreate());
-    for (xmlNode* node = m_node->children; node; node = node->next) {
-        xmlNodeDump(buffer.get(), m_node->doc, node, 0, 0);
-        xmlBufferCat(buffer.get(), bytes("\r\n"));
-    }
-    return wide(xmlBufferContent(buffer.get()));
+    return withMemory([this] {
+        const Holder<xmlOutputBuffer, xmlOutputBufferClose> buffer(xmlAllocOutputBuffer(nullptr));
+        for (xmlNode* node = m_node->children; node; node = node->next) {
+            xmlNodeDumpOutput(buffer.get(), m_node->doc, node, 0, 0, nullptr);
+            xmlOutputBufferWriteString(buffer.get(), "\r\n");
+        }
+        return wide(xmlOutputBufferGetContent(buffer.get()));
+    });
 }
 
 bool XmlDocument::save(const TCHAR* path) const {

@@ -1,6 +1,6 @@
 // XML documents as trees: built, read, searched with XPath, transformed and written. A node is a value that
-// refers to its place in the tree and keeps the whole document alive; copies refer to the same place. Nothing
-// throws: a failed operation returns false or an empty node.
+// refers to its place in the tree and keeps the whole document alive; copies refer to the same place. A
+// failed operation returns false or an empty node. Only when memory runs out is std::bad_alloc thrown.
 #pragma once
 
 #include "Platform/Base/Text.h"

@@ -4,6 +4,8 @@
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Platform/Base/Utf8.h"
 
+#include <cstring>
+
 namespace JSON {
 namespace {
 
@@ -38,6 +40,17 @@ RapidValue copyInto(RapidPool& pool, const RapidValue& source) {
     };
     builder.Populate(generate);
     return std::move(static_cast<RapidValue&>(builder));
+}
+
+void addMember(RapidValue& object, RapidValue name, RapidValue value, RapidPool& pool) {
+    std::byte before[sizeof object];
+    std::memcpy(before, &object, sizeof object);
+    try {
+        object.AddMember(name, value, pool);
+    } catch (const std::bad_alloc&) {
+        std::memcpy(static_cast<void*>(&object), before, sizeof object);
+        throw;
+    }
 }
 
 Value::Tree::Pool Value::Tree::newPool(std::size_t chunkBytes) {
@@ -159,7 +172,7 @@ Value Value::operator[](const Value& key) {
     ++accessDeepCopyOps();
     RapidValue name(key.GetString(), key.GetStringLength(), rjPool());
     if (!object.IsObject()) object.SetObject();
-    object.AddMember(name, RapidValue(rapidjson::kStringType), rjPool());
+    addMember(object, std::move(name), RapidValue(rapidjson::kStringType), rjPool());
     return referTo(object.MemberEnd()[-1].value);
 }
 
@@ -180,7 +193,7 @@ Value& Value::AddMember(Value& name, Value& value) {
     if (!IsObject() || !name.IsString() || &value.rjValue() == &rjValue()) return *this;
     // Taken out first: they may lie in the storage that is about to move.
     RapidValue movedName = takeContent(name), movedValue = takeContent(value);
-    rjValue().AddMember(movedName, movedValue, rjPool());
+    addMember(rjValue(), std::move(movedName), std::move(movedValue), rjPool());
     return *this;
 }
 

@@ -2,7 +2,24 @@
 // on its configuration.
 #pragma once
 
+#include <cstdlib>
+#include <new>
 #include <stdexcept>
+
+// RapidJSON uses what it allocates without a look, null or not. Inside its namespace, `std::malloc` and
+// `std::realloc` find these first. Inlined, they would slow the parser down.
+namespace rapidjson::std {
+
+using namespace ::std;
+
+inline void* orThrow(void* block) {
+    if (!block) throw bad_alloc();
+    return block;
+}
+[[gnu::noinline]] inline void* malloc(size_t size) { return orThrow(::malloc(size)); }
+[[gnu::noinline]] inline void* realloc(void* block, size_t size) { return orThrow(::realloc(block, size)); }
+
+} // namespace rapidjson::std
 
 #define RAPIDJSON_ASSERT(condition) ((condition) ? void() : throw std::logic_error("JSON: " #condition))
 #include <rapidjson/document.h>
@@ -66,5 +83,9 @@ template <class Handler> void traverse(const RapidValue& root, Handler& handler)
 }
 
 RapidValue copyInto(RapidPool& pool, const RapidValue& source);
+
+// For an object that outlives a failure: it stays as it was if there is no memory. RapidJSON's own call would
+// leave it with a larger capacity than it has, and later members would be written beyond its end.
+void addMember(RapidValue& object, RapidValue name, RapidValue value, RapidPool& pool);
 
 } // namespace JSON

@@ -213,12 +213,13 @@ void ToJSON::writeObject(RapidValue& out, const void* object, const Reflection::
     if (const ESSchema* const schema = actual.getRuntimeClass()->getESSchema()) keepLoadable(*schema);
     out.SetObject();
     if (type.isPolymorphic())
-        out.AddMember(typeMember, textValue(getClassPersistentName(actual.getRuntimeClass()), pool()),
-                      pool());
+        addMember(out, RapidValue(typeMember),
+                  textValue(getClassPersistentName(actual.getRuntimeClass()), pool()), pool());
     for (const Reflection::Field field : actual) {
         if (!m_fieldFilter(field)) continue;
         const unsigned index = out.MemberCount();
-        out.AddMember(textValue(memberNameOf(actual.getRuntimeClass(), field), pool()), RapidValue(), pool());
+        addMember(out, textValue(memberNameOf(actual.getRuntimeClass(), field), pool()), RapidValue(),
+                  pool());
         writeChild(out.MemberBegin()[index].value, index, field.getSubObjectAddress(object), field.getType());
     }
 }
@@ -253,9 +254,10 @@ void ToJSON::resolveReferences() {
         RapidValue& object = found->second.place.value();
         if (!object.IsObject()) continue; // an element id
         if (!object.HasMember(numberMember))
-            object.AddMember(numberMember, found->second.number, *found->second.place.pool);
-        reference.place.value().SetObject().AddMember(referenceMember, found->second.number,
-                                                      *reference.place.pool);
+            addMember(object, RapidValue(numberMember), RapidValue(found->second.number),
+                      *found->second.place.pool);
+        addMember(reference.place.value().SetObject(), RapidValue(referenceMember),
+                  RapidValue(found->second.number), *reference.place.pool);
     }
 }
 

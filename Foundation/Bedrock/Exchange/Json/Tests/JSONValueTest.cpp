@@ -3,6 +3,7 @@
 #include "Bedrock/Journal/Logs/LogSummary.h"
 #include "Testing/PeakMemory.h"
 #include "Testing/PrintText.h"
+#include "Testing/ScarceMemory.h"
 
 #include <bit>
 #include <gtest/gtest.h>
@@ -119,6 +120,27 @@ TEST(JSONValue, ASmallTextDoesNotKeepTheLargeArrayMadeAfterIt) {
         for (int element = 0; element < 100'000; ++element) large.PushBack(JSON::Value(element));
     }
     EXPECT_LT(peakMemoryKB() - before, 400'000) << "600 MB were allocated";
+}
+
+TEST(JSONValue, ThrowsWithoutMemoryAndTakesMembersAgainLater) {
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
+    GTEST_SKIP() << "the sanitizer needs the whole address space";
+#endif
+    JSON::Value object;
+    object.SetObject();
+    unsigned count = 0;
+    const auto add = [&] {
+        JSON::Value name("name"), value(1.5);
+        object.AddMember(name, value);
+        ++count;
+    };
+    {
+        const ScarceMemory scarce(64 << 20);
+        EXPECT_THROW(while (true) add(), std::bad_alloc);
+        EXPECT_THROW(JSON::stringify(object), std::bad_alloc);
+    }
+    for (int i = 0; i < 1000; ++i) add();
+    EXPECT_EQ(object.Size(), count);
 }
 
 TEST(JSONDocument, ANumberHasEveryIntegerFormThatItFits) {

@@ -4,6 +4,7 @@
 #include "Platform/Files/Paths.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
+#include "Testing/ScarceMemory.h"
 
 #include <gmock/gmock.h>
 
@@ -132,6 +133,23 @@ TEST(XMLDocument, EntitiesNeitherExplodeNorVanish) {
     EXPECT_EQ(document.loadXML(head + "<r a='" + references + "'/>"), Err::Failure);
     ASSERT_EQ(document.loadXML(head + "<r a='&e;'>&e;</r>"), Err::Success);
     EXPECT_FALSE(document.format());
+}
+
+TEST(XMLDocument, ThrowsWithoutMemoryAndKeepsTheSavedFile) {
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
+    GTEST_SKIP() << "the sanitizer needs the whole address space";
+#endif
+    XMLDocument document;
+    const Owner<XMLElement> root = document.createElement("model");
+    document.appendChild(root.get());
+    root->addText(AString(u'x', 20'000'000));
+    writeContent(inTestFolder(u"model.xml"), "old");
+    {
+        const ScarceMemory scarce(20 << 20);
+        EXPECT_THROW(document.save(inTestFolder(u"model.xml")), std::bad_alloc);
+        EXPECT_THROW(while (true) document.createElement("wall"), std::bad_alloc);
+    }
+    EXPECT_EQ(contentOf(inTestFolder(u"model.xml")), "old");
 }
 
 TEST(XMLDocument, AFolderIsNoDocument) {
