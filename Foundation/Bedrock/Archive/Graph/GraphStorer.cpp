@@ -76,9 +76,11 @@ void GraphStorer::storeRootClass(const void* root, const ARuntimeClass* cls, boo
     if (cls->hasFlag(ClassFlag::KindOfA3PartyObject)) Store3PObject(root, *cls);
 }
 
-// The objects found so far are those stored, the present one and the queue.
+// The objects found so far are those stored, the present one and the queue. While they are few, many
+// more may follow.
 void GraphStorer::showProgress(AProgressCtrl& progress) {
-    const UInt64 position = m_storedCount * progressRange / (m_storedCount + 1 + m_queue.size());
+    const UInt64 found = m_storedCount + 1 + m_queue.size();
+    const UInt64 position = m_storedCount * progressRange / std::max<UInt64>(found, progressRange);
     ++m_storedCount;
     m_progressPosition = std::max(m_progressPosition, int(position));
     ThrowOnCancel cancel(nullptr);

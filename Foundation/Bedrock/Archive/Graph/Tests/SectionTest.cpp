@@ -190,7 +190,7 @@ TEST_F(Section, ProgressCountsTheObjectsThatAreStored) {
     for (int i = 0; i < 99; ++i) assembly.m_parts.appendOne(makeOwner<Part>());
     Progress progress(/*cancelAt=*/-1);
     stored(assembly, {.m_progress = &progress});
-    EXPECT_EQ(progress.position, 9900);
+    EXPECT_EQ(progress.position, 99);
 }
 
 enum class Layers { None, CompressedAndChecked };
