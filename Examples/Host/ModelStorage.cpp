@@ -47,7 +47,7 @@ Owner<AObject> loadFrom(CFile& file, const ARuntimeClass* expected) {
 void saveModel(const AObject& root, const std::filesystem::path& path, ADocument* document) {
     const CString name(path.c_str());
     TentativeFileCreation creation(name);
-    if (!creation.ok()) Archive::raiseSoftwareProblemException(name);
+    if (!creation.ok()) CFileException::ThrowOsError(LONG(GetLastError()), name);
     CRCFile checked(creation.getFile());
     checked.startCheckingCRC(/*start=*/true);
     CompressFile compressed(&checked);

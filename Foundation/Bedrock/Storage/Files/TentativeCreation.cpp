@@ -65,6 +65,7 @@ TentativeFileCreation::TentativeFileCreation(const CString& path) : m_path(fileN
     if (path.GetLength() >= MAX_PATH) {
         dbgWarn(AString().format("TentativeFileCreation path length %d > %d = MAX_PATH for path [%s]",
                                  path.GetLength(), MAX_PATH, path));
+        SetLastError(ERROR_FILENAME_EXCED_RANGE);
         return;
     }
     CFileException error;
@@ -84,7 +85,8 @@ TentativeFileCreation::TentativeFileCreation(const CString& path) : m_path(fileN
 // None for a device, which a file cannot replace.
 void TentativeFileCreation::chooseDraftPath() {
     std::error_code unknown;
-    if (!std::filesystem::is_regular_file(platform::toNative(m_path), unknown)) return;
+    if (!std::filesystem::is_regular_file(platform::toNative(m_path), unknown))
+        return SetLastError(ERROR_ACCESS_DENIED);
     constexpr int longestPrefix = 60; // so that the name fits 255 bytes in any script
     const FileUtil::Split parts(m_path);
     const AString folder = parts.drive + parts.folder, name = parts.name + parts.extension;

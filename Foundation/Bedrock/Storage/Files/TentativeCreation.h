@@ -50,6 +50,7 @@ public:
     TentativeFileCreation(const TentativeFileCreation&) = delete;
     TentativeFileCreation& operator=(const TentativeFileCreation&) = delete;
 
+    // If the constructor has failed, the last error says why.
     bool ok() const { return m_ok; }
     CFile* getFile() { return &m_file; }
 

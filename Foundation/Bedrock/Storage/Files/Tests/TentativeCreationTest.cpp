@@ -6,6 +6,7 @@
 #include "Testing/FileContent.h"
 #include "Testing/FullDisk.h"
 #include "Testing/PrintText.h"
+#include "Testing/ReportRecorder.h"
 #include "Testing/ThrownCause.h"
 
 #include <csignal>
@@ -69,6 +70,30 @@ TEST(TentativeFileCreation, AFullDiskLeavesTheOldFile) {
     EXPECT_EQ(contentOf(path), "new");
     EXPECT_TRUE(isPrivate(path));
     EXPECT_EQ(countFiles(folder), 1);
+}
+
+TEST(TentativeFileCreation, LeavesTheReasonOfAFailureAsTheLastError) {
+    const CString held = inTestFolder(u"held.ozn"), readOnly = inTestFolder(u"read-only.ozn");
+    writeContent(readOnly, "old");
+    SetFileAttributesW(readOnly, FILE_ATTRIBUTE_READONLY);
+    const TentativeFileCreation holder(held);
+    const struct {
+        CString path;
+        DWORD error;
+    } cases[] = {
+        {held, ERROR_SHARING_VIOLATION},
+        {readOnly, ERROR_ACCESS_DENIED},
+        {inTestFolder(u""), ERROR_ACCESS_DENIED},
+        {u"/dev/null", ERROR_ACCESS_DENIED},
+        {inTestFolder(u"missing\\new.ozn"), ERROR_PATH_NOT_FOUND},
+        {inTestFolder(AString(u'x', MAX_PATH)), ERROR_FILENAME_EXCED_RANGE},
+    };
+    const ReportRecorder reports;
+    for (const auto& test : cases) {
+        SetLastError(ERROR_SUCCESS);
+        EXPECT_FALSE(TentativeFileCreation(test.path).ok());
+        EXPECT_EQ(GetLastError(), test.error) << testing::PrintToString(AString(test.path));
+    }
 }
 
 TEST(TentativeFileCreation, TheOldFileStaysWholeUntilTheNewOneIsCommitted) {
