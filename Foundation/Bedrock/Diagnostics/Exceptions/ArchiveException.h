@@ -20,6 +20,7 @@ enum Cause : int {
     InvalidDD = 106,
     BadReference = 107,
     LoadCancelled = 110,
+    SaveCancelled = 112,
     BadClass = 118,
     BadLoadReference = 119,
     InconsistentByteCount = 120,

@@ -2,7 +2,7 @@
 // error it is to be; the operation, each time it shows progress, hands out the flag for the cancel and then
 // lets the error out:
 //
-//     const ThrowOnCancelScope scope(Archive::LoadCancelled);
+//     const ThrowOnCancelScope scope(Archive::SaveCancelled); // or LoadCancelled
 //     ...
 //     ThrowOnCancel cancel(nullptr);
 //     progress.SetPos(position, cancel.userCancelledFlagPointer());

@@ -14,7 +14,6 @@ namespace {
 using Section = ArchiveTest;
 
 constexpr Integrity checksummed = Integrity::Checksummed;
-constexpr auto saveCancelled = Archive::Cause(112);
 
 std::string longNote() { return stored(Note(AString(u'x', 5000)), {.m_integrity = checksummed}); }
 
@@ -164,14 +163,14 @@ struct Progress : AProgressCtrl {
 TEST_F(Section, ACancelledStoreLeavesNothingThatLoadsAndCanBeRepeated) {
     constexpr int objectCount = 9;
     const Owner<Model> model = makeModel();
-    const ThrowOnCancelScope scope(saveCancelled);
+    const ThrowOnCancelScope scope(Archive::SaveCancelled);
     for (const Integrity integrity : {Integrity::Plain, checksummed}) {
         for (int step = 0; step < objectCount; ++step) {
             Progress progress(step);
             TestWriter writer;
             EXPECT_EQ(thrownCause<Archive::Exception>(
                           [&] { writer.store(*model, {.m_progress = &progress, .m_integrity = integrity}); }),
-                      saveCancelled);
+                      Archive::SaveCancelled);
             writer.stream.Flush(); // at worst, all that was written has reached the file
             writer.archive.Abort();
             EXPECT_NE(TestReader(writer.file.bytes).loadFailure({.m_integrity = integrity}), NothingThrown);
