@@ -40,6 +40,7 @@ template <class Read> auto readGuarded(AArchiveImpl& archive, Read read) {
     } catch (CArchiveException* failure) {
         archive.Cleanup();
         noteUnreadBytes(archive);
+        if (failure->m_strFileName.IsEmpty()) failure->m_strFileName = archive.getFileName().astr();
         if (failure->m_cause != CArchiveException::endOfFile) throw;
         const OwnedException owned(failure);
         archive.fail(Archive::CorruptData, "reach the end of file.");

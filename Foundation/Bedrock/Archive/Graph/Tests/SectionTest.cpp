@@ -74,6 +74,22 @@ TEST_F(Section, ABrokenFrameIsRefused) {
     EXPECT_TRUE(reports.crashes.empty());
 }
 
+TEST_F(Section, ThatIsDamagedIsReportedWithTheNameOfItsFile) {
+    const std::string graph = define({.name = "Model", .fields = {field("m_isOpen", Bool)}}) + u8(7);
+    TestFile file(narrow(graph) + u32(std::uint32_t(graph.size())));
+    file.SetFilePath(u"house.ozn");
+    MyArchive stream(&file, MyArchive::load);
+    AArchive archive(std::make_shared<ArchiveClassMaps>(), &stream,
+                     TestReader::headerOf(Archive::Version::Current));
+    try {
+        archive.LoadModel({.m_integrity = Integrity::ByteCounted});
+        ADD_FAILURE();
+    } catch (Archive::Exception* failure) {
+        const OwnedException owned(failure);
+        EXPECT_EQ(AString(failure->m_strFileName), u"house.ozn");
+    }
+}
+
 TEST_F(Section, NeedsAHeaderToLoadAndABlockWriterToStore) {
     TestReader reader(stored(Note()));
     reader.archive.ForgetHeader();
