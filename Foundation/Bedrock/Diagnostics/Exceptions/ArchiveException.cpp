@@ -88,8 +88,14 @@ void throwMissingSchema(const AString& detail, const TCHAR* fileName, SourcePlac
     }
 }
 
-void raiseSoftwareProblemException(const TCHAR* fileName) { throwException(SoftwareProblem, {}, fileName); }
-void raiseCorruptDataException(const TCHAR* fileName) { throwException(CorruptData, {}, fileName); }
-void raiseInvalidDDException(const TCHAR* fileName) { throwException(InvalidDD, {}, fileName); }
+void raiseSoftwareProblemException(const TCHAR* fileName, SourcePlace place) {
+    throwException(SoftwareProblem, {}, fileName, place);
+}
+void raiseCorruptDataException(const TCHAR* fileName, SourcePlace place) {
+    throwException(CorruptData, {}, fileName, place);
+}
+void raiseInvalidDDException(const TCHAR* fileName, SourcePlace place) {
+    throwException(InvalidDD, {}, fileName, place);
+}
 
 } // namespace Archive

@@ -35,9 +35,11 @@ enum Cause : int {
 // With the cause CorruptData, but the user is told that an add-in's schema is missing, and not of damage.
 [[noreturn]] void throwMissingSchema(const AString& detail, const TCHAR* fileName,
                                      SourcePlace place = SourcePlace::current());
-[[noreturn]] void raiseSoftwareProblemException(const TCHAR* fileName);
-[[noreturn]] void raiseCorruptDataException(const TCHAR* fileName);
-[[noreturn]] void raiseInvalidDDException(const TCHAR* fileName);
+[[noreturn]] void raiseSoftwareProblemException(const TCHAR* fileName,
+                                                SourcePlace place = SourcePlace::current());
+[[noreturn]] void raiseCorruptDataException(const TCHAR* fileName,
+                                            SourcePlace place = SourcePlace::current());
+[[noreturn]] void raiseInvalidDDException(const TCHAR* fileName, SourcePlace place = SourcePlace::current());
 
 class Exception final : public CArchiveException {
 public:

@@ -1,7 +1,9 @@
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
 
+#include "Testing/CommentRecorder.h"
 #include "Testing/PrintText.h"
 #include "Testing/ProgramTexts.h"
+#include "Testing/ThrownCause.h"
 
 namespace {
 
@@ -22,6 +24,17 @@ TEST(ArchiveException, KeepsTheCausesThatExist) {
     EXPECT_EQ(causeOf(128), 128);
     EXPECT_EQ(causeOf(129), 101);
     EXPECT_FALSE(Archive::Exception::exists());
+}
+
+TEST(ArchiveException, IsNotedWithThePlaceThatRaisesIt) {
+    const CommentRecorder journal;
+    using Archive::Exception;
+    thrownCause<Exception>([] { Archive::raiseSoftwareProblemException(nullptr); });
+    thrownCause<Exception>([] { Archive::raiseCorruptDataException(nullptr); });
+    thrownCause<Exception>([] { Archive::raiseInvalidDDException(nullptr); });
+    ASSERT_EQ(journal.comments.size(), 3u);
+    for (const AString& comment : journal.comments)
+        EXPECT_GT(comment.find(u" of ArchiveExceptionTest"), 0) << testing::PrintToString(comment);
 }
 
 AString messageOf(int cause, const TCHAR* fileName) {
