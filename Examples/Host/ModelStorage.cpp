@@ -1,6 +1,7 @@
 #include "ModelStorage.h"
 
 #include "Bedrock/Archive/ClassMaps/ArchiveClassMaps.h"
+#include "Bedrock/Archive/Dictionary/ADDTable.h"
 #include "Bedrock/Archive/Dictionary/PersistentClass.h"
 #include "Bedrock/Archive/Graph/ISegmentedBlockWriter.h"
 #include "Bedrock/Archive/Graph/StdSerializer.h"
@@ -12,19 +13,36 @@
 #include "Bedrock/Storage/Files/TentativeCreation.h"
 #include "Platform/Files/Paths.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace {
 
 constexpr Archive::Integrity integrity = Archive::Integrity::Checksummed;
 
+// Whether the class may have been found by a former name, and the file has other fields for it. The objects
+// may then be those of a missing add-in whose class has that name.
+bool mayBeOfMissingAddIn(const PersistentClass& cls, const ArchiveClassMaps& classMaps) {
+    const ARuntimeClass& known = *cls.runtimeClass;
+    if (!classMaps.isDoubtful(&known) || !known.hasFlag(ClassFlag::Renamed)) return false;
+    const auto& stored = cls.getFields();
+    const auto fieldCount = std::ranges::count_if(known.getDDTable()->fields(), &ADDEntry::IsStorable);
+    return std::ssize(stored) != fieldCount ||
+           std::ranges::any_of(stored, &PersistentClass::FieldInfo::isObsolete);
+}
+
 // A load leaves out objects whose class is missing, such as those of an add-in that is not installed.
 void warnOfMissingClasses(const ArchiveClassMaps& classMaps) {
-    for (const PersistentClass* cls : classMaps.classLoadArray())
+    for (const PersistentClass* cls : classMaps.classLoadArray()) {
         if (cls && !cls->runtimeClass)
             std::printf(
                 "The model has objects of the unknown class %s. Save it under another name to keep them.\n",
                 cls->getClassStoredName());
+        else if (cls && mayBeOfMissingAddIn(*cls, classMaps))
+            std::printf("The model's objects of class %s may be those of a missing add-in. Save it under "
+                        "another name to keep them.\n",
+                        cls->getClassStoredName());
+    }
 }
 
 Owner<AObject> loadFrom(CFile& file, const ARuntimeClass* expected) {
