@@ -22,9 +22,12 @@ struct Journal {
 };
 
 std::vector<Journal> journalsFromTheOldest(const AString& folder) {
-    Arr<AString> paths;
+    Arr<AString> paths, longerPaths;
     FileUtil::listFiles(folder, u"journal.????.txt", paths);
-    FileUtil::listFiles(folder, u"journal.?????.txt", paths); // from 10000 on
+    FileUtil::listFiles(folder, u"journal.?????.txt", longerPaths);
+    for (const AString& path : longerPaths) // from 10000 on; "journal.crash.txt" is one that the user keeps
+        if (FileUtil::Split(path, /*asFolder=*/false, /*parseNumbers=*/true).number >= 0)
+            paths.appendOne(path);
     std::vector<Journal> journals;
     for (const AString& path : paths) {
         CFileStatus status;

@@ -48,6 +48,7 @@ protected:
 TEST_F(JournalFiles, TheOldestGoWithTheirWorkersLogs) {
     writeTwelveJournals(30);
     write("journal.10000.txt", std::chrono::hours(24 * 31));
+    write("journal.crash.txt", std::chrono::hours(24 * 31)); // which the user has named
     for (const char* log :
          {"journal.000a.worker1.log", "journal.000a.worker12.log", "journal.000c.worker1.log"})
         write(log);
@@ -56,6 +57,7 @@ TEST_F(JournalFiles, TheOldestGoWithTheirWorkersLogs) {
     EXPECT_FALSE(exists("journal.10000.txt") || exists("journal.000a.txt") || exists("journal.000b.txt"));
     EXPECT_FALSE(exists("journal.000a.worker1.log") || exists("journal.000a.worker12.log"));
     EXPECT_TRUE(exists("journal.000c.txt") && exists("journal.000c.worker1.log"));
+    EXPECT_TRUE(exists("journal.crash.txt"));
 }
 
 TEST_F(JournalFiles, StayWhileTheUserWantsThem) {
