@@ -118,7 +118,6 @@ bool readIniFiles(IniFile& master, IniFile& user, AString& userPath) {
     AString masterPath;
     if (!cache.getCacheFileName(UserDataCache::OstinIni, &masterPath)) return false;
     cache.getUserFileName(UserDataCache::OstinIni, &userPath);
-    if (isBesideJournal(userPath)) return false;
     const auto usersFile = IniFile::readCached(userPath); // the options are about to be read from it
     if (!usersFile || !master.read(masterPath)) return false;
     user = *usersFile;
@@ -225,7 +224,8 @@ bool UserDataCache::removeSectionFromUserFile(const AString& section, AString& l
     language = u"";
     IniFile master, user;
     AString userPath;
-    if (!readIniFiles(master, user, userPath) || hasEntries(master, section) || !hasEntries(user, section))
+    if (!readIniFiles(master, user, userPath) || isBesideJournal(userPath) || hasEntries(master, section) ||
+        !hasEntries(user, section))
         return false;
 
     AString code = National::resolveSelectedXXX(valueOf(user, u"Language", u"Select"));

@@ -6,11 +6,12 @@
 //   Update          the keys that it lists, "Section|Key;Section|Key", are taken over
 //   ReinstallGUID   the template and library paths of the user's language are taken over
 //
-// For a product that is not installed nothing happens, nor to the ini file beside a journal that is played.
-// No failure is reported: a file that cannot be read changes nothing, and what could not be written is tried
-// again at the next start. A user's ini file that is damaged, or has no InstallGUID, is not taken for one of
-// an earlier installation: it gets the marks and all entries that it lacks, and keeps what the user has set.
-// One that is no text at all is set aside, and the user gets a new copy.
+// For a product that is not installed nothing happens. The ini file beside a journal that is played gets only
+// the sections of its language, if it lacks them. No failure is reported: a file that cannot be read changes
+// nothing, and what could not be written is tried again at the next start. A user's ini file that is damaged,
+// or has no InstallGUID, is not taken for one of an earlier installation: it gets the marks and all entries
+// that it lacks, and keeps what the user has set. One that is no text at all is set aside, and the user gets
+// a new copy.
 #pragma once
 
 #include "Bedrock/Core/Containers/VMKxtree.h"

@@ -148,7 +148,7 @@ TEST_F(UserData, StayWhileAJournalIsPlayedWithTheIniFileOfAnotherInstallation) {
     EXPECT_EQ(contentOf(user(u"KeyboardShortcuts.xml")), "mine");
     EXPECT_EQ(setting(u"Install", u"InstallGUID") + setting(u"Backups", u"SaveReminderMinutes") +
                   setting(u"DirectoriesENU", u"A"),
-              u"other5(none)");
+              u"other5b");
 }
 
 TEST_F(UserData, OfANewHostedUserAreTheWholeMaster) {
