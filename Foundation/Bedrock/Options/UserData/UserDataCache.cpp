@@ -11,6 +11,7 @@
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/DamagedFile.h"
 #include "Platform/Files/Environment.h"
+#include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/IniFile.h"
 #include "Platform/Files/Paths.h"
@@ -71,14 +72,19 @@ Arr<Key> languagePathKeys(const IniFile& user) {
         {section, u"FamilyTemplatePath"}, {section, u"DataLibraryLocations"}, {section, u"DefaultTemplate"}};
 }
 
-// The mark is written last, and only if all keys were.
+// Writes the file once, however many keys there are. The mark is set last, and only if all keys were.
 void takeOver(const IniFile& master, Arr<Key> keys, const TCHAR* mark, const AString& userPath) {
     SetFileAttributesW(userPath, FILE_ATTRIBUTE_NORMAL); // earlier copies of a read-only master are read-only
     keys.appendOne({installSection, mark});
+    const IniFileLock lock(userPath);
+    IniFile user;
+    if (!lock || !user.read(userPath)) return;
     for (const auto& [section, name] : keys) {
         const AString value = valueOf(master, section, name);
-        if (!value.isEmpty() && !WritePrivateProfileStringW(section, name, value, userPath)) return;
+        if (!value.isEmpty() && !user.set(section, name, value)) break;
     }
+    platform::FileReplacement replacement(platform::toNative(userPath));
+    if (replacement.write(user.content())) replacement.commitQuickly();
 }
 
 // All that the user's file lacks, except the mark.

@@ -175,6 +175,7 @@ TEST_F(UserData, TakeOverTheKeysOfAnUpdateAndOfAReinstallationOnce) {
         const FullDisk disk(150); // room for one more key
         UserDataCache().prepareUserDataFolders();
     }
+    EXPECT_EQ(contentOf(user()).find("first"), std::string::npos) << "the keys are written at once";
     start();
     EXPECT_EQ(setting(u"A", u"first") + setting(u"A", u"kept") + setting(u"A", u"empty") +
                   setting(u"A", u"last"),
