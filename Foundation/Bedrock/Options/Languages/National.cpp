@@ -66,13 +66,16 @@ struct Languages {
     NationalInfo info{fallbackCode}; // of the first
 };
 
-// The product's codes for a language as another country speaks it: "DEU" for "DEA". Empty for one of its own.
+// The product's codes for a language, whatever country speaks it: "DEU" for "DEA". One of its own comes
+// first: "ENG" and "ENU" for "ENG".
 Arr<AString> relatedCodes(const AString& code) {
     Arr<AString> related;
     const std::optional<platform::Locale> spoken = platform::findLocale(code);
     for (const TCHAR* const own : languageCodes) {
-        if (code.compareNoCase(own) == 0) return {};
-        if (spoken && platform::findLocale(own)->language == spoken->language) related.appendOne(own);
+        if (code.compareNoCase(own) == 0)
+            related.insertOne(0, own);
+        else if (spoken && platform::findLocale(own)->language == spoken->language)
+            related.appendOne(own);
     }
     // Traditional Chinese, the second of the two, comes first where it is written.
     if (spoken && spoken->language == u"zh" && (spoken->country == u"HK" || spoken->country == u"MO"))
@@ -114,7 +117,8 @@ void National::lineUpXXXs() {
     if (preferred != LanguageType::Unknown) add(convertLanguageTypeToXXX(preferred));
     const AString selected = Options::getProfileString(u"Language", u"Select", noSelection);
     if (selected.compareNoCase(noSelection) != 0) add(selected);
-    const Arr<AString> related = relatedCodes(getUserXXX());
+    Arr<AString> related = relatedCodes(getUserXXX());
+    if (!related.empty() && related[0] == getUserXXX()) related.clear(); // no other country
     // In Hong Kong and Macau. The files in simplified Chinese fit the user's own code just as well.
     if (!related.empty() && related[0] == u"CHT") add(related[0]);
     add(getUserXXX());
@@ -154,11 +158,17 @@ AString National::resolveSelectedXXX(const AString& selected) {
     if (selected.compareNoCase(noSelection) != 0) return selected;
     const bool isLinedUp = !languages().codes.empty();
     const AString code = isLinedUp ? getOstinXXX() : getUserXXX();
-    Arr<AString> candidates = relatedCodes(code);
-    if (candidates.empty()) candidates = {code};
+    const Arr<AString> related = relatedCodes(code);
+    Arr<AString> candidates = related;
+    if (related.empty() || related[0] == code) candidates = {code};
+    const AString otherwise = isLinedUp ? candidates[0] : AString(fallbackCode);
+    // If the user's language is not installed, English or what else there is takes its place.
+    candidates.inject(candidates.size(), relatedCodes(fallbackCode));
+    candidates.inject(candidates.size(), related);
+    for (const TCHAR* const own : languageCodes) candidates.appendOne(own);
     for (const AString& candidate : candidates)
         if (UserDataCache::hasLanguage(candidate)) return candidate;
-    return isLinedUp ? candidates[0] : AString(fallbackCode);
+    return otherwise;
 }
 
 unsigned short National::getOstinNNNN() { return getOstinNNNN(getOstinXXX()); }

@@ -41,7 +41,8 @@ public:
 
     static AString getOstinXXX();
     // Takes the user's setting, a code or "current" for the product's language, and returns a code. Before
-    // the languages are lined up, "current" is the user's language if the installation has settings for it.
+    // the languages are lined up, "current" is the user's language. If the installation has no settings for
+    // it, those of English or of another language take their place.
     static AString resolveSelectedXXX(const AString& selected);
     static unsigned short getOstinNNNN(); // the user's id if the system does not know the language
     static AString getOstinLanguageName();

@@ -73,6 +73,11 @@ AString National::getXXXFromPath(const AString& path) {
 HMODULE National::loadOstinXXX(AString& code) {
     const AString path = selectLanguageCodeFile(AutoName::installedDirectory(), u"Ostin", u"DLL");
     code = getXXXFromPath(path);
+    // The only one that is installed may be none of those that the user wants.
+    for (int type = 0; code.isEmpty() && type <= LanguageType::English_GB; ++type) {
+        const auto [own, locale] = withLocaleName(convertLanguageTypeToXXX(LanguageType::Enum(type)));
+        if (locale.compareNoCase(extractYYYYFromPath(path)) == 0) code = own;
+    }
     if (!FileUtil::Split(path).isRelative()) return LoadLibraryW(path);
     dbgAssertionFailed();
     return nullptr;

@@ -209,13 +209,17 @@ void UserDataCache::copyFilesToUserData() const {
 
 bool UserDataCache::hasLanguage(const AString& code) {
     const AString section = languageSectionPrefix + code;
+    const AString userPath = AutoName::getOstinIniFilename();
+    const auto usersFile = IniFile::readCached(userPath);
+    const bool isInUsersFile = usersFile && hasEntries(*usersFile, section);
+    if (isInUsersFile && isBesideJournal(userPath)) return true;
+
     AString masterPath;
     IniFile master;
     const bool hasMaster = UserDataCache().getCacheFileName(OstinIni, &masterPath) &&
                            master.read(masterPath) && !master.isDamaged();
     if (hasMaster && !firstLanguageOf(master, master).isEmpty()) return hasEntries(master, section);
-    const auto usersFile = IniFile::readCached(AutoName::getOstinIniFilename());
-    return usersFile && hasEntries(*usersFile, section);
+    return isInUsersFile;
 }
 
 void UserDataCache::copySectionToUserFile(const AString& section) {

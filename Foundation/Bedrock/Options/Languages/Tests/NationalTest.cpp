@@ -3,6 +3,7 @@
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Options/Languages/ManagePreferredLanguage.h"
 #include "Bedrock/Options/Languages/ResourceScope.h"
+#include "Platform/Files/FileSystem.h"
 #include "Platform/System/Modules.h"
 #include "Platform/System/Resources.h"
 #include "Testing/CommentRecorder.h"
@@ -128,6 +129,19 @@ TEST(National, HasTraditionalChineseForAUserFromHongKong) {
     AString code;
     National::loadOstinXXX(code);
     EXPECT_EQ(code, u"CHT");
+}
+
+TEST(National, HasTheOnlyLanguageThatIsInstalled) {
+    install();
+    setenv("LC_ALL", "en_US.UTF-8", 1);
+    National::lineUpXXXs();
+    for (const auto& [folder, expected] : {std::pair(u"en-GB", u"ENG"), std::pair(u"de-DE", u"DEU")}) {
+        const AString path = makeFile(testPath(u"Program\\") + folder + u"\\Ostin.dll", "no library");
+        AString code;
+        National::loadOstinXXX(code);
+        EXPECT_EQ(code, expected);
+        DeleteFileW(path);
+    }
 }
 
 TEST(SatelliteScope, PutsThePreviousModuleBack) {

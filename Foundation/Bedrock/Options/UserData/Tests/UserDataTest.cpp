@@ -151,6 +151,15 @@ TEST_F(UserData, StayWhileAJournalIsPlayedWithTheIniFileOfAnotherInstallation) {
               u"other5b");
 }
 
+TEST_F(UserData, AreThoseOfThePlayedJournalIfAnotherLanguageIsInstalled) {
+    makeFile(master(), "[DirectoriesDEU]\nA=d\n");
+    info.journalFolderArg = testPath(u"Customer");
+    makeFile(testPath(u"Customer\\Ostin.ini"), "[Language]\nSelect=current\n[DirectoriesENU]\nA=theirs\n");
+    AutoName::onStartJournaling(/*force=*/true);
+    start();
+    EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesENU");
+}
+
 TEST_F(UserData, OfANewHostedUserAreTheWholeMaster) {
     info.hosted = true;
     makeFile(master(), "[Install]\nInstallGUID=1\nUpdate=A|b\n[A]\nb=1\nc=2\n");
@@ -194,17 +203,19 @@ TEST_F(UserData, AreThoseOfTheUsersLanguageIfItIsInstalled) {
                        "[DirectoriesCHS]\nA=s\n[DirectoriesCHT]\nA=t\n[DirectoriesENG]\nA=g\n");
     for (const auto& [locale, section] :
          {std::pair("de_AT.UTF-8", u"DirectoriesDEU"), std::pair("zh_HK.UTF-8", u"DirectoriesCHT"),
-          std::pair("fr_FR.UTF-8", u"DirectoriesENU")}) {
+          std::pair("fr_FR.UTF-8", u"DirectoriesENG")}) {
         setenv("LC_ALL", locale, 1);
         start();
         EXPECT_EQ(getOptions()->getDirectoriesLanguage(), section);
     }
 
-    makeFile(master(), "[DirectoriesENG]\nA=g\n");
-    setenv("LC_ALL", "de_AT.UTF-8", 1);
-    start();
-    EXPECT_EQ(getOptions()->getDirectoriesLanguage(), u"DirectoriesENU");
-    EXPECT_EQ(setting(u"Language", u"Select"), u"current") << "the language may be installed again";
+    for (const auto& [content, section] : {std::pair("[DirectoriesDEU]\nA=d\n", u"DirectoriesDEU"),
+                                           std::pair("[DirectoriesENG]\nA=g\n", u"DirectoriesENG")}) {
+        makeFile(master(), content);
+        start();
+        EXPECT_EQ(getOptions()->getDirectoriesLanguage(), section);
+        EXPECT_EQ(setting(u"Language", u"Select"), u"current") << "the language may be installed again";
+    }
 
     setenv("LC_ALL", "en_AU.UTF-8", 1);
     National::lineUpXXXs();
