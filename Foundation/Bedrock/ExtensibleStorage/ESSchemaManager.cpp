@@ -213,11 +213,10 @@ void ESSchemaManager::restoreConflict(const ESSchema& schema) {
     const std::lock_guard lock(m_mutex);
     const auto erased = m_erased.find(guid);
     if (erased == m_erased.end() || findRegistered(guid) || m_conflicts.contains(guid)) return;
-    const auto isSchema = [&](const auto& definition) { return definition.second == &schema; };
-    if (std::ranges::none_of(erased->second, isSchema)) return;
+    if (!erased->second.known.contains(&schema)) return;
 
     Conflict& conflict = m_conflicts[guid];
-    for (const auto& [document, definition] : erased->second) {
+    for (const auto& [document, definition] : erased->second.applied) {
         const auto retired = std::ranges::find(m_retired, definition, &Owner<ESSchema>::get);
         conflict[document].push_back(std::move(*retired));
         m_retired.erase(retired);
@@ -250,13 +249,18 @@ void ESSchemaManager::unregister(const GUIDvalue& guid) {
     }
     const auto conflict = m_conflicts.find(guid);
     if (conflict == m_conflicts.end()) return;
-    auto& erased = m_erased[guid];
-    erased.clear();
-    for (const auto& [document, definitions] : conflict->second) erased[document] = definitions.back().get();
+    auto& [applied, known] = m_erased[guid] = {};
+    for (const auto& [document, definitions] : conflict->second) applied[document] = definitions.back().get();
     while (!conflict->second.empty()) retire(conflict->second, conflict->second.begin()->first);
     m_conflicts.erase(conflict);
     // Its own id must not lead to the definition of a document that is closed before the undo.
-    if (erased.contains(nullptr)) giveOwnId(*erased[nullptr]);
+    if (applied.contains(nullptr)) giveOwnId(*applied[nullptr]);
+    for (const Owner<ESSchema>& definition : m_retired) {
+        const auto hasSameId = [&](const auto& entry) {
+            return entry.second->m_ownId == definition->m_ownId;
+        };
+        if (std::ranges::any_of(applied, hasSameId)) known.insert(definition.get());
+    }
 }
 
 void ESSchemaManager::retire(Conflict& conflict, ADocument* document) {
@@ -333,9 +337,11 @@ bool ESSchemaManager::release(ADocument* document) {
         }
         next = conflict.empty() ? m_conflicts.erase(next) : std::next(next);
     }
-    for (auto& [guid, erased] : m_erased) erased.erase(document);
-    std::erase_if(m_erased,
-                  [](const auto& entry) { return entry.second.size() == entry.second.count(nullptr); });
+    for (auto& [guid, erased] : m_erased) erased.applied.erase(document);
+    std::erase_if(m_erased, [](const auto& entry) {
+        const auto& applied = entry.second.applied;
+        return applied.size() == applied.count(nullptr);
+    });
     m_hasConflicts = !m_conflicts.empty() || !m_erased.empty();
     return areAllRestored;
 }

@@ -62,6 +62,13 @@ private:
     using Definitions = std::vector<Owner<ESSchema>>;
     // Under null lies the schema that was registered.
     using Conflict = std::map<ADocument*, Definitions>;
+    // The definitions of a GUID that was erased in a conflict. Some are in `m_retired`.
+    struct ErasedConflict {
+        std::map<ADocument*, ESSchema*> applied; // to the documents that are still open
+        // These, and those of closed documents with the same fields. Their entities may lead to either, since
+        // such definitions share an own id.
+        std::set<const ESSchema*> known;
+    };
 
     static const Definitions* definitionsFor(const Conflict& conflict, ADocument* document);
     static void collect(const Conflict& conflict, ADocument* document, Arr<ESSchema*>& schemas);
@@ -84,8 +91,7 @@ private:
     mutable std::mutex m_mutex;
     std::map<GUIDvalue, Conflict> m_conflicts;
     std::vector<Owner<ESSchema>> m_retired; // erased or released; blocks may still point to them
-    // What applied to the documents, where a GUID was erased in a conflict. Some are in `m_retired`.
-    std::map<GUIDvalue, std::map<ADocument*, ESSchema*>> m_erased;
+    std::map<GUIDvalue, ErasedConflict> m_erased;
     std::vector<WeakPointer<LookupSource>> m_sources;
     mutable std::set<GUIDvalue> m_supplied; // that a source has once had a schema for
 };

@@ -305,6 +305,38 @@ TEST_F(ErasedInAConflict, EachDocumentHasItsDefinitionAgainAfterAnUndo) {
     EXPECT_EQ(ESSchema::lookup(guid), registered);
 }
 
+TEST_F(ErasedInAConflict, ADocumentWithTheSameFieldsMayBeClosedBeforeTheUndo) {
+    loadedWithinTheProcess(dataOfFirst);
+    for (const bool isClosedBeforeTheErasure : {true, false}) {
+        deposit(documentSchema(1, noFields), second);
+        if (isClosedBeforeTheErasure) ESSchema::releaseConflictingSchemas(second);
+        ESSchema::eraseSchemaAndAllEntities(registered, /*skipWriteCheck=*/false);
+        ESSchema::releaseConflictingSchemas(second);
+        loadedWithinTheProcess(dataOfFirst);
+        EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), ofFirst);
+        EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, second), registered);
+    }
+}
+
+TEST_F(ErasedInAConflict, ASuccessorWithTheFieldsOfADocumentComesBackForAllDocuments) {
+    ESSchema* const successor = buildSchema(1, noFields);
+    const std::string data = storedData(successor);
+    ESSchema::eraseSchemaAndAllEntities(successor, /*skipWriteCheck=*/false);
+    loadedWithinTheProcess(data);
+    EXPECT_EQ(ESSchema::lookup(guid), successor);
+}
+
+TEST_F(ErasedInAConflict, WhatWasErasedBeforeTheConflictComesBackWithoutIt) {
+    ESSchema* const older = leafSchema(1);
+    const std::string data = storedData(older);
+    ESSchema::eraseSchemaAndAllEntities(older, /*skipWriteCheck=*/false);
+    ESSchema* const successor = buildSchema(1, oneCount);
+    deposit(documentSchema(1, noFields), first);
+    ESSchema::eraseSchemaAndAllEntities(successor, /*skipWriteCheck=*/false);
+    loadedWithinTheProcess(data);
+    EXPECT_EQ(ESSchema::lookup(guid), older);
+}
+
 TEST_F(ErasedInAConflict, WhatHasBeenDefinedAnewStaysAfterAnUndo) {
     ESSchema* const successor = leafSchema(1);
     for (const std::string& data : {dataOfFirst, dataOfSecond}) {
