@@ -4,11 +4,13 @@
 #include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Exceptions/ArchiveException.h"
+#include "Bedrock/Diagnostics/Exceptions/SafeAppExceptionScope.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/ExtensibleStorage/ESBlob.h"
 
 #include <algorithm>
 #include <bit>
+#include <optional>
 #include <tbb/concurrent_unordered_map.h>
 
 namespace {
@@ -103,12 +105,14 @@ ESSchema* ESSchemaManager::askSources(const GUIDvalue& guid) const {
     std::unique_lock lock(m_mutex);
     const std::vector<WeakPointer<LookupSource>> sources = m_sources;
     lock.unlock();
+    std::optional<IncrementSafeAppExceptionScope> refusalIsExpected; // in a conflict, no builder can finish
+    if (isInConflict(guid)) refusalIsExpected.emplace();
     for (const WeakPointer<LookupSource>& source : sources) {
         ESSchema* supplied = nullptr;
         try {
             if (source) supplied = source->lookup(guid);
         } catch (const InvalidOperationException&) {
-            if (!isInConflict(guid)) throw; // in a conflict, no builder can finish
+            if (!isInConflict(guid)) throw;
         }
         if (!supplied) continue;
         lock.lock();

@@ -87,8 +87,10 @@ TEST(ESSchemaManager, ASourceMayMakeASchemaWithTheBuilder) {
     EXPECT_EQ(ESSchema::listSchemas(), Schemas{made});
 
     ESSchema* const ofFirst = deposit(documentSchema(1, oneCount), first);
+    const ReportRecorder reports;
     EXPECT_EQ(ESSchema::lookup(guid), nullptr) << "the builder cannot finish in a conflict";
     EXPECT_EQ(ESSchema::lookupConflictingSchema(guid, first), ofFirst);
+    EXPECT_EQ(reports.warnings, std::vector<AString>());
 }
 
 TEST(ESSchemaManager, ResolvesAConflictPerDocumentUntilTheLastIsReleased) {
