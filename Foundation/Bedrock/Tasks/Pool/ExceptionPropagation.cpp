@@ -9,6 +9,7 @@
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 #include "Bedrock/Tasks/Timing/ManageCostAccumulation.h"
+#include "Platform/Base/IgnoreFailure.h"
 
 AString (*ExceptionCache::s_fileNameOf)(const AArchive&) = nullptr;
 
@@ -89,6 +90,10 @@ Err ExceptionPropagation::executeAndHandleStdExceptions(const Work& work, Err if
                         isCancelled ? "user cancelled" : "archive exception");
     } catch (CException* exception) {
         m_cache.addRecord(PropagationHint::Object, OwnedException(exception), "CException");
+    } catch (const std::exception& exception) {
+        const auto note = [&] { logEventAndSave(PropagationHint::NoObject, {}, exception.what()); };
+        // When memory has run out, there may be none for the text.
+        if (!ignoreFailure(note)) m_cache.addRecord(PropagationHint::NoObject, {}, "CException");
     } catch (...) {
         m_cache.addRecord(PropagationHint::NoObject, {}, "CException");
     }

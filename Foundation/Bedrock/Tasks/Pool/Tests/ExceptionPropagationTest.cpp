@@ -49,10 +49,12 @@ TEST_F(Recording, NotesWhatHappenedInWhichWork) {
     const CommentRecorder journal;
     run([] { Archive::throwException(Archive::LoadCancelled, 1, "Test", {}, nullptr); });
     run([] { throw 7; }, Err(7));
+    run([] { throw std::runtime_error("no such type"); });
     EXPECT_EQ(cache.record(0).text, u"E: ExpandingElements user cance");
     EXPECT_EQ(cache.record(1).text, u"CException");
     EXPECT_EQ(cache.record(2).text, u"E: ExpandingElements Err=7");
-    EXPECT_THAT(journal.comments, testing::Contains(AString("E: ExpandingElements user cancelled")));
+    for (const char* const text : {"user cancelled", "no such type"})
+        EXPECT_THAT(journal.comments, testing::Contains(AString("E: ExpandingElements ") + text));
     EXPECT_THROW(
         {
             ExceptionCache withoutObject;
