@@ -61,6 +61,16 @@ bool isCutShort(const std::string& path) {
     return false;
 }
 
+// What the linker says of a library that is there, without the paths of the library's own folder.
+CString problemOf(const std::string& library, CString text) {
+    const std::size_t nameStart = library.rfind('/') + 1; // 0 for a bare name
+    const CString prefix = CString(library.c_str() + nameStart) + u": ";
+    const bool isThere = nameStart ? access(library.c_str(), F_OK) == 0 : text.Find(prefix) != 0;
+    if (!isThere) return {};
+    if (nameStart) text.Replace(CString(library.substr(0, nameStart).c_str()), u"");
+    return text.Find(prefix) == 0 ? text.Mid(prefix.GetLength()) : text;
+}
+
 struct ModuleSearch {
     const TCHAR* name;
     link_map* found;
@@ -192,6 +202,12 @@ CString GetModuleFileNameW(HMODULE module) {
 }
 
 HMODULE LoadLibraryW(const TCHAR* name) {
+    CString problem;
+    return platform::loadLibrary(name, problem);
+}
+
+HMODULE platform::loadLibrary(const TCHAR* name, CString& problem) {
+    problem.Empty();
     const CString text = name;
     if (text.IsEmpty()) { // the linker would return the program
         SetLastError(ERROR_MOD_NOT_FOUND);
@@ -205,6 +221,7 @@ HMODULE LoadLibraryW(const TCHAR* name) {
     const Turn turn;
     if (!turn) candidates.clear();
     if (turn && isCutShort(candidates.front())) {
+        problem = u"it is cut short";
         OutputDebugStringW(CString(candidates.front().c_str()) + u" is cut short\n");
         candidates.clear(); // the linker might find the same file by its name
     }
@@ -215,7 +232,9 @@ HMODULE LoadLibraryW(const TCHAR* name) {
             keptModules().tellLinker(turn);
             return static_cast<HMODULE>(module);
         }
-        OutputDebugStringW(CString(dlerror()) + u"\n"); // tells also what a library lacks that is there
+        const CString failure(dlerror());
+        OutputDebugStringW(failure + u"\n");
+        if (problem.IsEmpty()) problem = problemOf(candidate, failure);
     }
     SetLastError(ERROR_MOD_NOT_FOUND);
     return nullptr;

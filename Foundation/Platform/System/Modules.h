@@ -20,6 +20,10 @@ FARPROC GetProcAddress(HMODULE module, const char* name);
 
 namespace platform {
 
+// As LoadLibraryW. Of a library that is there and does not load, `problem` gets the reason, such as
+// "undefined symbol: startRails".
+HMODULE loadLibrary(const TCHAR* name, CString& problem);
+
 // The address of anything that the module, or a library that it needs, exports under the name.
 void* symbolOf(HMODULE module, const char* name);
 

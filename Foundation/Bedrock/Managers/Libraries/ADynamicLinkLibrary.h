@@ -22,7 +22,8 @@ public:
 
     // The installation is searched before the system. Unless the library may fail to load, that ends the
     // process; so does, in any case, an exception that leaves one of its static initialisers. Once another
-    // thread is ending the process, loading just fails.
+    // thread is ending the process, loading just fails. The journal says why a library that is there does not
+    // load.
     bool loadLibrary(const AString& name, bool mayFail);
     void backgroundLoadLibrary(const AString& name); // reads the file ahead, for a later load
     void freeLibrary();

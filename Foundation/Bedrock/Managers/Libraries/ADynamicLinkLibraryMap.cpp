@@ -72,7 +72,9 @@ HMODULE ADynamicLinkLibraryMap::loadLibrary(const AString& name, bool mayFail) {
     awaitBackgroundLoad(name);
     if (const HMODULE module = addUser(name)) return module;
     const AString path = pathToLoad(name);
-    if (const HMODULE loaded = LoadLibraryW(path)) return addUser(name, loaded);
+    CString problem;
+    if (const HMODULE loaded = platform::loadLibrary(path, problem)) return addUser(name, loaded);
+    if (!problem.IsEmpty()) FYI::fyiComment(AString().format("%s cannot be loaded: %s", name, problem));
     if (!mayFail && !platform::isLoadingOver()) endWithout(path);
     return nullptr;
 }

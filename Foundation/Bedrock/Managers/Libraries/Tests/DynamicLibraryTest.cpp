@@ -2,10 +2,13 @@
 #include "Bedrock/Managers/Libraries/ADynamicLinkObjectHolder.h"
 #include "Bedrock/Managers/Libraries/ExportedFunctionTable.h"
 #include "Platform/Files/FileSystem.h"
+#include "Testing/CommentRecorder.h"
 #include "Testing/FileContent.h"
 #include "Testing/InstalledProgram.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
+
+#include <gmock/gmock.h>
 
 #include <thread>
 
@@ -87,6 +90,15 @@ TEST(DynamicLibrary, ThatIsMissingIsReported) {
     EXPECT_FALSE(library.getProcAddress("noSuchFunction", true));
     EXPECT_THROW(ADynamicLinkLibrary().loadLibrary("NoSuch.dll", false), DbgCrashException);
     EXPECT_EQ(SystemHooks::latchExitCode(0), 106);
+}
+
+TEST(DynamicLibrary, ThatIsThereAndDoesNotLoadLeavesTheReasonInTheJournal) {
+    const AString absent = inTestFolder(u"Absent.dll"), damaged = inTestFolder(u"Damaged.dll");
+    writeContent(damaged, std::string(1000, 'x'));
+    const CommentRecorder journal;
+    for (const AString& path : {absent, damaged})
+        EXPECT_FALSE(ADynamicLinkLibrary().loadLibrary(path, /*mayFail=*/true));
+    EXPECT_THAT(journal.comments, testing::ElementsAre(damaged + u" cannot be loaded: invalid ELF header"));
 }
 
 TEST(ExportedFunctions, AreFoundByOtherLibraries) {
