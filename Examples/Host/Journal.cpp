@@ -11,6 +11,8 @@
 namespace {
 
 void recordCommand(const TCHAR* tab, const TCHAR* command) {
+    // Or the journal of a long day loses warnings.
+    logging().flushComments();
     const SafeArchiveScope journal; // no other thread writes in between
     JournalEntryWrapper entry(journal(), InvolvementWaypoints::Command, /*spaceAfter=*/true, /*usage=*/true);
     entry.addStringAttribute(InvolvementStringAttributes::StringValue1, tab, /*quote=*/true,

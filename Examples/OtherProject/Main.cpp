@@ -38,6 +38,8 @@ std::string openJournal() {
 }
 
 void recordCommand(const TCHAR* command) {
+    // Or the journal of a long day loses warnings.
+    logging().flushComments();
     const SafeArchiveScope journal;
     JournalEntryWrapper entry(journal(), InvolvementWaypoints::Command, /*spaceAfter=*/true, /*usage=*/true);
     entry.addStringAttribute(InvolvementStringAttributes::StringValue1, command, /*quote=*/true,

@@ -30,6 +30,8 @@ public:
     // comments there. Other sessions may do so at the same moment. Dump files are named after it. Returns its
     // path; throws CFileException* if no file can be made.
     static AString openNumberedJournal(const TCHAR* name);
+    // Call this before each command is recorded. Of the comments between two calls, warnings included, the
+    // journal keeps only the first 5,000 and the last 5,000.
     void flushComments();
     void emitTimeStamp(const AString& text);
 
