@@ -183,6 +183,10 @@ bool ManageThreadPool::inhabitWorker(Job job) {
             Worker& worker = *m_crew->idle.back();
             m_crew->idle.pop_back();
             worker.job = std::move(job);
+            // Woken under the lock, the worker would only wait for that. Without it, the task may run, and
+            // the pool end, at any moment.
+            const std::shared_ptr<Crew> crew = m_crew;
+            lock.unlock();
             worker.hasJob.notify_one();
             return true;
         }
