@@ -42,26 +42,30 @@ bool exists(const std::string& path) {
 
 // The least entry of the folder whose name differs at most in case; empty when there is none.
 std::string entryInAnyCase(const std::string& folder, const std::string& name) {
-    const std::string path = folder.empty() ? "." : folder;
-    if (!platform::FolderIndex::mayContain(path, name)) return {};
-    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(path.c_str()), closedir);
-    std::string found;
-    if (!entries) return found;
-    std::size_t count = 0;
     const auto isSameByte = [](char a, char b) { return foldCase(BYTE(a)) == foldCase(BYTE(b)); };
     const bool isAscii = std::none_of(name.begin(), name.end(), [](char byte) { return byte & 0x80; });
     const CString wanted = platform::fromNative(name);
-    while (const dirent* const entry = readdir(entries.get())) {
-        const std::string_view candidate = entry->d_name;
+    std::string found;
+    const auto consider = [&](std::string_view candidate) {
         // A name that is not UTF-8 is shorter than its spelling in UTF-8.
         const bool isSame = candidate.size() == name.size()
                                 ? std::equal(name.begin(), name.end(), candidate.begin(), isSameByte)
                                 : !isAscii && candidate.size() < name.size() &&
                                       platform::fromNative(std::string(candidate)).CompareNoCase(wanted) == 0;
         if (isSame && (found.empty() || candidate < found)) found = candidate;
-        ++count;
+    };
+
+    const std::string path = folder.empty() ? "." : folder;
+    if (const auto remembered = platform::FolderIndex::entriesLike(path, name)) {
+        for (const std::string& entry : *remembered)
+            if (exists(folder + entry)) consider(entry);
+        if (!found.empty() || remembered->empty()) return found;
     }
-    if (found.empty() && count >= platform::FolderIndex::fewestEntries) platform::FolderIndex::remember(path);
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(path.c_str()), closedir);
+    if (!entries) return found;
+    std::size_t count = 0;
+    for (; const dirent* const entry = readdir(entries.get()); ++count) consider(entry->d_name);
+    if (count >= platform::FolderIndex::fewestEntries) platform::FolderIndex::remember(entries.get());
     return found;
 }
 

@@ -4,6 +4,8 @@
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
+#include <fcntl.h>
+
 using platform::fromNative;
 using platform::toNative;
 
@@ -41,6 +43,29 @@ TEST(Paths, AnyLetterCaseFindsWhatOthersAddToALargeFolder) {
         if (i % 2 == 0) std::filesystem::rename(folder + "new", folder + name);
         ASSERT_EQ(toNative(otherCase), folder + name);
     }
+}
+
+TEST(Paths, ALargeFolderIsReadOnceForNamesInAnyLetterCase) {
+    const std::string folder = toNative(GetTempPathW());
+    const auto found = [&](const std::string& name) {
+        return toNative(fromNative(folder + name)).substr(folder.size());
+    };
+    for (std::size_t i = 0; i < platform::FolderIndex::fewestEntries; ++i)
+        std::ofstream(folder + "Tile" + std::to_string(i));
+    EXPECT_EQ(found("TILE1"), "Tile1");
+    if (!platform::FolderIndex::entriesLike(folder, "TILE2")) GTEST_SKIP() << "changes go unreported here";
+
+    // The least of several spellings is found, as in a small folder, and what was exchanged is still there.
+    std::ofstream(folder + "wall") << "wall";
+    std::ofstream(folder + "Wall");
+    EXPECT_EQ(found("WALL"), "Wall");
+    std::filesystem::remove(folder + "Wall");
+    EXPECT_EQ(found("WALL"), "wall");
+    ASSERT_EQ(
+        renameat2(AT_FDCWD, (folder + "wall").c_str(), AT_FDCWD, (folder + "Tile1").c_str(), RENAME_EXCHANGE),
+        0);
+    EXPECT_EQ(found("WALL"), "wall");
+    EXPECT_EQ(found("TILE1"), "Tile1");
 }
 
 TEST(Paths, NamesThatAreNotUtf8CanBeOpened) {
