@@ -40,6 +40,35 @@ void applyMasks(const Bmp::Masks& masks, std::uint8_t* pixels, std::size_t count
 BmpRowIterator::BmpRowIterator(const BmpHeader& header, BoundedReader file)
     : RegionRowIterator(header), m_header(header), m_file(std::move(file)) {}
 
+void BmpRowIterator::begin() {
+    RegionRowIterator::begin();
+    m_block.clear();
+    m_readsAhead = true;
+}
+
+// Reads a part of row `y`. Rows are read against the order of the file, where no system reads ahead, and each
+// request to a network folder takes its time. So a row of which at least half is read brings the region's
+// next ones along.
+bool BmpRowIterator::readStored(int y, std::uint64_t offset, std::size_t bytes, std::uint8_t* target) {
+    constexpr std::uint64_t mostBytes = 256 * 1024;
+    const std::uint64_t stride = m_header.stride();
+    if (offset < m_blockStart || offset + bytes > m_blockStart + m_block.size()) {
+        const std::uint64_t rows = std::min<std::uint64_t>(region().maxY - y + 1, mostBytes / stride);
+        if (!m_readsAhead || rows < 2 || 2 * bytes < stride) return m_file.read(offset, bytes, target);
+
+        const std::uint64_t start = offset - (rows - 1) * stride;
+        std::vector<std::uint8_t> block = std::move(m_block);
+        block.resize(offset + bytes - start);
+        m_readsAhead = false; // stays so if the file is cut there or the stream throws
+        if (!m_file.read(start, block.size(), block.data())) return m_file.read(offset, bytes, target);
+        m_readsAhead = true;
+        m_block = std::move(block);
+        m_blockStart = start;
+    }
+    std::copy_n(&m_block[offset - m_blockStart], bytes, target);
+    return true;
+}
+
 bool BmpRowIterator::readRow(int y, std::uint8_t* pixels) {
     const auto bits = std::size_t(m_header.bitCount);
     const auto first = std::size_t(firstColumn());
@@ -51,7 +80,7 @@ bool BmpRowIterator::readRow(int y, std::uint8_t* pixels) {
 
     const bool changesSize = bits == 4 || bits == 24;
     if (changesSize) m_stored.resize(bytes);
-    if (!m_file.read(offset, bytes, changesSize ? m_stored.data() : pixels)) return false;
+    if (!readStored(y, offset, bytes, changesSize ? m_stored.data() : pixels)) return false;
 
     if (m_header.isInverted) complementBits(pixels, bytes);
     if (bits == 4) unpackSamples(m_stored.data(), 4, first % 2, count, pixels, m_header.indexScale());

@@ -13,12 +13,20 @@ class BmpRowIterator : public RegionRowIterator {
 public:
     BmpRowIterator(const BmpHeader& header, BoundedReader file);
 
+    void begin() override;
+
 private:
     bool readRow(int y, std::uint8_t* pixels) override;
+    bool readStored(int y, std::uint64_t offset, std::size_t bytes, std::uint8_t* target);
 
     const BmpHeader& m_header;
     const BoundedReader m_file;
     std::vector<std::uint8_t> m_stored;
+
+    // A part of the file that was read ahead.
+    std::vector<std::uint8_t> m_block;
+    std::uint64_t m_blockStart = 0;
+    bool m_readsAhead = true;
 };
 
 // Run-length encoded rows, which come in the order of the file: the bottom one first. Pixels that no run

@@ -69,6 +69,18 @@ private:
     Bytes m_row;
 };
 
+// Fails one request when it is told to.
+struct SlowServer : MemoryStream {
+    using MemoryStream::MemoryStream;
+    void read(int count, void* destination, int& delivered) override {
+        ++requests;
+        if (std::exchange(isDown, false)) throw std::runtime_error("down");
+        MemoryStream::read(count, destination, delivered);
+    }
+    int requests = 0;
+    bool isDown = false;
+};
+
 class BmpCodec : public CodecTest {
 protected:
     static Rows read(const BmpFile& file, Orientation orientation = Orientation::TopLeft) {
@@ -266,6 +278,35 @@ TEST_F(BmpCodec, ARegionHoldsItsPartOfTheRows) {
         for (std::size_t y = 0; y < 2; ++y)
             EXPECT_EQ(part[y], Bytes(whole[y + 1].begin() + pixelBytes, whole[y + 1].end()));
     }
+}
+
+TEST_F(BmpCodec, ARequestBringsManyRows) {
+    Bytes data(64 * 100);
+    for (std::size_t i = 0; i < data.size(); ++i) data[i] = std::uint8_t(i * i / 64);
+    SlowServer server(
+        BmpFile{.width = 64, .height = 100, .bitCount = 8, .afterHeader = Bytes(1024, 9), .data = data});
+    const BmpFormatCodec codec;
+    const auto file = codec.openRead(&server);
+    const auto frame = file->frame(0);
+    const auto rows = frame->createRowIterator();
+    auto& region = dynamic_cast<SubRegionRowIteratorInterface&>(*rows);
+    server.requests = 0;
+    for (const int firstRow : {0, 90, 20}) {
+        SCOPED_TRACE(firstRow);
+        region.setRegionStart(firstRow, 8);
+        rows->begin();
+        DataBuffer row(rows->rowBytes());
+        if (firstRow == 90) {
+            server.isDown = true;
+            EXPECT_THROW(rows->copyRow(row), std::runtime_error);
+        }
+        for (int y = firstRow; y < 100; ++y, rows->nextRow()) {
+            rows->copyRow(row);
+            const auto* const stored = &data[std::size_t(99 - y) * 64 + 8];
+            ASSERT_TRUE(std::equal(stored, stored + 56, row.as<std::uint8_t>())) << y;
+        }
+    }
+    EXPECT_LT(server.requests, 20);
 }
 
 TEST_F(BmpCodec, WhatIsWrittenReadsTheSame) {
