@@ -6,12 +6,39 @@
 #include "Bedrock/Numerics/Matrices/LinearSolvers.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
 using Points = Arr<double[2]>;
 
 UV edgeOf(const Points& polygon, int i) { return UV(polygon[(i + 1) % polygon.size()]) - UV(polygon[i]); }
+
+// Holds every crossing that findCrossingParameters2d may find on an edge. Between long edges that are nearly
+// parallel, rounding moves the parameter by up to 3/4, so the box reaches two lengths from the start.
+struct EdgeBox {
+    EdgeBox(const Points& polygon, int edge) : edge(edge) {
+        const UV start(polygon[edge]);
+        const UV dir = edgeOf(polygon, edge);
+        for (int axis = 0; axis < 2; ++axis) {
+            low[axis] = start[axis] - 2 * std::fabs(dir[axis]);
+            high[axis] = start[axis] + 2 * std::fabs(dir[axis]);
+        }
+    }
+
+    double low[2], high[2];
+    int edge;
+};
+
+bool doEdgesCross(const Points& polygon, int i, int j) {
+    double s = 0;
+    double t = 0;
+    if (!findCrossingParameters2d(polygon[i], edgeOf(polygon, i), polygon[j], edgeOf(polygon, j), s, t))
+        return false;
+    const bool shareACorner = (i + 1) % polygon.size() == j || (j + 1) % polygon.size() == i;
+    const double margin = shareACorner ? Tolerance::Length : -Tolerance::Length;
+    return std::min(s, t) >= margin && std::max(s, t) <= 1 - margin;
+}
 
 template <class Point> bool isInsideByEvenOdd(int numPoints, const Point* polygon, const double* p) {
     bool isInside = false;
@@ -90,18 +117,16 @@ bool pntOnPolygon(int numPoints, const double (*polygon)[2], const double* p, do
 
 bool polygonSelfIntersects(const Points& polygon) {
     const int n = polygon.size();
-    for (int i = 0; i < n && n >= 3; ++i) {
-        for (int j = i + 1; j < n; ++j) {
-            double s = 0;
-            double t = 0;
-            if (!findCrossingParameters2d(polygon[i], edgeOf(polygon, i), polygon[j], edgeOf(polygon, j), s,
-                                          t))
-                continue;
-            const bool shareACorner = j == i + 1 || (j + 1) % n == i;
-            const double margin = shareACorner ? Tolerance::Length : -Tolerance::Length;
-            if (std::min(s, t) >= margin && std::max(s, t) <= 1 - margin) return true;
-        }
-    }
+    if (n < 3) return false;
+    std::vector<EdgeBox> boxes;
+    boxes.reserve(n);
+    for (int i = 0; i < n; ++i) boxes.emplace_back(polygon, i);
+    std::ranges::sort(boxes, isLessWithNanLast, [](const EdgeBox& box) { return box.low[0]; });
+    for (auto box = boxes.begin(); box != boxes.end(); ++box)
+        for (auto other = box + 1; other != boxes.end() && other->low[0] <= box->high[0]; ++other)
+            if (other->low[1] <= box->high[1] && box->low[1] <= other->high[1] &&
+                doEdgesCross(polygon, box->edge, other->edge))
+                return true;
     return false;
 }
 

@@ -24,6 +24,21 @@ TEST(Polygon2d, MeasuresAndLocatesInAConcavePolygon) {
     EXPECT_FALSE(pntOnPolygon(6, shape.data(), UV(1, 2), 1e-3));
     EXPECT_FALSE(polygonSelfIntersects(shape));
     EXPECT_TRUE(polygonSelfIntersects({{0, 0}, {1, 1}, {1, 0}, {0, 1}}));
+    EXPECT_TRUE(polygonSelfIntersects({{0, 0}, {4, 0}, {4, 4}, {2, 1e-9}, {0, 4}})) << "a corner on an edge";
+    EXPECT_FALSE(polygonSelfIntersects({{0, 0}, {4, 0}, {4, 4}, {2, 1e-8}, {0, 4}}));
+}
+
+TEST(Polygon2d, AConvexPolygonCrossesItselfIfAnyTwoCornersAreExchanged) {
+    Points polygon(50);
+    for (int i = 0; i < polygon.size(); ++i)
+        UV(std::cos(TwoPi * i / polygon.size()), std::sin(TwoPi * i / polygon.size())).copyTo(polygon[i]);
+    EXPECT_FALSE(polygonSelfIntersects(polygon));
+    for (int i = 0; i < polygon.size(); ++i)
+        for (int j = 0; j < i; ++j) {
+            std::swap(polygon[i], polygon[j]);
+            EXPECT_TRUE(polygonSelfIntersects(polygon)) << i << " and " << j;
+            std::swap(polygon[i], polygon[j]);
+        }
 }
 
 TEST(Polygon2d, OffsetsInPlaceAndEdgeByEdge) {
