@@ -123,6 +123,17 @@ CurveIntersectionType intersectParallel(const Segment& p, const Segment& q, doub
     return CIT_OVERLAP;
 }
 
+// How far an edge reaches from its start: boundLinesIntersect2d finds no contact, with a tolerance of 1e-9,
+// if the starts of two edges are farther apart than both reach together. Twice the length is enough for that,
+// rounding included. These reach everywhere: a degenerate edge, since it is an error beside any other; one
+// whose direction is lost in the rounding of coordinates up to `extent`; and any whose products may overflow.
+double reachOfEdge(const double* from, const double* to, double extent) {
+    const double length = std::fabs(to[0] - from[0]) + std::fabs(to[1] - from[1]);
+    const double roundingError = 32 * std::numeric_limits<double>::epsilon() * extent;
+    const bool isReliable = length > std::max(2 * Tolerance::Length, roundingError) && extent < 1e150;
+    return isReliable ? 2 * length : HUGE_VAL;
+}
+
 } // namespace
 
 bool findCrossingParameters2d(const double* p, const double* d, const double* q, const double* e, double& s,
@@ -170,8 +181,15 @@ bool boundLinesIntersect2dOLD(const double line1[2][2], const double line2[2][2]
 }
 
 bool doPolylinesIntersectOrOverlap(const Arr<double[2]>& a, const Arr<double[2]>& b) {
+    double extent = 0;
+    for (const Arr<double[2]>* const polyline : {&a, &b})
+        for (const double* const point : *polyline) extent = std::max(extent, largestCoordinate(UV(point)));
     for (int i = 0; i + 1 < a.size(); ++i) {
+        const double reach = reachOfEdge(a[i], a[i + 1], extent);
         for (int j = 0; j + 1 < b.size(); ++j) {
+            const double bothReaches = reach + reachOfEdge(b[j], b[j + 1], extent);
+            if (std::fabs(a[i][0] - b[j][0]) > bothReaches || std::fabs(a[i][1] - b[j][1]) > bothReaches)
+                continue;
             const CurveIntersectionType type =
                 boundLinesIntersect2d(&a[i], &b[j], Tolerance::Length, nullptr, nullptr, nullptr, nullptr);
             if (type == CIT_ERROR)

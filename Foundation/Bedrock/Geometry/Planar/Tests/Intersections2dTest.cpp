@@ -75,6 +75,21 @@ TEST(Intersections2d, ARepeatedPointDoesNotHideACrossing) {
     EXPECT_TRUE(doPolylinesIntersectOrOverlap({{0, 0}, {0, 0}, {2, 2}}, {{0, 2}, {2, 0}}));
     EXPECT_EQ(reports.warnings.size(), 1u);
     EXPECT_FALSE(doPolylinesIntersectOrOverlap({{0, 0}, {2, 2}}, {{0, 1}, {2, 3}}));
+    EXPECT_FALSE(doPolylinesIntersectOrOverlap({{0, 0}, {0, 0}}, {{900, 0}, {901, 0}}));
+    EXPECT_EQ(reports.warnings.size(), 2u) << "also for one far away";
+}
+
+TEST(Intersections2d, ALongLineMeetsAnOutlineWithinTheTolerance) {
+    const auto corner = [](int i) { return UV(std::cos(i * TwoPi / 400), std::sin(i * TwoPi / 400)); };
+    Arr<double[2]> outline(401);
+    for (int i = 0; i < outline.size(); ++i) corner(i).copyTo(outline[i]);
+    for (int i = 0; i < 400; ++i)
+        for (const double gap : {1e-9, 1e-8}) {
+            Arr<double[2]> line(2);
+            ((1 + gap) * corner(i)).copyTo(line[0]);
+            (3 * corner(i)).copyTo(line[1]);
+            ASSERT_EQ(doPolylinesIntersectOrOverlap(outline, line), gap < 1e-8) << i;
+        }
 }
 
 TEST(Intersections2d, LinesMeetConicsAndPlanes) {
