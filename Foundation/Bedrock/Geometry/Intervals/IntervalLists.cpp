@@ -71,10 +71,12 @@ Err intersectIvlSets(const Arr<Interval>& a, const Arr<Interval>& b, Arr<Interva
     mergeIvls(&mergedA, tolerance, /*keepBreaks=*/false);
     mergeIvls(&mergedB, tolerance, /*keepBreaks=*/false);
     out->clear();
-    for (const Interval& first : mergedA)
-        for (const Interval& second : mergedB)
-            if (Interval common; intersectTwoIntervals(first, second, tolerance, &common))
-                out->appendOne(common);
+    for (int i = 0, j = 0; i < mergedA.size() && j < mergedB.size();) {
+        if (Interval common; intersectTwoIntervals(mergedA[i], mergedB[j], tolerance, &common))
+            out->appendOne(common);
+        // The one that ends first cannot meet what follows; one that ends at NaN meets nothing.
+        ++(isLessWithNanLast(-mergedB[j].high(), -mergedA[i].high()) ? i : j);
+    }
     return mergeIvls(out, tolerance, /*keepBreaks=*/false);
 }
 

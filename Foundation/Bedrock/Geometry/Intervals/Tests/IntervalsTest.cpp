@@ -70,6 +70,15 @@ TEST(IntervalLists, IntersectionAndRefinementAgreeWithSampling) {
     }
 }
 
+TEST(IntervalLists, AnIntervalThatEndsAtNanHidesNoOther) {
+    const Arr<Interval> broken = {{0, NAN}, {1, 2}, {5, 6}}, whole = {{0, 9}};
+    Arr<Interval> common;
+    intersectIvlSets(broken, whole, &common, 0);
+    EXPECT_EQ(textOf(common), "[1,2][5,6]");
+    intersectIvlSets(whole, broken, &common, 0);
+    EXPECT_EQ(textOf(common), "[1,2][5,6]");
+}
+
 TEST(IntervalRefinement, GroupsNearEndsAndRefusesNan) {
     Arr<RefinedInterval> pieces;
     ASSERT_EQ(findCommonRefinementOfIvlLists({{{0, 1}}, {{0.05, 1.02}}}, 0.1, &pieces), Err::Success);
