@@ -18,13 +18,14 @@ BoxIndex::Cell BoxIndex::cellOf(const XYZ& point, int level) {
 void BoxIndex::add(const Outline& box) {
     const XYZ sides = box.getMaximumPoint() - box.getMinimumPoint();
     const int level = std::clamp(std::ilogb(std::max({sides[0], sides[1], sides[2]})), -2000, 2000) + 1;
-    m_levels[level][cellOf(box.getMinimumPoint(), level)].push_back(box);
+    if (!m_levels) m_levels = std::make_unique<Levels>();
+    (*m_levels)[level][cellOf(box.getMinimumPoint(), level)].push_back(box);
 }
 
 std::vector<std::vector<Outline>*> BoxIndex::findNear(const Outline& box) {
     std::vector<std::vector<Outline>*> groups;
     const XYZ margin(Tolerance::Length, Tolerance::Length, Tolerance::Length);
-    for (auto& [level, cells] : m_levels) {
+    for (auto& [level, cells] : *m_levels) {
         Cell first = cellOf(box.getMinimumPoint() - margin, level);
         const Cell last = cellOf(box.getMaximumPoint() + margin, level);
         Cell steps;

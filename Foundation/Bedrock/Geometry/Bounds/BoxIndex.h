@@ -5,6 +5,7 @@
 
 #include <array>
 #include <map>
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -14,11 +15,13 @@ public:
     // A copy is empty: it can be built again, and is seldom needed.
     BoxIndex(const BoxIndex&) {}
     BoxIndex& operator=(const BoxIndex&) {
-        m_levels.clear();
+        m_levels.reset();
         return *this;
     }
+    BoxIndex(BoxIndex&&) = default;
+    BoxIndex& operator=(BoxIndex&&) = default;
 
-    bool isEmpty() const { return m_levels.empty(); }
+    bool isEmpty() const { return !m_levels; }
     void add(const Outline& box);
     // Returns groups that hold all boxes within Tolerance::Length, and others nearby. Boxes may be removed
     // from them until one is added.
@@ -31,7 +34,8 @@ private:
     };
     // A level holds the boxes whose longest side is below one power of two and not below the next. That is
     // also the size of its cells, in which the boxes lie by their lowest corners.
-    std::map<int, std::unordered_map<Cell, std::vector<Outline>, CellHash>> m_levels;
+    using Levels = std::map<int, std::unordered_map<Cell, std::vector<Outline>, CellHash>>;
+    std::unique_ptr<Levels> m_levels; // a pointer, since an Arr moves its elements as bytes
 
     static Cell cellOf(const XYZ& point, int level);
 };

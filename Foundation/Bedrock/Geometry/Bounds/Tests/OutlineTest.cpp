@@ -157,6 +157,17 @@ TEST(RegionOfChange, KeepsTheSameBoxesWhenTheyAreMany) {
     for (int i = 0; i < int(expected.size()); ++i) EXPECT_THAT(region.getOutlines()[i], IsBox(expected[i]));
 }
 
+TEST(RegionOfChange, TakesABoxAfterItWasMoved) {
+    RegionOfChange region;
+    for (int i = 0; i < 1000; ++i) region.addOutline(cube(2 * i, 2 * i + 1));
+    Arr<RegionOfChange> regions;
+    regions.appendOne(std::move(region));
+    regions.resize(100); // which moves the first one as bytes
+    for (RegionOfChange* const moved : {&region, &regions[0]}) moved->addOutline(cube(-2, -1));
+    EXPECT_EQ(region.getOutlines().size(), 1);
+    EXPECT_EQ(regions[0].getOutlines().size(), 1001);
+}
+
 TEST(RegionOfChange, AnInfiniteRegionStaysInfinite) {
     RegionOfChange finite, everything;
     finite.addOutline(cube(0, 1));
