@@ -25,4 +25,10 @@ if(BEDROCK_TESTS)
     set_tests_properties(Installation.IsLaidOut PROPERTIES FIXTURES_SETUP installation)
     set_tests_properties(Installation.ServesAnotherProject Installation.CanBeOpenedAtRunTime
         PROPERTIES FIXTURES_REQUIRED installation)
+    find_program(CLANG clang++)
+    if(CLANG)
+        add_test(NAME Installation.ServesClang COMMAND ${CLANG} -std=gnu++20 -I${installed}/include/Bedrock
+            -c ${CMAKE_SOURCE_DIR}/Examples/OtherProject/Rails.cpp -o ${CMAKE_BINARY_DIR}/Rails.clang.o)
+        set_tests_properties(Installation.ServesClang PROPERTIES FIXTURES_REQUIRED installation)
+    endif()
 endif()

@@ -179,27 +179,33 @@ struct FormatText {
     bool isChecked = false; // by the compiler
 };
 
-template <class... A> struct Fmt : FormatText {
-    template <std::size_t N> consteval Fmt(const TCHAR (&literal)[N]) : FormatText{literal, nullptr, true} {
-        check(wide);
+// Has the members of a FormatText itself: clang 14 cannot compile constants that derive from one or hold one.
+template <class... A> struct Fmt {
+    template <std::size_t N> consteval Fmt(const TCHAR (&literal)[N]) : m_wide(literal), m_isChecked(true) {
+        check(literal);
     }
-    template <std::size_t N> consteval Fmt(const char (&literal)[N]) : FormatText{nullptr, literal, true} {
-        check(narrow);
+    template <std::size_t N> consteval Fmt(const char (&literal)[N]) : m_narrow(literal), m_isChecked(true) {
+        check(literal);
     }
-    template <std::size_t N> Fmt(TCHAR (&text)[N]) : FormatText{text, nullptr, false} {}
-    template <std::size_t N> Fmt(char (&text)[N]) : FormatText{nullptr, text, false} {}
+    template <std::size_t N> Fmt(TCHAR (&text)[N]) : m_wide(text) {}
+    template <std::size_t N> Fmt(char (&text)[N]) : m_narrow(text) {}
     template <platform::RunTimeText P> Fmt(const P& text) {
         if constexpr (std::is_convertible_v<const P&, const TCHAR*>)
-            wide = text;
+            m_wide = text;
         else
-            narrow = text;
+            m_narrow = text;
     }
+    operator FormatText() const { return {m_wide, m_narrow, m_isChecked}; }
 
 private:
     template <class C> static consteval void check(const C* format) {
         const FmtArg::Kind kinds[] = {platform::kindOf<A>()..., FmtArg::None};
         platform::checkFormat(format, kinds);
     }
+
+    const TCHAR* m_wide = nullptr;
+    const char* m_narrow = nullptr;
+    bool m_isChecked = false; // by the compiler
 };
 
 template <class... A> platform::FmtArgArray<sizeof...(A)> fmtArgs(const A&... values) {
