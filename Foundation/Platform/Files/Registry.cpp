@@ -89,6 +89,8 @@ int prepare(sqlite3* connection) {
 
 // Leaves `connection` null on failure.
 int openStore(const std::string& path, sqlite3*& connection) {
+    // Only the user may read a new store. SQLite gives the same rights to the files beside it.
+    platform::Descriptor(open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600));
     const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
     int result = sqlite3_open_v2(path.c_str(), &connection, flags, nullptr);
     if (result == SQLITE_OK) result = prepare(connection);

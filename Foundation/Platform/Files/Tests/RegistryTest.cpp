@@ -8,6 +8,7 @@
 
 #include <cstring>
 #include <sqlite3.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -44,6 +45,18 @@ TEST(Registry, KeepsTypedValuesUnderNamesOfAnyCase) {
     EXPECT_EQ(RegEnumKeyExW(HKEY_CURRENT_USER, 0, &name), ERROR_SUCCESS);
     EXPECT_EQ(name, u"Software");
     EXPECT_EQ(RegDeleteKeyW(HKEY_CURRENT_USER, u"Software"), ERROR_SUCCESS);
+}
+
+TEST(Registry, IsReadByItsOwnerOnly) {
+    umask(022);
+    HKEY key = nullptr;
+    ASSERT_EQ(RegCreateKeyExW(HKEY_CURRENT_USER, u"Product", KEY_READ, &key), ERROR_SUCCESS);
+    for (const char* const part : {"", "-wal", "-shm"}) {
+        struct stat status = {};
+        EXPECT_EQ(stat((platform::stateFolder() + "/Registry.db" + part).c_str(), &status), 0);
+        EXPECT_EQ(status.st_mode & 0777, 0600u) << part;
+    }
+    RegCloseKey(key);
 }
 
 TEST(Registry, ProcessesThatCountAtOnceLoseNothing) {
