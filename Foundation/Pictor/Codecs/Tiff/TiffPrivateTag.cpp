@@ -1,6 +1,7 @@
 #include "Pictor/Codecs/Tiff/TiffPrivateTag.h"
 
 #include "Pictor/Codecs/Streams/FieldText.h"
+#include "Pictor/Codecs/Tiff/TiffHandle.h"
 
 #include <cstdio>
 

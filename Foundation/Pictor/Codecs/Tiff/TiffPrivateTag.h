@@ -6,8 +6,10 @@
 //     const auto property = file.property(name); // a TiffPrivateTag, or null
 #pragma once
 
-#include "Pictor/Codecs/Tiff/TiffDirectory.h"
+#include "Pictor/Codecs/Streams/BoundedReader.h"
 #include "Pictor/Codecs/Tiff/TiffProperties.h"
+
+#include <tiff.h>
 
 namespace Pictor {
 

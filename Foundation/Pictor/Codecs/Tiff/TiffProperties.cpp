@@ -3,6 +3,7 @@
 #include "Pictor/Codecs/Georeference/NoData.h"
 #include "Pictor/Codecs/Properties/LocalizedText.h"
 #include "Pictor/Codecs/Streams/FieldText.h"
+#include "Pictor/Codecs/Tiff/TiffDirectory.h"
 #include "Pictor/Codecs/Tiff/TiffPrivateTag.h"
 
 #include <cfloat>

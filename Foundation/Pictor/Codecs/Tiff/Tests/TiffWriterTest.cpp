@@ -1,4 +1,5 @@
 #include "Pictor/Codecs/Tiff/Tests/TiffFiles.h"
+#include "Pictor/Codecs/Tiff/TiffDirectory.h"
 #include "Pictor/Codecs/Tiff/TiffPrivateTag.h"
 #include "Pictor/Pixels/ColorModels.h"
 #include "Testing/FullDisk.h"
