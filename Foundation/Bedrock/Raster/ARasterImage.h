@@ -66,7 +66,7 @@ public:
 
     int getWidth() const { return m_width; }
     int getHeight() const { return m_height; }
-    double getDpiX() const { return m_dpiX; } // 0 if it is not known
+    double getDpiX() const { return m_dpiX; } // 72 for a file without a resolution, 0 for a new bitmap
     double getDpiY() const { return m_dpiY; }
     void setDpiX(double dpi) { m_dpiX = dpi; }
     void setDpiY(double dpi) { m_dpiY = dpi; }
@@ -197,7 +197,8 @@ public:
     // These return a new image, made of a new bitmap. The first three take any depth.
     Owner<ARasterImage> crop(const CRect& area);
     Owner<ARasterImage> resize(int width, int height, bool keepAspect);
-    // 32 bits: teal, RGB(0, 128, 128), becomes `replaceColor`; other pixels are combined with `orMask`.
+    // 32 bits: teal, RGB(0, 128, 128), becomes `replaceColor` unless its alpha is above 0; other pixels are
+    // combined with `orMask`.
     Owner<ARasterImage> createTransparentImage(COLORREF replaceColor, COLORREF orMask);
     // Alpha is lowered by `bias`, then complemented if `invert` is set. With `clearTransparent` a marked
     // pixel becomes 0.

@@ -24,7 +24,8 @@ public:
     FileWriteDescriptor& operator=(const FileWriteDescriptor&) = delete;
     ~FileWriteDescriptor();
 
-    // Whether the codec can store such an image.
+    // Whether the codec can store such an image. It does not check that a palette for PCX has 256 colors. For
+    // RGB with blue first see ImageFormatCodec::canWrite.
     static bool canWrite(const ImageFormatCodec* codec, const DataModel& model, const Size2i& size);
 
     const ImageFormatCodec* codec() const { return m_codec; }
@@ -42,12 +43,13 @@ public:
     // Leaves no frame when the codec cannot store the image.
     void createImageFrame(const DataModel& model, const Size2i& size);
     bool isFrameValid() const;
-    // The properties that the frame will write; copies, null without a frame.
+    // Copies of the properties that the frame can write, null without a frame. Some formats always return the
+    // defaults, whatever was set.
     std::unique_ptr<FormatCodecPropertySetIterator> properties() const;
     std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const;
     std::unique_ptr<FormatCodecPropertyInterface> property(int id) const;
-    // Returns false when the format cannot store it. A placement that the file cannot hold goes to a
-    // side-car.
+    // Returns false when the format cannot store it, but may accept a property of another format and ignore
+    // it: change one that `property` returned. A placement that the file cannot hold goes to a side-car.
     bool setProperty(const FormatCodecPropertyInterface& property);
     // All or none: false when the frame refuses one of them.
     bool copyProperties(const FileReadDescriptor& source);

@@ -88,7 +88,8 @@ public:
     void lockCell(TilePosition) const;
     void unlockCell(TilePosition) const;
 
-    // Moves the tiles of every image that shares this one's file off that file.
+    // Moves the tiles of the image and its copies off their file. An image that was opened separately still
+    // needs it.
     static void refreshSharedImages(const TiledImage&);
 
 private:

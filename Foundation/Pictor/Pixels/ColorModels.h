@@ -183,7 +183,9 @@ using RgbGrayModel16f = WideGrayModel<ModelKind::Gray16f>;
 using RgbGrayModel32f = WideGrayModel<ModelKind::Gray32f>;
 using RgbGrayModel32i = WideGrayModel<ModelKind::Gray32i>;
 
-// Converts the rows of any model to 8-bit RGBA in the order RedFirst; null when a wide model cannot.
+// Converts the rows of any model to 8-bit RGBA in the order RedFirst; null when a wide model cannot. An
+// RgbModel or RgbModel16i with blue first is taken as if red came first: the two change places unless the
+// caller exchanges them.
 RowProviderPtr createRgbConversion(RowProviderPtr provider);
 
 } // namespace Pictor

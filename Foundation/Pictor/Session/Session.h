@@ -127,7 +127,7 @@ public:
     ImageImp* imageAt(int position);
     // Lock it for a whole walk: another thread may delete an image meanwhile.
     SlotTable<ImageImp>& images() { return m_images; }
-    // Takes every image that shares this one's file off that file.
+    // Takes the image and its copies off their file. An image that was opened separately still needs it.
     void refreshSharedImages(const Image&);
 
     // --- files

@@ -17,8 +17,8 @@ class CStdioFile : public CFile {
     BOOL ReadString(CString& line);          // without its end; false when there is no more
     BOOL ReadMultiByteString(CString& line); // the same for 8-bit text, however the file was opened
     void WriteString(const TCHAR* text);
-    // Another stream to the same file, with the same mode and position but a buffer of its own. Null on
-    // failure.
+    // Another stream to a file that is being written, with the same mode. The two share the position, but
+    // each has a buffer of its own: flush one before you write to the other. Null on failure.
     std::unique_ptr<CStdioFile> openSecondStream() const;
 
     UInt64 GetPosition() const override;

@@ -81,7 +81,8 @@ public:
         Archive::Integrity m_integrity = Archive::Integrity::Plain;
         int m_streamId = 0;            // for the bucket of EatModel
         AString m_streamName = {};     // for warnings
-        bool* m_upgradedOut = nullptr; // is set if upgrades ran, and otherwise left alone
+        bool* m_upgradedOut = nullptr; // is set if an upgrade or `afterLoad` ran, and otherwise left alone;
+                                       // whether classes have changed: see ArchiveClassMaps::oldLoadFormat
         std::uint32_t* m_byteCountOut = nullptr;
         // The DocUpgradeKey that upgrades receive: this element, else the root if `m_rootIsUpgradeKey`, else
         // the first external.

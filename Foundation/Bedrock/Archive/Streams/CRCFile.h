@@ -30,7 +30,8 @@ public:
     // Forgets the wrapped file without closing it. Only if nothing was written.
     void detachFileCRC() { m_io.detachFile(); }
 
-    // Throws CFileException* (endOfFile) at a block that is cut off or has an impossible length.
+    // Throws CFileException* (endOfFile) only at a block of an impossible length. A file that was cut inside
+    // a block usually delivers wrong data.
     UINT Read(void* buffer, UINT count) override { return m_io.Read(buffer, count); }
     void Write(const void* data, UINT count) override;
     // Does nothing while checking: a block is written when it is full.

@@ -49,7 +49,7 @@ public:
                   AString* name) const;
 
     // Steps through the sums of each class: from a null `*cls` to the first class, and from the last one to
-    // null.
+    // null. Here both results are required.
     void getClassReport(const ARuntimeClass** cls, AllStats* direct, AllStats* container);
 
     // For sorting nodes by their direct inclusive payload, largest first.

@@ -2,7 +2,7 @@
 // lengths and positions count 16-bit units. Copies share the characters until one of them changes.
 //
 // `==` is case-sensitive, but `<` and the other orderings are not: sets and maps keep only one of two strings
-// that differ only in case.
+// that differ only in the case of A to Z. "Müller" and "MÜLLER" are two, and `toUpper` leaves the ü as it is.
 #pragma once
 
 #include "Bedrock/Core/Classes/Persistent.h"

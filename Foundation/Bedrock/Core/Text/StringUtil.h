@@ -24,7 +24,8 @@ AString dequoteFromActions(const AString& text);
 AString enquoteForVB(const AString& text);                // for between the quotes of a Visual Basic literal
 AString encommentForVB(const AString& text, bool lfOnly); // every line but the first gets its comment mark
 AString enquoteDelimited(const AString& text, TCHAR delimiter);
-AString convertNumbersToWildcards(const AString& text); // each number, also a hexadecimal one, becomes "*"
+// Replaces each run of digits, with any letters a to f in or behind it, by "*". The first character stays.
+AString convertNumbersToWildcards(const AString& text); // "Wall 12ab" becomes "Wall *"
 AString urlEncode(const AString& text);                 // blanks only
 AString urlDecode(const AString& text);
 
@@ -37,8 +38,8 @@ void combineSetToStrings(const std::set<AString, AStringLessWithCase>& items, AS
 AString createAndXMoreString(int maxLines, const vmk::Set<AString>& first, const vmk::Set<AString>& second,
                              const ResourceId& andMoreFormat);
 
-// Splitting. The first two trim the parts; `split` keeps them as they are and appends them to `out`, leaving
-// out an empty last one.
+// Splitting. The first two trim the parts, but keep the blanks between an empty part and the next; `split`
+// keeps them as they are and appends them to `out`, leaving out an empty last one.
 void extractStringsToArray(const AString& text, Arr<AString>& out, TCHAR separator);
 void extractStringsToSet(const AString& text, std::set<AString, AStringLessWithCase>& out);
 void split(const AString& text, TCHAR separator, Arr<AString>& out);

@@ -1,4 +1,5 @@
-// The name of a user of the application. Names that differ only in case are the same user.
+// The name of a user of the application. Names that differ only in the case of A to Z are the same user:
+// "Müller" and "MÜLLER" are two.
 #pragma once
 
 #include "Bedrock/Core/Classes/Persistent.h"

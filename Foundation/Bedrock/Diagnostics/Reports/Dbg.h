@@ -59,8 +59,8 @@ void setUIIFunInst_dbgWarn(DbgWarnDialog dialog);
 // continues.
 DbgWarnDialog getUIIFunInst_dbgWarn(bool wantDefault = false);
 
-// Warnings that are tagged with a version of the document are reported while one is of interest, and only for
-// that version and older ones.
+// Warnings that are tagged with a version of the document are all reported until a version is of interest,
+// and then only those for that version and older ones.
 class GetCurrentDbgWarnDocVersionOfInterest {
 public:
     static constexpr int None = -2;

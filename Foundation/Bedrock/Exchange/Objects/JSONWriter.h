@@ -5,9 +5,9 @@
 // An object has a member for each field, and before them "type" if its declared class is an AObject; a field
 // of that name is then the second one. A collection is an array. An object is written in place at the first
 // pointer that owns or shares it; other pointers refer to its number. Pointers to elements, to the document
-// and to objects that are not written in place become null, and so do, with a warning, objects of outside
-// components (A3PartyObject.h). NaN becomes 0. An infinite number is written as null, and so comes back as
-// the constructor's value.
+// and to objects that are not written at a pointer, such as the outermost one and embedded ones, become null,
+// and so do, with a warning, objects of outside components (A3PartyObject.h). NaN becomes 0. An infinite
+// number is written as null, and so comes back as the constructor's value.
 //
 // Writing throws InternalException for a field that is a single TCHAR, and InvalidOperationException for
 // nesting beyond `Document::s_maxDepth`.
@@ -52,7 +52,7 @@ bool getAlternateFieldName(const ARuntimeClass* cls, const Reflection::Field& fi
 // `resolveReferences` once. The outputs must stay where they are until then.
 class ToJSON {
 public:
-    ToJSON() = default;
+    ToJSON() = default; // before `convert`, assign one that has a filter
     ToJSON(ElementIdWriter elementIdWriter, FieldFilter fieldFilter)
         : m_elementIdWriter(std::move(elementIdWriter)), m_fieldFilter(std::move(fieldFilter)) {}
 

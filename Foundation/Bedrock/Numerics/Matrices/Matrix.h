@@ -51,7 +51,8 @@ public:
 
     // Sets every element to zero, also if the dimensions stay.
     Err resize(int nRows, int nCols);
-    // The new row or column holds zeros; the index may be one past the last.
+    // The new row or column holds zeros; the index may be one past the last. A row beyond that is a fatal
+    // diagnostic, and so is one beyond the last in `deleteRow`.
     Err insertRow(int row);
     Err insertColumn(int column);
     Err deleteRow(int row);

@@ -133,7 +133,8 @@ public:
     // session's own journal. Empty before journaling starts.
     static AString journalDirectory(bool home);
     static void setJournalHomeDirectory(const AString& folder);
-    // For what diagnostics write: beside the journal, and before there is one where the user's journals go.
+    // For what diagnostics write: beside the journal, and before there is one where the user's journals go,
+    // or the temporary folder if that one is missing.
     static AString dumpDirectory();
     // Forced journaling keeps to the current folder.
     static void onStartJournaling(bool force);

@@ -123,7 +123,8 @@ public:
     AString getDirectoriesLanguage() const { return m_directoriesSection; }
     AString getSamplesLanguage() const { return m_samplesSection; }
 
-    // Those that have a name and exist. While a journal is played, the ones it was recorded with.
+    // Those that have a name and exist, or after `setDefaultTemplates` its list as it was given. While a
+    // journal is played, the ones it was recorded with.
     const NamedPaths& getDefaultTemplates() const;
     AString getFirstDefaultTemplate() const;
     NamedPaths getLanguageSpecificSamples() const;

@@ -69,8 +69,8 @@ public:
     ARasterImage* getImage() const;
     void setImage(ARasterImage* image); // takes ownership; null removes the preview
     // Returns where the file of the member "thumbnail" is expected on this machine: in a material library or
-    // below the temporary folder. Empty if there is no such string. Creating the folder may throw
-    // CFileException*.
+    // below the temporary folder. A relative path with two folders or more is returned as it is. Empty if
+    // there is no such string. Creating the folder may throw CFileException*.
     AString getExternalThumbnailFile(bool createFolder) const;
 
 private:

@@ -58,7 +58,8 @@ public:
     static AString unsplit(const AString& folder, const AString& name, const AString& extension,
                            int number = -1, int previousNumber = -1);
     static void appendVersionNumber(CString* name, unsigned number); // ".0003"
-    // Whether the file name is the prefix, one or two numbers, and the extension, in any letter case.
+    // Whether the file name is the prefix, one or two numbers, and the extension, in any letter case. The
+    // extension is given without its dot.
     static bool splitNumberedFileName(const AString& fileName, const AString& prefix,
                                       const AString& extension, int* number, int* previousNumber);
     // Returns the path itself when it has no form relative to the folder `base`.

@@ -1,5 +1,6 @@
 // The registry through handles that the caller closes with RegCloseKey; `RegistryAccess` does that by itself.
-// A verbose journal gets a note of each value that is read or written. A sub-key may be empty.
+// A verbose journal gets a note of each value that is read or written. A sub-key may be empty, except
+// in `deleteRegKey`.
 #pragma once
 
 #include "Bedrock/Core/Containers/VisitingContinuation.h"

@@ -88,5 +88,5 @@ private:
 
 MainThreadInfo& getMainThreadInfo();
 
-// Runs function(context) on the main thread.
+// Runs function(context) on the main thread. Without a main window it never runs.
 void postQueuedFunction(void (*function)(void*), void* context);

@@ -176,7 +176,8 @@ public:
     virtual std::unique_ptr<FormatCodecPropertySetIterator> properties() const = 0;
     virtual std::unique_ptr<FormatCodecPropertyInterface> property(const StringBuffer& name) const = 0;
     virtual std::unique_ptr<FormatCodecPropertyInterface> property(int id) const = 0;
-    // Keeps a copy; returns false when the format cannot store it.
+    // Keeps a copy; returns false when the format cannot store it. A property of another format may be
+    // ignored.
     virtual bool setProperty(const FormatCodecPropertyInterface& property) = 0;
     // Forgets all properties that were set.
     virtual void resetProperties() = 0;
@@ -241,7 +242,8 @@ public:
     // Sees files of every format, and hostile ones: it reads little, and believes no size. The argument may
     // be null. A PICTORException* that escapes counts as FileOfOtherFormat.
     virtual FileTest testFile(const FileSpecifier& file, ReadArgument* argument) const = 0;
-    // Whether an image of this model and size can be written as it is.
+    // Whether an image of this model and size can be written as it is. An RgbModel with blue first is written
+    // as if red came first: the two change places unless the caller exchanges them.
     virtual bool canWrite(const DataModel& model, const Size2i& size) const = 0;
     // A file that cannot be read gives null, a read file without frames, or a PICTORException*. The argument
     // may be null; otherwise it must outlive the read file.
