@@ -41,7 +41,8 @@ enum class RankTest { ByLargestColumn, ByOwnColumn, ForPoints };
 // The next two use a complete orthogonal decomposition, and accept any shape and rank.
 
 // Finds the least-squares solution of least norm. `pivots` (the column exchanges) and `rank` may be null. A
-// `b` of the wrong length is a fatal diagnostic.
+// `b` of the wrong length is a fatal diagnostic. The default rank test is for coordinates only: it may drop a
+// column of which less than 1e-6 is independent. For other quantities, pass RankTest::ByOwnColumn.
 Err lsqCompleteQR(Matrix* a, const Arr<double>& b, Arr<double>* x, const CheckPoint* checkPoint = nullptr,
                   Arr<int>* pivots = nullptr, int* rank = nullptr, RankTest rankTest = RankTest::ForPoints);
 Err lsqCompleteQR(const Matrix& a, const Arr<double>& b, Arr<double>* x,
@@ -53,7 +54,8 @@ Err rangeAndComplement(Matrix* a, Matrix* q, int* rank, const CheckPoint* checkP
 Err rangeAndComplement(const Matrix& a, Matrix* q, int* rank, const CheckPoint* checkPoint = nullptr);
 
 // Chooses LU or the normal equations by the shape, and falls back on lsqCompleteQR if the matrix is singular;
-// `usedLeastSquares`, if given, receives whether it did. `x` may be `b` only for a square matrix.
+// `usedLeastSquares`, if given, receives whether it did. `x` may be `b` only for a square matrix. The
+// fallback is for coordinates only: for other quantities, call lsqCompleteQR with RankTest::ByOwnColumn.
 Err solveOrLsq(Matrix* a, const Arr<double>& b, Arr<double>* x, bool* usedLeastSquares = nullptr,
                const CheckPoint* checkPoint = nullptr);
 Err solveOrLsq(const Matrix& a, const Arr<double>& b, Arr<double>* x, bool* usedLeastSquares = nullptr,
