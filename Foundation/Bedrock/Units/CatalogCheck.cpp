@@ -140,10 +140,8 @@ void CatalogCheck::checkSymbols() const {
         if (symbol.getUnitSymbolType() / 100 == unit) continue;
         subject.warn(AString().format(
             "does not match the numerical value of display unit type %d.  The numerical value of a unit "
-            "symbol "
-            "enum value must be 100 times the numerical value of the corresponding display unit enum value "
-            "plus a "
-            "number from 1 to 99 for the specific unit symbol.  For example: %d, %d, %d, etc.",
+            "symbol enum value must be 100 times the numerical value of the corresponding display unit enum "
+            "value plus a number from 1 to 99 for the specific unit symbol.  For example: %d, %d, %d, etc.",
             unit, 100 * unit + 1, 100 * unit + 2, 100 * unit + 3));
     }
 }

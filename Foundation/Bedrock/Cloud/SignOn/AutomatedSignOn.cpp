@@ -30,20 +30,17 @@ const char* loginError(int result) {
     switch (result) {
     case BadParameters:
         return "AutoSSOWrapper error! Parameters error, please check 'configured file full name', 'username "
-               "in "
-               "option dialog', they cannot be null or empty!";
+               "in option dialog', they cannot be null or empty!";
     case NoConfiguration:
         return "AutoSSOWrapper error! Cannot find configured file recording sso username and password!";
     case BadFormat:
         return "AutoSSOWrapper error! The format of contents in configured file is incorrect, should be: "
-               "username "
-               "password!";
+               "username password!";
     case ReadError:
         return "AutoSSOWrapper error! The IO error occurred when accessing the configured file!";
     case BadLine:
         return "AutoSSOWrapper error! The format of contents in configured file is incorrect, should be: "
-               "username "
-               "password.";
+               "username password.";
     case ServiceError:
         return serviceError;
     default:

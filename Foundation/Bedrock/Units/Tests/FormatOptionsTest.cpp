@@ -112,11 +112,12 @@ TEST(FormatOptions, ConstructorsReportTheFirstBadArgument) {
 }
 
 // Calls a setter and its twin without a result with the same argument.
-#define TWINS(setter, ...)                                                                                   \
-#setter, [](FormatOptions &                                                                              \
-                format) { format.setter(__VA_ARGS__); },                                                     \
-                                                      [](FormatOptions &                                     \
-                                                         format) { format.setter##NonFluent(__VA_ARGS__); }
+// clang-format off
+#define TWINS(setter, ...) \
+    #setter, \
+    [](FormatOptions& format) { format.setter(__VA_ARGS__); }, \
+    [](FormatOptions& format) { format.setter##NonFluent(__VA_ARGS__); }
+// clang-format on
 
 TEST(FormatOptions, SettersAndTheirTwinsRefuseAlikeUnderTheirOwnNames) {
     const struct {
