@@ -136,7 +136,8 @@ public:
                  upgrade(*static_cast<T*>(object), context);
              }});
     }
-    // Runs for every loaded object, whatever its schema number.
+    // Runs for every loaded object, whatever its schema number, but not for a base class that the object's
+    // class did not have yet when the file was saved.
     void afterLoad(void (*finish)(T& object, int storedSchema)) {
         m_upgraders.wholeClass = [finish](void* object, int schema) {
             finish(*static_cast<T*>(object), schema);

@@ -19,7 +19,7 @@ std::uint8_t clampedByte(int value) { return std::uint8_t(std::clamp(value, 0, 2
 
 std::int64_t stripSamplesFor(const Jp2File& file, const WaveletRequest& request) {
     constexpr std::int64_t usual = 1 << 24;
-    // Up to this size, a whole image in one piece takes half the time of strips, and no more memory.
+    // Up to this size, a whole image of a single tile takes half the time in one piece, but more memory.
     constexpr std::int64_t largestPiece = 1 << 26;
     const Size2i size = file.size();
     const Rectangle2i& window = request.window;
