@@ -66,8 +66,9 @@ int openFolderOf(const TCHAR* path) {
     return open(native.substr(0, native.find_last_of('/') + 1).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
 }
 
-// Reads the file, lets `change` edit it, and replaces it.
-template <class Change> BOOL changeFile(const TCHAR* path, Change change) {
+} // namespace
+
+BOOL IniFile::change(const TCHAR* path, const std::function<bool(IniFile&)>& edit) {
     const std::string native = platform::toNative(GetFullPathNameW(path));
     platform::DamagedFile damaged(native);
     const IniFileLock lock(path);
@@ -79,14 +80,12 @@ template <class Change> BOOL changeFile(const TCHAR* path, Change change) {
         if (!damaged.setAside()) return refuse(platform::errorOfPath(native));
     }
     const std::string former = file.content();
-    if (!change(file)) return false;
+    if (!edit(file)) return false;
     if (file.content() == former && !file.isDamaged()) return true;
     platform::FileReplacement replacement(native);
     if (replacement.write(file.content()) && replacement.commitQuickly()) return true;
     return refuse(platform::errorOfPath(native));
 }
-
-} // namespace
 
 BOOL IniFile::read(const TCHAR* path) {
     *this = {};
@@ -257,12 +256,12 @@ CString GetPrivateProfileStringW(const TCHAR* section, const TCHAR* name, const 
 
 BOOL WritePrivateProfileStringW(const TCHAR* section, const TCHAR* name, const TCHAR* value,
                                 const TCHAR* path) {
-    return changeFile(path, [&](IniFile& file) { return file.set(section, name, value); });
+    return IniFile::change(path, [&](IniFile& file) { return file.set(section, name, value); });
 }
 
 BOOL WritePrivateProfileSectionW(const TCHAR* section, const std::vector<IniFile::Entry>& entries,
                                  const TCHAR* path) {
-    return changeFile(path, [&](IniFile& file) {
+    return IniFile::change(path, [&](IniFile& file) {
         if (!file.set(section, nullptr, nullptr)) return false;
         for (const IniFile::Entry& entry : entries) {
             CString earlier; // of two entries with one name the first counts

@@ -6,6 +6,7 @@
 #include "Platform/Files/Descriptor.h"
 #include "Platform/Files/FileLock.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -34,6 +35,10 @@ public:
     // Returns the file as it is now, but parses it only if it has changed since the last call. Null where
     // `read` fails. Thread-safe.
     static std::shared_ptr<const IniFile> readCached(const TCHAR* path);
+
+    // Lets `edit` change the file, and writes it once; a missing file is made. No other process writes
+    // meanwhile. Returns false if `edit` does, or, with the last error set, if the file cannot be changed.
+    static BOOL change(const TCHAR* path, const std::function<bool(IniFile&)>& edit);
 
     const std::vector<Section>& sections() const { return m_sections; } // in the order of the file
     const Section* findSection(const TCHAR* name) const;

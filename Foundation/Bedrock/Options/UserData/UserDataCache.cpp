@@ -11,7 +11,6 @@
 #include "Bedrock/Storage/Files/FileUtil.h"
 #include "Platform/Files/DamagedFile.h"
 #include "Platform/Files/Environment.h"
-#include "Platform/Files/FileReplacement.h"
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/IniFile.h"
 #include "Platform/Files/Paths.h"
@@ -76,15 +75,13 @@ Arr<Key> languagePathKeys(const IniFile& user) {
 void takeOver(const IniFile& master, Arr<Key> keys, const TCHAR* mark, const AString& userPath) {
     SetFileAttributesW(userPath, FILE_ATTRIBUTE_NORMAL); // earlier copies of a read-only master are read-only
     keys.appendOne({installSection, mark});
-    const IniFileLock lock(userPath);
-    IniFile user;
-    if (!lock || !user.read(userPath)) return;
-    for (const auto& [section, name] : keys) {
-        const AString value = valueOf(master, section, name);
-        if (!value.isEmpty() && !user.set(section, name, value)) break;
-    }
-    platform::FileReplacement replacement(platform::toNative(userPath));
-    if (replacement.write(user.content())) replacement.commitQuickly();
+    IniFile::change(userPath, [&](IniFile& user) {
+        for (const auto& [section, name] : keys) {
+            const AString value = valueOf(master, section, name);
+            if (!value.isEmpty() && !user.set(section, name, value)) break;
+        }
+        return true;
+    });
 }
 
 // All that the user's file lacks, except the mark.
