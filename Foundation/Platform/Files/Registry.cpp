@@ -77,24 +77,30 @@ int check(sqlite3* connection) {
     return result == SQLITE_OK && !isSound ? SQLITE_CORRUPT : result;
 }
 
+// An extended code of our own: a damaged header claims a later format, which SQLite reads but does not write.
+constexpr int onlyReadable = SQLITE_CORRUPT | 0xFF << 8;
+
 // Writes only when the tables are missing: another process may be in the middle of a long update.
 int prepare(sqlite3* connection) {
     sqlite3_extended_result_codes(connection, true);
     sqlite3_busy_timeout(connection, 2000);
+    const int isFileReadOnly = sqlite3_db_readonly(connection, "main"); // the header is not read yet
     if (const int failure = execute(connection, connectionSettings)) return failure;
     if (const int failure = check(connection)) return failure;
     const int result = execute(connection, "SELECT 1 FROM keys, data LIMIT 0");
-    return result == SQLITE_ERROR ? execute(connection, schema) : result;
+    if (result == SQLITE_ERROR) return execute(connection, schema);
+    const bool canOnlyBeRead = sqlite3_db_readonly(connection, "main") != isFileReadOnly;
+    return result == SQLITE_OK && canOnlyBeRead ? onlyReadable : result;
 }
 
-// Leaves `connection` null on failure.
+// Leaves `connection` null on failure, unless the store is `onlyReadable`.
 int openStore(const std::string& path, sqlite3*& connection) {
     // Only the user may read a new store. SQLite gives the same rights to the files beside it.
     platform::Descriptor(open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600));
     const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
     int result = sqlite3_open_v2(path.c_str(), &connection, flags, nullptr);
     if (result == SQLITE_OK) result = prepare(connection);
-    if (result != SQLITE_OK) sqlite3_close(std::exchange(connection, nullptr));
+    if (result != SQLITE_OK && result != onlyReadable) sqlite3_close(std::exchange(connection, nullptr));
     return result;
 }
 
@@ -164,8 +170,11 @@ sqlite3* store() {
     const platform::FileLock turn(folder.get(), LOCK_EX);
     g_openResult = openStore(path, g_connection);
     const int kind = g_openResult & 0xFF;
-    if ((kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB) && damaged.setAside())
+    const bool isDamaged = kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB || kind == SQLITE_ERROR;
+    if (isDamaged && damaged.setAside()) {
+        sqlite3_close(std::exchange(g_connection, nullptr));
         g_openResult = replaceStore(path, damaged.keptAs(), g_connection);
+    }
     return g_connection;
 }
 

@@ -188,15 +188,17 @@ TEST(Registry, ADamagedPageCostsOnlyItsOwnValues) {
     const std::string sound = contentOf(store);
     constexpr std::size_t pageSize = 4096;
     int mostlyLost = 0;
-    const auto damage = [&](std::size_t start, std::size_t size) {
+    const auto damage = [&](std::size_t start, std::size_t size, char with = '\0') {
         for (const TCHAR* const log : {u"-wal", u"-shm"}) DeleteFileW(store + log);
-        writeContent(store, std::string(sound).replace(start, size, size, '\0'));
+        writeContent(store, std::string(sound).replace(start, size, size, with));
         mostlyLost += resultInProcess(countValues) < count / 2;
         EXPECT_EQ(resultInProcess(write), 0) << start;
         EXPECT_EQ(resultInProcess(countValues), count) << start;
     };
     for (std::size_t start = 0; start < sound.size(); start += pageSize) damage(start, pageSize);
     damage(sound.size() - pageSize / 4, pageSize / 4); // such a page brings rows without an end
-    EXPECT_EQ(mostlyLost, 2) << "the first page, and the one that leads to all values";
+    damage(18, 1, '\3');                               // a header of a later format, which is not written,
+    damage(47, 1, '\5');                               // and one which is not read
+    EXPECT_EQ(mostlyLost, 3) << "the first page, its header, and the page that leads to all values";
     EXPECT_TRUE(contentOf(store + u".damaged") == std::string(pageSize, '\0') + sound.substr(pageSize));
 }
