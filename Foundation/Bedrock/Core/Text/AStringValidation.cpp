@@ -58,6 +58,7 @@ bool AStringValidation::isAValidGlobalizationFormatString(const AString& text) {
     return fitsAfterPercent(text, [](const TCHAR* at) {
         if (!iswdigit(*at)) return false;
         while (iswdigit(*at)) ++at;
-        return *at == u'!' || iswspace(*at);
+        // French puts a no-break space before some punctuation, and East Asian texts have a wide one.
+        return iswspace(*at) || (*at && wcschr(u"!\u00A0\u202F\u3000", *at));
     });
 }

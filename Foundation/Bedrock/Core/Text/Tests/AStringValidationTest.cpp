@@ -17,7 +17,7 @@ TEST(AStringValidation, JudgesEachText) {
         {V::isValidName, {u"Level 1 (North)"}, {u"a:b", u"x~", u"a\tb"}},
         {V::isAValidOldStyleFormatString, {u"100%%", u"%-8.3f", u"%hs", u""}, {u"50%", u"%!", u"%12"}},
         {V::isAValidGlobalizationFormatString,
-         {u"%1!s! files", u"%1 of %2 "},
+         {u"%1!s! files", u"%1 of %2 ", u"%1\u00A0: %2\u202F! %3\u3000"},
          {u"%1.", u"%s", u"of %2", u"% "}},
     };
     for (const auto& c : cases) {
