@@ -1,6 +1,7 @@
 #include "Bedrock/ModelFiles/TopFile.h"
 
 #include "Bedrock/Archive/Streams/CRCFile.h"
+#include "Bedrock/Archive/Streams/ReadFully.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/ModelFiles/NonelementStreamRevisions.h"
 #include "Bedrock/ModelFiles/StorageUtil.h"
@@ -23,6 +24,14 @@ static_assert(sizeof(Record) == 20);
 
 constexpr std::uint32_t magic = 0x83279502;
 constexpr std::uint32_t worksharedFlag = 0x80000000;
+
+// Asks for the bytes, since copies of one record that differ in length refuse to tell it.
+bool hasSizeOfChecksummedRecord(CFile& file) {
+    constexpr UINT size = 49;
+    BYTE bytes[size + 1];
+    file.SeekToBegin();
+    return readFully(file, bytes, sizeof bytes) == size;
+}
 
 } // namespace
 
@@ -64,6 +73,8 @@ bool TopFile::read(CFile* file) {
     }
     CRCFile checked(file);
     for (const bool hasChecksums : {false, true}) {
+        // Read as a checksummed block, any other file seems damaged, and warnings would say so.
+        if (hasChecksums && !hasSizeOfChecksummedRecord(*file)) break;
         checked.restartCRC();
         checked.startCheckingCRC(hasChecksums);
         try {

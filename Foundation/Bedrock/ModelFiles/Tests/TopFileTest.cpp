@@ -1,5 +1,6 @@
 #include "Bedrock/ModelFiles/TopFile.h"
 
+#include "Bedrock/Archive/Streams/FileMultiplex.h"
 #include "Bedrock/ModelFiles/NonelementStreamRevisions.h"
 #include "Platform/Files/CFile.h"
 #include "Testing/FileContent.h"
@@ -52,8 +53,23 @@ TEST(TopFile, APlainRecordIsReadOnlyWhenItIsExact) {
     const ReportRecorder reports;
     EXPECT_TRUE(holdsTheRecord(plain));
     for (const std::string& bytes : {plain + "x", plain.substr(0, 19), "x" + plain.substr(1),
-                                     std::string(plain).replace(4, 1, "\1"), ""s})
+                                     std::string(plain).replace(4, 1, "\1"), std::string(100'000, 'x'), ""s})
         EXPECT_FALSE(holdsTheRecord(bytes));
+    EXPECT_TRUE(reports.warnings.empty()) << "of damage in a file of another kind";
+}
+
+TEST(TopFile, IsReadFromCopiesThatDifferInLength) {
+    const CString paths[] = {inTestFolder(u"model.ozn"), inTestFolder(u"copy.ozn")};
+    for (const CString& path : paths) {
+        CFile file(path, CFile::modeCreate | CFile::modeWrite);
+        TopFile().write(&file);
+    }
+    writeContent(paths[1], contentOf(paths[1]) + "x");
+    CFile model(paths[0], CFile::modeRead), copy(paths[1], CFile::modeRead);
+    CFile* files[] = {&model, &copy};
+    FileMultiplex both(files, 2, /*align=*/true);
+    const ReportRecorder reports;
+    EXPECT_TRUE(TopFile().read(&both));
 }
 
 } // namespace
