@@ -18,15 +18,11 @@ bool FunctionId::isImplementationOf(const char* signature) const {
     if (implementation == operation) return true;
 
     // A constructor has no result, which the function that implements it does.
-    const AString ending = "::constructor";
-    const int classEnd = implementation.getLength() - ending.getLength();
-    if (classEnd <= 0 || !(implementation.mid(classEnd) == ending)) return false;
-    const AString resultAndClass = implementation.left(classEnd);
-    const int blank = resultAndClass.reverseFind(u' ');
-    if (blank < 0) return false;
-    const AString className = resultAndClass.mid(blank + 1);
-    const AString constructor = className + "::" + className;
-    return operation == constructor || operation == "__cdecl " + constructor;
+    const AString convention = "__cdecl ";
+    const AString constructor = operation.mid(operation.find(convention) == 0 ? convention.getLength() : 0);
+    const AString className = constructor.left(constructor.reverseFind(u':') - 1);
+    const AString ending = " " + className + "::constructor";
+    return implementation.right(ending.getLength()) == ending;
 }
 
 ApplicationException::ApplicationException(const FunctionId& functionId, const AString& message,

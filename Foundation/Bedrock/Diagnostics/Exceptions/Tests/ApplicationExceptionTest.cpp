@@ -25,6 +25,9 @@ TEST(FunctionId, KnowsTheOperationThatItImplements) {
         {"void __cdecl Wall::constructor_(int)", "__cdecl Wall::Wall(int)", true},
         {"void Wall::constructor_(int)", "Wall::Wall(int)", true},
         {"void __cdecl Wall::constructor_(int)", "__cdecl Door::Door(int)", false},
+        {"void __cdecl tools::Wall::constructor_(int)", "__cdecl tools::Wall::Wall(int)", true},
+        {"void __cdecl tools::Wall::constructor_(int)", "__cdecl Wall::Wall(int)", false},
+        {"void __cdecl Box<unsigned int>::constructor_(int)", "__cdecl Box<unsigned int>::Box(int)", true},
         {"", "", false},
     };
     for (const auto& c : cases)
