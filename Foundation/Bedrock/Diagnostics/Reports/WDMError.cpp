@@ -110,9 +110,11 @@ WDMError::WDMError(WDMErrorType type, const AString& className, const AString& d
 WDMError::WDMRegressionJobType WDMError::getRunType() const { return kindOf(m_type).run; }
 
 AString WDMError::getModName() const {
+    AString file = m_modName;
+    file.replace(u'/', u'\\'); // as __FILE__ has them
     const AString sources = "\\source\\";
-    const int at = m_modName.find(sources);
-    const AString path = (at < 0 ? m_modName : m_modName.mid(at + sources.getLength())).right(100);
+    const int at = file.find(sources);
+    const AString path = (at < 0 ? file : file.mid(at + sources.getLength())).right(100);
     return path.mid(path.find(u'\\') + 1);
 }
 

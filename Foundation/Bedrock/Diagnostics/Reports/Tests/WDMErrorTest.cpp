@@ -26,9 +26,11 @@ TEST(WDMError, WritesAFindingAsOneLine) {
     CommentRecorder journal;
     WDMCheckUndoNecessity(u"Wall", u"", u" it's\n", u"", u"Join", u"D:\\work\\source\\Lib\\Sub\\file");
     WDMReportSlowDebugRuntimeErrors(u"", u"\t\r\n", u"it\"s", u"a", u"", u"file");
+    WDMCheckRoomConsistency(u"", u"", u"it\"s", u"", u"", u"/home/me/source/Lib/Sub/file.cpp");
     EXPECT_THAT(journal.comments,
                 ElementsAre(report("wdm{CheckUndoNecessity}cls{Wall}fn{Join}mod{Sub\\file}", "#1# it\"s"),
-                            report("wdmSlowDebug{ReportSlowDebugRuntimeErrors}alt{a}mod{file}", "#1#")));
+                            report("wdmSlowDebug{ReportSlowDebugRuntimeErrors}alt{a}mod{file}", "#1#"),
+                            report("wdm{CheckRoomConsistency}mod{Sub\\file.cpp}", "#1#")));
 }
 
 TEST(WDMError, NumbersAThousandTextsAtATime) {
