@@ -12,6 +12,7 @@
 #include "Platform/Files/Paths.h"
 #include "Platform/Values/Com.h"
 
+#include <algorithm>
 #include <cstring>
 #include <mutex>
 
@@ -44,15 +45,16 @@ private:
         return {DWORD(m_last), WORD(m_last >> 32), WORD(m_last >> 48), {}};
     }
     void start(Reports& reports) {
-        m_hasStarted = true;
         const AString folder = AutoName::journalDirectory(false);
-        if (folder.isEmpty()) return;
+        if (folder.isEmpty()) return; // the next call tries again
+        m_hasStarted = true;
+        m_reserved = m_last;
         m_path = folder + u"\\synthGUID.dat";
         CFile file;
         if (!file.Open(m_path, CFile::modeRead | CFile::shareDenyNone)) return;
         UInt64 reserved;
         if (file.Read(&reserved, sizeof reserved) == sizeof reserved)
-            m_last = m_reserved = reserved;
+            m_last = m_reserved = std::max(m_last, reserved);
         else
             reports.warnings.appendOne(
                 AString().format("unable to open for read presumed-8-byte file %s", m_path));

@@ -4,6 +4,7 @@
 #include "Bedrock/Core/Values/GUIDradix32.h"
 #include "Bedrock/Diagnostics/Modes/DebugMode.h"
 #include "Bedrock/Options/Folders/AutoName.h"
+#include "Platform/Files/FileSystem.h"
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
@@ -60,10 +61,12 @@ TEST(GUIDradix32, IsReadFromTheTextItGives) {
 
 namespace {
 
-// Ends the process with the number of the first GUID that a run makes, and reports its warnings.
-void makeSyntheticGUIDs(int count) {
+// Ends the process with the number of the first GUID that a run makes once there is a journal folder, and
+// reports its warnings.
+void makeSyntheticGUIDs(int count, int countBefore = 0) {
     ReportRecorder reports;
     DebugModes::DebugModeManager::getInstance().setMode("SyntheticGUIDs", true);
+    while (countBefore-- > 0) GUIDvalue{GUIDconstructNew};
     AutoName::setJournalHomeDirectory(GetTempPathW());
     const DWORD first = GUIDvalue(GUIDconstructNew).asGUID().Data1;
     while (--count > 0) GUIDvalue{GUIDconstructNew};
@@ -79,6 +82,10 @@ TEST(SyntheticGUIDs, AreNotRepeatedByTheNextRun) {
     EXPECT_EQ(contentOf(file), std::string("\0\x20\0\0\0\0\0\0", 8));
     writeContent(file, "short");
     EXPECT_EXIT(makeSyntheticGUIDs(1), testing::ExitedWithCode(1), "^1 warnings");
+
+    DeleteFileW(file);
+    EXPECT_EXIT(makeSyntheticGUIDs(1, /*countBefore=*/1), testing::ExitedWithCode(2), "^0 warnings");
+    EXPECT_EXIT(makeSyntheticGUIDs(1, /*countBefore=*/1), testing::ExitedWithCode(4098 % 255), "^0 warnings");
 }
 
 } // namespace
