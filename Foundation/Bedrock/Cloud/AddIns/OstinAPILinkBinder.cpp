@@ -1,5 +1,6 @@
 #include "Bedrock/Cloud/AddIns/OstinAPILinkBinder.h"
 
+#include "Bedrock/Cloud/AddIns/AddInId.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Managers/Libraries/ADynamicLinkLibrary.h"
 #include "Bedrock/Options/Folders/AutoName.h"
@@ -85,7 +86,7 @@ void OstinAPILinkBinder::raiseAPIStartupCompletedEvent() { APIStartupCompleted(i
 bool OstinAPILinkBinder::getAddInNameFromDoc(const ADocument* document, const AddInId& id, AString* name) {
     if (!isAPIEnabled()) return false;
     static auto* const getName =
-        entryPoint<bool(const ADocument*, const AddInId&, AString*)>(binding().link, "getAddInNameFromDoc");
+        entryPoint<bool(const ADocument*, AddInId, AString*)>(binding().link, "getAddInNameFromDoc");
     return getName && getName(document, id, name);
 }
 

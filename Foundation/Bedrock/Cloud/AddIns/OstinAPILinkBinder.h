@@ -2,6 +2,20 @@
 // "OstinAPIMacrosInterop.dll" in the installation folder. The first call decides whether the interface is
 // available and loads them. While it is not, and after shut-down, the operations do nothing and return false.
 // Main thread only.
+//
+// The link library exports these functions as `extern "C"`:
+//
+//     void ostinAPIDBAppStartup(MFCApp* app);
+//     void ostinAPIDBAppShutdown();
+//     bool getAddInNameFromDoc(const ADocument* document, AddInId id, AString* name); // false: no name
+//     bool ostinAddin_IsDBAddInActive();
+//     void initializeAddInManagerDB();
+//     void raiseTypedManagedApplicationException(ApplicationException& exception);
+//
+// and the macros library these:
+//
+//     void ostinAPIDBAppMacrosStartup(MFCApp* app);
+//     void ostinAPIDBAppMacrosShutdown();
 #pragma once
 
 #include "Bedrock/Managers/Events/Events.h"

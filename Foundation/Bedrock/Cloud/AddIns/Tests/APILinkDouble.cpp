@@ -10,9 +10,9 @@ extern "C" {
 void ostinAPIDBAppStartup(void*) { FYI::fyiComment("link started"); }
 void ostinAPIDBAppShutdown() { FYI::fyiComment("link stopped"); }
 
-bool getAddInNameFromDoc(const ADocument*, const AddInId&, AString* name) {
+bool getAddInNameFromDoc(const ADocument*, AddInId id, AString* name) {
     *name = "From the document";
-    return true;
+    return id.isValid();
 }
 
 HRESULT DllRegisterServer() {
