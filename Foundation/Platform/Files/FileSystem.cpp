@@ -14,6 +14,7 @@
 #include <cstdio>
 #include <dirent.h>
 #include <fcntl.h>
+#include <filesystem>
 #include <linux/magic.h>
 #include <memory>
 #include <sys/stat.h>
@@ -298,9 +299,14 @@ CString platform::fileSystemName(const TCHAR* folder) {
 }
 
 int platform::diskNumber(const TCHAR* path) {
+    std::filesystem::path existing = toNative(path);
     struct stat status;
-    const bool isOnDisk = stat(toNative(path).c_str(), &status) == 0 && major(status.st_dev) != 0;
-    return isOnDisk ? int(status.st_dev) : -1;
+    while (stat(existing.c_str(), &status) != 0) {
+        // A folder that cannot be asked may be on another disk.
+        if (errno != ENOENT || !existing.has_relative_path()) return -1;
+        existing = existing.parent_path();
+    }
+    return major(status.st_dev) != 0 ? int(status.st_dev) : -1;
 }
 
 void platform::makePrivate(const TCHAR* path) {

@@ -46,7 +46,8 @@ namespace platform {
 // "FAT32" where files end at 4 GiB, else "NTFS": all that callers ask the name for.
 CString fileSystemName(const TCHAR* folder);
 
-// Returns a number that identifies the disk of a path, or -1 if it is on no disk (a network folder).
+// Returns a number that identifies the disk of a path, which may be still to be made, or -1 if it is on no
+// disk (a network folder).
 int diskNumber(const TCHAR* path);
 
 // Restricts a file or folder to its owner, like the content of a user's profile.

@@ -24,6 +24,7 @@ TEST(Volumes, AMappedDriveLeadsToItsServer) {
     EXPECT_FALSE(FileUtil::isAcrossNetwork(u"C:\\f"));
     EXPECT_FALSE(FileUtil::isAcrossNetwork(u"\\\\" + GetComputerNameW().MakeUpper() + u"\\share\\f"));
     EXPECT_EQ(FileUtil::getDeviceNumber(u"\\\\srv\\share\\f"), -1);
+    EXPECT_EQ(FileUtil::getDeviceNumber(u"C:\\new\\f"), FileUtil::getDeviceNumber(u"C:\\"));
 
     const CommentRecorder journal;
     EXPECT_EQ(FileUtil::getVolumeSectorSize(u"N:\\a\\f"), 4096u);
