@@ -195,10 +195,37 @@ void TiffReadFileFrame::chooseColorModel() {
     if (alpha == extras.end()) alpha = extras.begin();
     m_pixelSource.alphaSample = 3 + int(alpha - extras.begin());
     m_description.bitsPerPixel = 4u * m_directory.bits;
-    // In all other layouts premultiplied colors are delivered as they are stored.
-    m_pixelSource.dividesByAlpha = *alpha == EXTRASAMPLE_ASSOCALPHA && m_directory.bits == 8 &&
-                                   m_directory.compression != COMPRESSION_NONE && !m_directory.isTiled() &&
-                                   !m_directory.hasSeparatePlanes;
+    if (*alpha != EXTRASAMPLE_ASSOCALPHA || m_directory.bits != 8) return;
+    const bool isCompressed = m_directory.compression != COMPRESSION_NONE;
+    const bool hasStripsOfAllSamples = !m_directory.isTiled() && !m_directory.hasSeparatePlanes;
+    // Looking into a few of them would take as long as reading much of the image.
+    const bool hasLargeBlocks = m_directory.blockRowBytes() * m_directory.blockHeight() > largestHeldStrip;
+    if (isCompressed && (hasStripsOfAllSamples || hasLargeBlocks))
+        m_pixelSource.dividesByAlpha = hasStripsOfAllSamples;
+    else
+        m_pixelSource.dividesByAlpha = isMultipliedByAlpha();
+}
+
+// Some programs mark a fourth band as associated alpha though nothing was multiplied by it. Then a color soon
+// exceeds it.
+bool TiffReadFileFrame::isMultipliedByAlpha() const {
+    constexpr int places = 3, rowsOfPlace = 32; // each in one column of tiles, so that opening stays fast
+    const std::int64_t width = m_directory.width, height = m_directory.height;
+    const std::int64_t blockWidth = m_directory.blockWidth();
+    TiffRowIterator pixels(m_description, m_directory, m_pixelSource, m_handle);
+    std::vector<std::uint8_t> row;
+    for (int i = 1; i <= places; ++i) {
+        const std::int64_t left = width * i / (places + 1) / blockWidth * blockWidth;
+        const std::int64_t top = height * i / (places + 1);
+        const std::int64_t columns = std::min(blockWidth, width - left);
+        row.resize(4 * std::size_t(columns));
+        for (std::int64_t y = top; y < std::min(top + rowsOfPlace, height); ++y) {
+            pixels.readPixels(int(y), int(left), int(columns), row.data());
+            for (auto pixel = row.begin(); pixel != row.end(); pixel += 4)
+                if (std::max({pixel[0], pixel[1], pixel[2]}) > pixel[3]) return false;
+        }
+    }
+    return true;
 }
 
 void TiffReadFileFrame::chooseFillValue() {

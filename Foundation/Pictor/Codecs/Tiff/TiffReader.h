@@ -41,6 +41,7 @@ private:
     void chooseBandModel();
     void choosePaletteModel();
     void chooseColorModel();
+    bool isMultipliedByAlpha() const;
     void chooseFillValue();
     bool offersTiles() const;
     bool offersRegions() const;

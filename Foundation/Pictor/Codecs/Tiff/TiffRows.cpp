@@ -17,6 +17,7 @@ std::uint32_t opaqueSample(const FrameDescription& frame) {
 
 void divideByAlpha(std::uint8_t* pixels, std::size_t count) {
     for (std::uint8_t* const end = pixels + 4 * count; pixels != end; pixels += 4) {
+        if (pixels[3] == 255) continue;
         const float alpha = pixels[3] / 255.0f;
         for (int channel = 0; channel < 3; ++channel)
             pixels[channel] = pixels[3] ? std::uint8_t(std::min(pixels[channel] / alpha, 255.0f)) : 0;

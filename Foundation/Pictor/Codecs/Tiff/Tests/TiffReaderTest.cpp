@@ -223,6 +223,29 @@ TEST_F(TiffReader, CompressedStripsAreDividedByAssociatedAlpha) {
               (Rows{{127, 255, 0, 128, 0, 0, 0, 0}}));
 }
 
+TEST_F(TiffReader, ColorsThatWereMultipliedByAlphaAreDividedInEveryLayout) {
+    const Bytes multiplied = {64, 100, 0, 128, /**/ 0, 0, 0, 0}, plain = {64, 200, 0, 128, /**/ 9, 9, 9, 0};
+    const Bytes divided = {127, 199, 0, 128, /**/ 0, 0, 0, 0};
+    for (const int compression : {COMPRESSION_NONE, COMPRESSION_LZW})
+        for (const auto& [hasPlanes, tile] : {std::pair(false, 0), {true, 0}, {false, 16}, {true, 16}})
+            for (const Bytes& stored : {multiplied, plain}) {
+                const TiffPage page{.width = 2,
+                                    .height = 1,
+                                    .samples = 4,
+                                    .extra = {EXTRASAMPLE_ASSOCALPHA},
+                                    .photometric = rgb,
+                                    .compression = compression,
+                                    .hasPlanes = hasPlanes,
+                                    .tile = tile,
+                                    .value = [&](int x, int, int i) { return stored[(4 * x + i) % 8]; }};
+                // Compressed strips are always divided.
+                if (stored == plain && compression != COMPRESSION_NONE && !hasPlanes && !tile) continue;
+                EXPECT_EQ(rowsOf(FileReadDescriptor(tiffFile(page)).createRowProvider()),
+                          Rows{stored == plain ? plain : divided})
+                    << compression << hasPlanes << tile;
+            }
+}
+
 TEST_F(TiffReader, LargeStripsInPlanesAreReadRowByRow) {
     constexpr int width = 4096, height = 2600;
     const TiffPage page{.width = width,
