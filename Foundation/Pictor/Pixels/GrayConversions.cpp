@@ -57,10 +57,14 @@ RowProviderPtr convertGray16iTo(RowProviderPtr input, const DataModel&, const Da
         return convertRows(std::move(input), output, accepted,
                            eachPixel<std::uint16_t, std::uint32_t>(valueOf));
     }
-    default:
-        return toBytes<std::uint16_t>(
-            std::move(input), to, accepted,
-            [bits](std::uint32_t gray) -> std::uint8_t { return gray * 255 >> bits; });
+    default: {
+        // Some scenes have samples beyond the bits that they claim to use.
+        const std::uint32_t largest = isSigned ? 0xFFFF : (1U << bits) - 1;
+        return toBytes<std::uint16_t>(std::move(input), to, accepted,
+                                      [bits, largest](std::uint32_t gray) -> std::uint8_t {
+                                          return std::min(gray, largest) * 255 >> bits;
+                                      });
+    }
     }
 }
 

@@ -143,6 +143,7 @@ std::vector<Conversion> ConversionsTest::conversions() {
 
         {gray16i, 2, words({65535, 32768}), gray, {254, 127}},
         {gray12i, 2, words({4095, 2048}), rgb, {254, 254, 254, 255, 127, 127, 127, 255}},
+        {gray12i, 2, words({4096, 65535}), gray, {254, 254}},
         {gray16i, 1, words({300}), rgb16i, words({300, 300, 300, 65535})},
         {gray16i, 2, words({300, 65535}), gray16f, halves({300, infinity})},
         {gray16i, 1, words({300}), gray32f, floats({300})},
