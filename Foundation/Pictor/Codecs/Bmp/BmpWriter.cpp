@@ -90,7 +90,7 @@ bool BmpWriteFileFrame::setProperty(const FormatCodecPropertyInterface& property
     DensityUnits units;
     density->getDensity(x, y);
     density->getUnits(units);
-    const double perMetre = units == DensityUnits::PerInch ? 100 / 2.54 : 100;
+    const double perMetre = units == DensityUnits::PerCentimetre ? 100 : 100 / 2.54;
     const auto stored = [perMetre](double value) {
         return std::int32_t(std::clamp(std::floor(value * perMetre + 0.5), 0.0, double(INT32_MAX)));
     };

@@ -185,8 +185,11 @@ void writeDensity(const FormatCodecDensity& density, png_structp png, png_infop 
         y *= 100;
     } else {
         pngUnit = PNG_RESOLUTION_UNKNOWN;
-        while (x < 1000) x *= 10;
-        while (y < 1000) y *= 10;
+        // Readers take larger whole numbers for a resolution, such as 72 x 72.
+        if (x != std::floor(x) || y != std::floor(y) || std::max(x, y) < 10) {
+            while (x < 1000) x *= 10;
+            while (y < 1000) y *= 10;
+        }
     }
     // The hundredth keeps a density that was read from losing one with every save.
     const auto whole = [](double value) {

@@ -315,11 +315,12 @@ TEST_F(BmpCodec, WhatIsWrittenReadsTheSame) {
         const char* name;
         std::unique_ptr<DataModel> model;
         Rows rows;
+        DensityUnits units = DensityUnits::PerInch;
     } cases[] = {
         {"RGB", RgbModel(24).clone(), {{1, 2, 3, 255, 4, 5, 6, 255, 7, 8, 9, 255}, Bytes(12, 255)}},
         {"palette", RgbPaletteModel(2, 3, colors).clone(), {{0, 1, 2}, {2, 1, 0}}},
         {"gray", RgbGrayModel().clone(), {{0, 100, 255}, {1, 2, 3}}},
-        {"bits", BitonalModel(2, colors).clone(), {{0xA0}, {0x40}}},
+        {"bits, without a unit", BitonalModel(2, colors).clone(), {{0xA0}, {0x40}}, DensityUnits::None},
     };
     const ImageFormatCodec* const codec = codecByKind(CodecKind::Bmp);
     for (const auto& test : cases) {
@@ -328,7 +329,7 @@ TEST_F(BmpCodec, WhatIsWrittenReadsTheSame) {
         FileWriteDescriptor writer(codec);
         writer.setOutputStream(&stream);
         writer.createImageFrame(*test.model, {3, 2});
-        EXPECT_TRUE(writer.setProperty(FormatCodecDensity(96, 96, DensityUnits::PerInch)));
+        EXPECT_TRUE(writer.setProperty(FormatCodecDensity(96, 96, test.units)));
         EXPECT_EQ(writer.writeRows(std::make_unique<RowsInMemory>(*test.model, 3, test.rows)), 1);
 
         const FileReadDescriptor reader(&stream, codec);

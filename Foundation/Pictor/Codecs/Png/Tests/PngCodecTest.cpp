@@ -201,6 +201,21 @@ TEST_F(PngCodec, DensitiesSurviveEverySave) {
     }
 }
 
+TEST_F(PngCodec, WithoutAUnitOnlySmallOrFractionalDensitiesAreEnlarged) {
+    using Numbers = std::pair<double, double>;
+    for (const auto& [set, stored] : {std::pair(Numbers(72, 72), Numbers(72, 72)),
+                                      {{16, 9}, {16, 9}},
+                                      {{4, 3}, {4000, 3000}},
+                                      {{0.5, 2}, {5000, 2000}}}) {
+        const FormatCodecDensity density(set.first, set.second, DensityUnits::None);
+        MemoryStream stream(write(RgbGrayModel(), 1, {{1}}, {&density}));
+        Numbers read;
+        dynamic_cast<FormatCodecDensity&>(*FileReadDescriptor(&stream, codec).property(PropertyId::Density))
+            .getDensity(read.first, read.second);
+        EXPECT_EQ(read, stored);
+    }
+}
+
 TEST_F(PngCodec, PropertiesComeBackFromAFile) {
     std::uint8_t alpha[256] = {10, 20, 30};
     PngTransparency transparency(TransparencyKind::PaletteAlpha);
