@@ -99,6 +99,11 @@ bool BmpWriteFileFrame::setProperty(const FormatCodecPropertyInterface& property
     return true;
 }
 
+bool BmpWriteFileFrame::accepts(const FormatCodecPropertyInterface& property) const {
+    // The order of the channels is the model's, and accepted only so that all properties can be copied.
+    return property.propertyId() == PropertyId::ChannelOrder;
+}
+
 bool BmpWriteFileFrame::isConsistent() const {
     switch (m_modelKind) {
     case ModelKind::Rgb:

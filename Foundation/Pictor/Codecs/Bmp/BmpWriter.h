@@ -25,6 +25,7 @@ private:
     friend class BmpWriteFile;
 
     void addProperties(FormatCodecPropertySetIterator& list) const override;
+    bool accepts(const FormatCodecPropertyInterface& property) const override;
     bool isConsistent() const override;
     void setGrayPalette();
     int storedBits() const { return m_bitsPerPixel == 2 ? 4 : m_bitsPerPixel; }

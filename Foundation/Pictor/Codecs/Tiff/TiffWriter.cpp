@@ -229,6 +229,10 @@ void TiffWriteFileFrame::addProperties(FormatCodecPropertySetIterator& list) con
 }
 
 bool TiffWriteFileFrame::accepts(const FormatCodecPropertyInterface& property) const {
+    // The two colors of a drawing are the model's, and accepted only so that all properties can be copied.
+    if (const auto* const color = dynamic_cast<const FormatCodecColorProperty*>(&property))
+        return m_modelKind == ModelKind::Bitonal &&
+               (color->colorCode() == ColorCode::Foreground || color->colorCode() == ColorCode::Background);
     const auto* const placement = dynamic_cast<const GeoTiffCorrelation*>(&property);
     if (!placement) return dynamic_cast<const TiffProperty*>(&property);
     using enum GroundUnits;

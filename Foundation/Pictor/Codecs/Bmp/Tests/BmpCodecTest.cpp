@@ -344,6 +344,22 @@ TEST_F(BmpCodec, WhatIsWrittenReadsTheSame) {
     }
 }
 
+TEST_F(BmpCodec, CopiedPropertiesKeepTheResolution) {
+    const ImageFormatCodec* const codec = codecByKind(CodecKind::Bmp);
+    MemoryStream original, copy;
+    FileWriteDescriptor writer(codec);
+    writer.setOutputStream(&original);
+    writer.createImageFrame(RgbGrayModel(), {1, 1});
+    writer.setProperty(FormatCodecDensity(40, 30, DensityUnits::PerCentimetre));
+    writer.writeRows(std::make_unique<RowsInMemory>(RgbGrayModel(), 1, Rows{{1}}));
+    const FileReadDescriptor source(&original, codec);
+    writer.setOutputStream(&copy);
+    writer.createImageFrame(*source.dataModel(), source.size());
+    EXPECT_TRUE(writer.copyProperties(source));
+    writer.writeRows(source.createRowProvider());
+    EXPECT_EQ(copy.bytes, original.bytes);
+}
+
 TEST_F(BmpCodec, GrayOfFewBitsIsStoredInFour) {
     for (const int bits : {2, 4}) {
         MemoryStream stream;

@@ -159,6 +159,23 @@ TEST_F(TiffWriter, CopiedPropertiesDoNotDescribeConvertedSamples) {
         }
 }
 
+TEST_F(TiffWriter, PropertiesOfADrawingInTwoColorsAreCopied) {
+    const auto tags = [](TIFF* tiff) {
+        std::uint16_t reds[] = {65535, 0}, others[] = {0, 65535};
+        TIFFSetField(tiff, TIFFTAG_COLORMAP, reds, others, others);
+        TIFFSetField(tiff, TIFFTAG_IMAGEDESCRIPTION, "pipes");
+    };
+    const FileReadDescriptor source(
+        tiffFile({.bits = 1, .photometric = PHOTOMETRIC_PALETTE, .moreTags = tags}));
+    begin(*source.dataModel(), source.size());
+    ASSERT_TRUE(writer->copyProperties(source));
+    EXPECT_EQ(writer->writeRows(source.createRowProvider()), 1);
+    EXPECT_EQ(tagText(TiffHandle::openForReading(BoundedReader(path))->get(), TIFFTAG_IMAGEDESCRIPTION),
+              "pipes");
+    begin(gray, source.size());
+    EXPECT_FALSE(writer->copyProperties(source));
+}
+
 TEST_F(TiffWriter, PropertiesComeBack) {
     const RgbGrayModel16i model(SampleFormat::Signed, 16);
     begin(model, {2, 1});
