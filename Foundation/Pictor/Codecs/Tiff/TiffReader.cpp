@@ -20,6 +20,7 @@ bool canDecompress(const TiffDirectory& directory, LzwSupport lzw) {
     const std::uint16_t compression = directory.compression;
     if (compression == COMPRESSION_CCITTRLEW) return directory.bits == 1;
     if (compression == COMPRESSION_LZW) return lzw != LzwSupport::None;
+    if (compression == COMPRESSION_JPEG && directory.bits != 8) return false;
     // The JBIG library ends the process on some damaged data.
     return !isOneOf(compression, COMPRESSION_OJPEG, COMPRESSION_JBIG) && TIFFIsCODECConfigured(compression);
 }
@@ -43,6 +44,9 @@ bool hasDeliverableSamples(const TiffDirectory& directory) {
         [[fallthrough]];
     case PHOTOMETRIC_MINISWHITE:
     case PHOTOMETRIC_MINISBLACK:
+        // So many bits are delivered as they are stored, where 0 must be black.
+        if (directory.samples == 1 && isUnsigned && bits > 8 && bits < 16)
+            return directory.photometric == PHOTOMETRIC_MINISBLACK;
         if (directory.samples == 1 && directory.gray32Bits > 0) return true;
         if (isUnsigned) return isOneOf(bits, 8, 16) || (directory.samples == 1 && isOneOf(bits, 1, 2, 4));
         // Terrain may bring a mask or an error band along.
@@ -149,9 +153,11 @@ void TiffReadFileFrame::chooseBandModel() {
         m_description.setModel(ModelKind::Gray);
         m_description.bitsPerPixel = bits;
         m_pixelSource.isInverted = isZeroWhite;
-    } else if (m_directory.isGray() && bits == 16) {
+    } else if (m_directory.isGray() && bits <= 16) {
         m_description.setModel(ModelKind::Gray16i);
-        if (const auto largest = findTag<std::uint16_t>(tiff(), TIFFTAG_MAXSAMPLEVALUE))
+        m_description.bitsPerPixel = bits;
+        if (const auto largest = findTag<std::uint16_t>(tiff(), TIFFTAG_MAXSAMPLEVALUE);
+            largest && bits == 16)
             m_description.bitsPerPixel = std::bit_width(std::max(unsigned(*largest), 256u) - 1);
     } else if (m_directory.isGray() && m_directory.sampleFormat == SAMPLEFORMAT_IEEEFP) {
         m_description.setModel(ModelKind::Gray32f);

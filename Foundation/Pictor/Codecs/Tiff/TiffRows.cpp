@@ -24,6 +24,19 @@ void divideByAlpha(std::uint8_t* pixels, std::size_t count) {
     }
 }
 
+// Samples of 9 to 15 bits, the first in the highest bits, become words. The first byte begins with
+// `skippedBits` of others.
+void unpackToWords(const std::uint8_t* packed, int bits, int skippedBits, std::size_t count,
+                   std::uint8_t* words) {
+    std::uint32_t held = *packed++;
+    int heldBits = 8 - skippedBits;
+    for (std::size_t i = 0; i < count; ++i) {
+        for (; heldBits < bits; heldBits += 8) held = held << 8 | *packed++;
+        heldBits -= bits;
+        putLittleEndian<std::uint16_t>(words + 2 * i, std::uint16_t(held >> heldBits & ((1U << bits) - 1)));
+    }
+}
+
 } // namespace
 
 TiffRowIterator::TiffRowIterator(const FrameDescription& frame, const TiffDirectory& directory,
@@ -85,6 +98,8 @@ void TiffRowIterator::convertBand(const std::uint8_t* samples, int x, std::size_
     if (bits == 2 || bits == 4) {
         const int scale = m_directory.isGray() ? 255 / ((1 << bits) - 1) : 1;
         unpackSamples(samples, bits, std::size_t(x % (8 / bits)), count, pixels, scale);
+    } else if (bits > 8 && bits < 16) {
+        unpackToWords(samples, bits, x % 8 * bits % 8, count, pixels);
     } else if (m_directory.planeSamples() == 1) {
         std::copy_n(samples, bytes, pixels);
     } else {

@@ -36,13 +36,19 @@ struct TiffPage {
     // The stored bytes of a part of a row.
     Bytes row(int y, int left, int columns, int plane) const {
         Bytes bytes;
+        int freeBits = 0; // in the last byte
         for (int x = left; x < left + columns; ++x)
-            for (int sample = plane; sample < (hasPlanes ? plane + 1 : samples); ++sample)
-                for (int shift = 0; shift < bits; shift += 8) bytes.push_back(at(x, y, sample) >> shift);
-        if (bits >= 8) return bytes;
-        Bytes packed((bytes.size() * bits + 7) / 8);
-        packSamples(bytes.data(), bits, bytes.size(), packed.data());
-        return packed;
+            for (int sample = plane; sample < (hasPlanes ? plane + 1 : samples); ++sample) {
+                const std::uint32_t value = at(x, y, sample);
+                for (int shift = 0; bits % 8 == 0 && shift < bits; shift += 8)
+                    bytes.push_back(value >> shift);
+                for (int bit = bits; bits % 8 != 0 && bit-- > 0;) {
+                    if (freeBits == 0) bytes.push_back(0);
+                    freeBits = (freeBits + 7) % 8;
+                    bytes.back() |= (value >> bit & 1) << freeBits;
+                }
+            }
+        return bytes;
     }
 
     void write(TIFF* tiff) const {

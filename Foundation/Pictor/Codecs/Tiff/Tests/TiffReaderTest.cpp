@@ -39,7 +39,7 @@ struct PixelCase {
         TiffPage pixels = page;
         pixels.hasPlanes = false;
         pixels.samples = int(channels.size());
-        pixels.bits = page.bits == 1 ? 1 : std::max(page.bits, 8);
+        pixels.bits = page.bits == 1 ? 1 : std::max(int(std::bit_ceil(unsigned(page.bits))), 8);
         pixels.value = [&](int x, int y, int i) {
             return channels[i] < 0 ? opaque : delivered(page.at(x, y, channels[i]));
         };
@@ -77,6 +77,7 @@ TEST_F(TiffReader, EveryLayoutGivesTheSamePixels) {
          .kind = Gray,
          .delivered = inverted},
         {"gray and alpha", {.samples = 2, .extra = {alpha}}, Gray},
+        {.name = "gray 11", .page = {.bits = 11}, .kind = Gray16i, .hasTiles = false},
         {.name = "gray 16",
          .page = {.bits = 16, .format = SAMPLEFORMAT_INT},
          .kind = Gray16i,
@@ -265,7 +266,7 @@ TEST_F(TiffReader, LargeStripsInPlanesAreReadRowByRow) {
 TEST_F(TiffReader, BandsAndPagesAreFramesAndTheRestIsSkipped) {
     const TiffPage bands{.bits = 16, .samples = 2, .extra = {0}}, last{.width = 3};
     FileReadDescriptor file(
-        tiffFileOfPages({{.bits = 12}, bands, {.bits = 1, .photometric = PHOTOMETRIC_MASK}, last}));
+        tiffFileOfPages({{.bits = 24}, bands, {.bits = 1, .photometric = PHOTOMETRIC_MASK}, last}));
     ASSERT_EQ(file.frameCount(), 3);
     const RowProviderPtr first = file.createRowProvider();
     file.selectFrame(2);
@@ -289,7 +290,7 @@ TEST_F(TiffReader, RefusesWhatItWouldDeliverWrongly) {
         TiffPage page;
         FileTest expected = FileEncodingUnsupported;
     } cases[] = {
-        {"12 bits", {.bits = 12}},
+        {"24 bits", {.bits = 24}},
         {"signed bytes", {.format = SAMPLEFORMAT_INT}},
         {"float bands", {.bits = 32, .samples = 3, .format = SAMPLEFORMAT_IEEEFP}},
         {"bits with alpha", {.bits = 1, .samples = 2, .extra = {alpha}}},
