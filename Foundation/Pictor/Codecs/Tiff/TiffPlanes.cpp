@@ -226,11 +226,19 @@ private:
         block.samples = block.buffer.reset(block.rowBytes * rows);
         m_image.col_offset = int(left);
         m_image.row_offset = int(top);
-        return m_image.isOpen && block.samples &&
-               TIFFRGBAImageGet(&m_image, reinterpret_cast<std::uint32_t*>(block.samples), columns, rows);
+        if (!m_image.isOpen || !block.samples) return false;
+        // libtiff refuses an uncompressed tile that does not fill its buffer, a multiple of 1024 bytes.
+        const tmsize_t tileBytes = m_directory.isTiled() ? TIFFTileSize(tiff()) : 0;
+        const bool lendsBuffer = m_directory.compression == COMPRESSION_NONE && tileBytes % 1024 != 0;
+        if (lendsBuffer) TIFFReadBufferSetup(tiff(), m_storedTile.reset(std::uint64_t(tileBytes)), tileBytes);
+        const bool isRead =
+            TIFFRGBAImageGet(&m_image, reinterpret_cast<std::uint32_t*>(block.samples), columns, rows);
+        if (lendsBuffer) TIFFReadBufferSetup(tiff(), /*buffer=*/nullptr, 1024);
+        return isRead;
     }
 
     RgbaImage m_image{tiff()};
+    ZeroedBuffer m_storedTile;
 };
 
 // Some programs do not know the length of their only strip when they write its directory.
