@@ -171,6 +171,25 @@ TEST(StoredForms, MatricesLoadFromBothFormsAndSchemas) {
     }
 }
 
+TEST(StoredForms, OldMatricesWithUnreachableValuesCanBeSavedAndLoadedAgain) {
+    const struct {
+        std::string bytes;
+        int rows = 0;
+        int columns = 0;
+    } cases[] = {
+        {.bytes = old(2) + fourValues + twoRows, .columns = 2},
+        {.bytes = old(0) + fourValues + none},
+        {.bytes = old(0) + none + twoRows, .rows = 2},
+        {.bytes = current(0, 2, /*isSingleArray=*/true) + fourValues + twoRows, .columns = 2},
+    };
+    const ReportRecorder reports;
+    for (const auto& c : cases) {
+        const Owner<Analysis> loaded = storedAndLoaded(*TestReader(c.bytes).load<Analysis>());
+        EXPECT_EQ(loaded->matrix.numRows(), c.rows);
+        EXPECT_EQ(loaded->matrix.numCols(), c.columns);
+    }
+}
+
 TEST(StoredForms, MatricesWithContradictorySizesAreRefused) {
     const struct {
         const char* name;
@@ -182,6 +201,7 @@ TEST(StoredForms, MatricesWithContradictorySizesAreRefused) {
         {"the other form", current(2, 2, /*isSingleArray=*/true) + none + twoRows},
         {"short rows", current(2, 3, /*isSingleArray=*/false) + none + twoRows},
         {"old, with a remainder", old(3) + fourValues + none},
+        {"old, less than a row", old(5) + fourValues + none},
         {"old, negative", old(-2) + fourValues + none},
         {"old, short rows", old(3) + none + twoRows},
     };

@@ -71,7 +71,7 @@ private:
     Int64 numElements() const { return Int64(m_nRows) * m_ncols; }
     void prepareToHold(Int64 elements);
     Err switchRepresentation();
-    void requireMatchingStorage() const;
+    void requireMatchingStorage();
     void upgradeFromSchema2();
 
     int m_nRows = 0;

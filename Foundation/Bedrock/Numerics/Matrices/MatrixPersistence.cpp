@@ -30,18 +30,22 @@ BEDROCK_DEFINE_PERSISTENT(Matrix, .schema = 3) {
 void Matrix::upgradeFromSchema2() {
     if (!m_arr.empty() && !m_rows.empty()) {
         dbgWarn("Matrix being upgraded uses both m_arr and m_rows.");
-        // It stays as loaded only if that leaves no element to address.
-        if (m_nRows == 0 && m_ncols >= 0 && m_bUseSingleArray) return;
-        Archive::raiseCorruptDataException(nullptr);
+        return requireMatchingStorage();
     }
     m_bUseSingleArray = m_rows.empty();
     m_nRows = m_bUseSingleArray && m_ncols > 0 ? m_arr.size() / m_ncols : m_rows.size();
+    if (m_ncols == 0) m_rows = Arr<MatrixRow>(m_nRows);
     requireMatchingStorage();
     const bool hasWrongForm = m_bUseSingleArray ? numElements() > smallMatrixLimit() : numElements() == 0;
     if (hasWrongForm && failed(switchRepresentation())) dbgWarn("Matrix upgrade failed.");
 }
 
-void Matrix::requireMatchingStorage() const {
+void Matrix::requireMatchingStorage() {
+    // Some old matrices have values but no rows. Files that were saved since then still hold them.
+    if (m_nRows == 0 && m_bUseSingleArray && (m_ncols == 0 || !m_rows.empty())) {
+        m_arr.clear();
+        m_rows.clear();
+    }
     const auto isFullRow = [&](const MatrixRow& row) { return row.m_arr.size() == m_ncols; };
     const bool matches = m_bUseSingleArray ? m_rows.empty() && m_arr.size() == numElements()
                                            : m_arr.empty() && m_rows.size() == m_nRows &&
