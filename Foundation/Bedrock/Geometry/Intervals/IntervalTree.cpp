@@ -42,9 +42,10 @@ IntervalTree::IntervalTree(const Arr<const IntervalObject*>& objects) {
     std::vector<const IntervalObject*> usable;
     std::vector<Interval> extents;
     for (const IntervalObject* const object : objects) {
-        if (!object || !(object->getLow() <= object->getHigh())) continue;
+        if (!object || std::isunordered(object->getLow(), object->getHigh())) continue;
+        const auto [low, high] = std::minmax({object->getLow(), object->getHigh()});
         usable.push_back(object);
-        extents.emplace_back(object->getLow(), object->getHigh());
+        extents.emplace_back(low, high);
     }
     if (usable.empty()) return;
 
@@ -74,11 +75,11 @@ void IntervalTree::searchByInterval(const Interval& range, Arr<const IntervalObj
 
     if (reachesAbove && !reachesBelow) {
         for (int i = m_byHigh.size() - 1; i >= 0 && m_byHigh[i]->getHigh() >= range.low(); --i)
-            found.appendOne(m_byHigh[i]);
+            if (m_byHigh[i]->getLow() <= range.high()) found.appendOne(m_byHigh[i]);
         return;
     }
     for (const IntervalObject* const object : m_byLow) {
         if (!(object->getLow() <= range.high())) break;
-        if (reachesBelow || object->getHigh() >= range.low()) found.appendOne(object);
+        if (object->getHigh() >= range.low()) found.appendOne(object);
     }
 }

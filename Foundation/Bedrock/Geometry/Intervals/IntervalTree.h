@@ -28,10 +28,10 @@ protected:
 
 class IntervalTree {
 public:
-    // Leaves out null entries, and objects for which low <= high does not hold.
+    // Leaves out null entries, and objects with an end that is not a number.
     explicit IntervalTree(const Arr<const IntervalObject*>& objects);
 
-    // Both append each match once, in no particular order. Touching counts.
+    // Both append each object with low <= range.high() and high >= range.low() once, in no particular order.
     void searchByPoint(double point, Arr<const IntervalObject*>& found) const {
         searchByInterval({point, point}, found);
     }

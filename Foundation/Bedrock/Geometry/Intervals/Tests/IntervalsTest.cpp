@@ -143,8 +143,7 @@ TEST(IntervalTree, FindsWhatAScanFindsWhateverTheExtents) {
             const double low = anyEnd(), high = query % 2 ? low : anyEnd();
             Arr<const IntervalObject*> expected, found;
             for (const Extent& e : extents)
-                if (e.getLow() <= e.getHigh() && e.getLow() <= high && e.getHigh() >= low)
-                    expected.appendOne(&e);
+                if (e.getLow() <= high && e.getHigh() >= low) expected.appendOne(&e);
             tree.searchByInterval({low, high}, found);
             std::ranges::sort(found);
             ASSERT_EQ(found, expected) << run << ": " << low << " to " << high;
