@@ -18,7 +18,8 @@
 
 namespace {
 
-// "TEST_STATE_OWNER=<process id> <folder>": the process that made the state folder.
+// "TEST_STATE_OWNER=<process id> <folder>": the process that made the state folder. Without it,
+// PLATFORM_STATE is not the test's.
 constexpr std::string_view ownerVariable = "TEST_STATE_OWNER=";
 // Set for the processes that runEachByItself starts, so that they never start others in turn.
 constexpr char childVariable[] = "TEST_RUNS_BY_ITSELF";
@@ -36,18 +37,18 @@ void removeStateFolder(int exitCode, void* owner) {
 
 void chooseStateFolder(int, char** arguments, char** environment) {
     std::vector<char*> variables;
-    bool hasFolder = false; // from `in-own-folder`, or from the test that started this program
     for (; *environment; ++environment) {
         const std::string_view variable = *environment;
-        // Registered this early, the handler runs after the libraries have written their last files.
-        if (variable.starts_with(ownerVariable))
+        // There is a folder, from `in-own-folder` or from the test that started this program. Registered this
+        // early, the handler runs after the libraries have written their last files.
+        if (variable.starts_with(ownerVariable)) {
             on_exit(removeStateFolder, *environment + ownerVariable.size());
-        hasFolder |= variable.starts_with("PLATFORM_STATE=");
+            return;
+        }
         if (!variable.starts_with("TMPDIR=") && !variable.starts_with("HOME=") &&
-            !variable.starts_with(ownerVariable))
+            !variable.starts_with("PLATFORM_STATE="))
             variables.push_back(*environment);
     }
-    if (hasFolder) return;
     char program[PATH_MAX] = "";
     if (readlink("/proc/self/exe", program, sizeof program - 1) <= 0) return;
     char* const name = std::strrchr(program, '/');
@@ -89,7 +90,7 @@ int runEachByItself(const std::vector<std::string>& command) {
     }
     if (pclose(list) != 0) return 1;
 
-    unsetenv("PLATFORM_STATE"); // each makes its own
+    unsetenv("TEST_STATE_OWNER"); // each makes its own folder
     std::vector<std::string> failed;
     for (const std::string& test : tests)
         if (std::system(start("--gtest_brief=1 '--gtest_filter=" + test + "'").c_str()) != 0)
