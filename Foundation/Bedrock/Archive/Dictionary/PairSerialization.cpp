@@ -105,7 +105,9 @@ const ARuntimeClass* PairSerialization::getOrCreateClass(const char* first, cons
     const bool isTooLate = analysis && analysis->isInitialized();
     if (isTooLate && !classes.hasName(name)) return nullptr;
     if (name.size() > ADDEntry::s_maxNameLength) {
-        dbgCrash("The class name \"%s\" is too long to be stored\n", name.c_str());
+        dbgCrash(
+            "The class name \"%s\" has more than 63 characters: wrap the map's value in a persistent class\n",
+            name.c_str());
         return nullptr;
     }
     // Outside the lock: a member may be a map itself.
