@@ -37,7 +37,7 @@ constexpr LanguageDefaults languageDefaults[] = {
     {.codePrefix = u"CHT", .font = u"MingLiU", .localizedFont = u"\u65B0\u7D30\u660E\u9AD4"},
     {.codePrefix = u"CHS", .font = u"SimSun", .localizedFont = u"\u5B8B\u4F53"},
     {.codePrefix = u"JP", .font = u"MS UI Gothic"},
-    {.codePrefix = u"KO", .font = u"Gulim", .localizedFont = u"\uAD74\uB791"},
+    {.codePrefix = u"KO", .font = u"Gulim", .localizedFont = u"\uAD74\uB9BC"},
     {.codePrefix = u"ML", .font = u"MS UI Gothic"},
     {.codePrefix = u"MO", .font = u"MS UI Gothic"},
     {.codePrefix = u"TH", .font = u"MS UI Gothic"},
