@@ -274,27 +274,21 @@ void GraphLoader::orderContainer(const ADDEntry& entry, void* field, bool contai
     m_removedEntries.takeDuplicates({&entry, field});
 
     if (containsPointers) {
-        dbgWarn(AString().format("Container %s was found to contain duplicate entry(ies)! Although it seems "
-                                 "the attempt to fix the problem "
-                                 "was succesfull, the fact the container was corrupted is an indicator of a "
-                                 "potentially serious bug and "
-                                 "the cause of it should be investigated. This is the procedure Dravenko "
-                                 "recommended in such situations: "
-                                 "\"This problem might happened because some array field was changed to a "
-                                 "set without DD change; or (less "
-                                 "likely) the ordering relation of a set was changed. In order to fix it, "
-                                 "you need to change the field in "
-                                 "question to an Arr, moving it to a detached class, and in the original "
-                                 "class, rename the set or map "
-                                 "field to something else. Then write a field upgrade function that copies "
-                                 "the array into the set or "
-                                 "map.\"",
-                                 entry.getName()));
+        dbgWarn(AString().format(
+            "Container %s was found to contain duplicate entry(ies)! Although it seems the attempt to fix "
+            "the problem was succesfull, the fact the container was corrupted is an indicator of a "
+            "potentially serious bug and the cause of it should be investigated. This is the procedure "
+            "Dravenko recommended in such situations: \"This problem might happened because some array field "
+            "was changed to a set without DD change; or (less likely) the ordering relation of a set was "
+            "changed. In order to fix it, you need to change the field in question to an Arr, moving it to a "
+            "detached class, and in the original class, rename the set or map field to something else. Then "
+            "write a field upgrade function that copies the array into the set or map.\"",
+            entry.getName()));
     } else {
         dbgWarn(AString().format(
-            "Container %s was found to contain duplicate entries! Though the problem has been "
-            "fixed, the fact the container was corrupted is an indicator of potentially serious "
-            "a bug and the cause should be investigated.",
+            "Container %s was found to contain duplicate entries! Though the problem has been fixed, the "
+            "fact the container was corrupted is an indicator of potentially serious a bug and the cause "
+            "should be investigated.",
             entry.getName()));
     }
 }
