@@ -68,7 +68,7 @@ struct ADDUpgrader {
 };
 
 struct ADDUpgraders {
-    std::function<void(void* object, int storedSchema)> wholeClass = {}; // runs for every loaded object
+    std::function<void(void* object, int storedSchema)> wholeClass = {}; // see ClassDescription::afterLoad
     std::vector<ADDUpgrader> upgraders = {};
 };
 

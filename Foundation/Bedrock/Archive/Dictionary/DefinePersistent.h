@@ -38,10 +38,11 @@
 // long as no other class has taken the name and it has half of the fields that they list, or all of them if
 // other classes had the name, too.
 //
-// Files match fields by name, so adding, removing and reordering fields needs no upgrade. A field that an
-// older file lacks keeps the value that the constructor gave it. Fields are stored in the order of their
-// declaration: put strings, containers and pointers first and plain values last, by falling alignment, so
-// that the plain values are copied as one block.
+// Files match fields by name, so adding, removing and reordering fields needs no upgrade, but a renamed field
+// loses its value unless `DD_ENTRY_AS` names the old one. A field that an older file lacks keeps the value
+// that the constructor gave it. Fields are stored in the order of their declaration: put strings, containers
+// and pointers first and plain values last, by falling alignment, so that the plain values are copied as one
+// block.
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/ClassDescription.h"

@@ -8,6 +8,9 @@
 //     Owner<C>, RefPtr<C>, COWPtr<C>, and C*, which does not own
 //     T[N], Arr<T>, vmk::Set<T>, vmk::Map<K, V> and std::pair<K, V> of any of these, nested to any depth
 //
+// A map's types make up the name of its elements' class, which may have 63 characters. If they need more,
+// wrap the value in a persistent class.
+//
 // Another container joins by a specialisation of `FieldTraits` with a manager of its own.
 #pragma once
 

@@ -60,7 +60,7 @@ public:
     virtual std::size_t elemSize() const = 0;
     // A location at the same element that does not depend on the caller's stack.
     virtual FieldLocation* copy(Polymorphic<FieldLocation>* storage) const = 0;
-    virtual void operator++() = 0;
+    virtual void operator++() = 0;           // not beyond the end
     virtual std::size_t memSize() const = 0; // of this object
 
     ThreadSafeReferenceCount& getRefCt() const { return m_refCount; }

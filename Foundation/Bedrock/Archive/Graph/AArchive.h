@@ -60,7 +60,8 @@ public:
         // For many small stores with the same excluded objects, which must differ and not be null: their
         // positions in that list, from 1. Without it, each store lists them again.
         const AddressMap<std::uint32_t>* m_excludedTags = nullptr;
-        // Is set to positions from 0 to 10000. Inside a ThrowOnCancelScope the user's cancel ends the store.
+        // Is set to positions from 0 to 10000, but to none above the number of objects: fill the bar yourself
+        // afterwards. Inside a ThrowOnCancelScope the user's cancel ends the store.
         AProgressCtrl* m_progress = nullptr;
         // Leaves out the root's class, which the class maps must hold already and LoadModel must be told.
         bool m_rootClassImplied = false;
@@ -94,8 +95,9 @@ public:
     };
 
     // The direction is that of `contents`, which may be null until setContents. Class definitions go to
-    // `format`; when that is a stream of its own, a loader reads it first with
-    // ArchiveClassMaps::loadAllClasses. Pass no header if StoreHeader or LoadHeader will be called.
+    // `format`; when that is a stream of its own, the writer completes it with
+    // ArchiveClassMaps::storeAllClasses, and a loader reads it first with loadAllClasses. Pass no header if
+    // StoreHeader or LoadHeader will be called.
     AArchive(std::shared_ptr<ArchiveClassMaps> classMaps, MyArchive* contents, MyArchive* format,
              std::shared_ptr<AArchiveHeader> header);
     AArchive(std::shared_ptr<ArchiveClassMaps> classMaps, MyArchive* stream,

@@ -36,7 +36,7 @@ public:
     // The type of `object`, which may be null: differs from this one only if that is polymorphic.
     Type getActualType(const void* object) const;
     // Whether a value of this type can hold or own an object of `target`, which must be registered as
-    // accessible.
+    // accessible. A value of that class itself, or an array of them, does not count.
     bool mayIndirectlyOwn(const ARuntimeClass* target) const;
 
     // Of a basic type or a class. Numbers and class references have pseudo classes.
