@@ -34,7 +34,8 @@ public:
           TilingPolicy tilingPolicy = TilingPolicy::Choose);
     // Pulls all rows now; the image has their size and model.
     explicit Image(RowProviderPtr rows, TilingPolicy tilingPolicy = TilingPolicy::Choose);
-    // Works on the caller's buffer, which must outlive the image. `rowStride` is in bytes.
+    // Works on the caller's buffer, which must outlive the image. `rowStride` is in bytes, and a whole
+    // number of pixels.
     Image(void* buffer, std::int64_t bufferBytes, int rowStride, const Size2i& size, const DataModel& model);
 
     // Shares the tiles until either image is written. The pixels of a caller's buffer are copied into tiles.
@@ -54,9 +55,10 @@ public:
     std::unique_ptr<ImageContext> createContext(ContextAccess access, const Size2i& size,
                                                 const Size2i& origin, unsigned cacheTiles) const;
     // Converts the rows to the image's model and puts their top-left pixel at `position`; what lies outside
-    // is dropped. With `transparent`, pixels that the rows' model marks as transparent leave the image as it
-    // is. Throws ImageException* when there is no conversion. On an image never constructed it throws too,
-    // and leaves the provider with the caller.
+    // is dropped. Red comes out as blue, and blue as red, if the rows have blue first and the image has red
+    // first. With `transparent`, pixels that the rows' model marks as transparent leave the image as it is.
+    // Throws ImageException* when there is no conversion. On an image never constructed it throws too, and
+    // leaves the provider with the caller.
     void paste(RowProviderPtr&& rows, const Size2i& position, bool transparent);
     // Pastes into an image over a bottom-up bitmap: `position` counts from the top of the picture, which is
     // the last row of the buffer. Does nothing for any other image, or for rows that are null or not valid.

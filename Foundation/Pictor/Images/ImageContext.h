@@ -1,6 +1,7 @@
 // Random access to the pixels of a region of an image: single pixels in any width, pieces of rows, whole
 // tiles. A context over a tiled image caches some tiles, so that neighbouring reads cost one tile; what is
-// written reaches the image when a tile leaves the cache, at the latest when the context is deleted. One
+// written reaches the image when a tile leaves the cache, at the latest when the context is deleted. Call
+// `releaseCells` before another context writes to the same tiles, and to learn that the disk is full. One
 // thread uses a context at a time; others may read and change the image meanwhile.
 //
 // The get and put functions of a width count x in units of that width: on an 8-bit image, get32Bit (1, y)

@@ -33,7 +33,7 @@ class JfifDensity : public ClonedProperty<JfifDensity, FormatCodecDensity> {
 public:
     JfifDensity();
 
-    // Keeps the low 16 bits of the whole part of each value.
+    // Rounds each value, and keeps its low 16 bits.
     bool setDensity(double x, double y) override;
     int unitChoice() const override { return 1; }
     bool setJfifDensity(std::uint16_t x, std::uint16_t y) { return FormatCodecDensity::setDensity(x, y); }
