@@ -101,6 +101,8 @@ bool loadInASecondProcess(char* program, std::string journal) {
 
 int main(int argc, char** argv) {
     InitBedrockDLL();
+    // An application with a user interface calls getManageUI().onApplicationOpen(true) here, or its journals
+    // go to the folders of a client program.
     const std::string journal = openJournal();
     ManageThreadPool::singleton().onApplicationOpen(); // first: managers start tasks on its workers
     manageManagers().initAll();

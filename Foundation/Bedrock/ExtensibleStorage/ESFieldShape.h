@@ -2,7 +2,8 @@
 // value types, an `Arr` of one, or a `vmk::Map` from one of the seven key types to one:
 //
 //     using Shape = ESFieldShape<vmk::Map<AString, double>>;
-//     field.typeCompatible(Shape::fieldType(), Shape::s_containerType);
+//     const bool suits = field.getFieldType() == Shape::fieldType() &&
+//                        field.getContainerType() == Shape::s_containerType;
 #pragma once
 
 #include "Bedrock/Archive/Dictionary/FieldTraits.h"

@@ -2,7 +2,7 @@
 // exports a table of them, which ends with an empty row:
 //
 //     extern "C" const Resource platformResources[] = {
-//         {RT_STRING, 100, u"Ready"},
+//         {RT_STRING, 1000, u"Ready"}, // a program's text replaces the library's of that number
 //         {RT_RCDATA, 7, bytes, sizeof bytes},
 //         {},
 //     };

@@ -3,7 +3,8 @@
 // the end of the scope.
 //
 // Only instructions of code that is linked with this library throw. An exception raised inside the C library,
-// as by sqrt(-1), log(0) or acos(1.0000001), is a crash: check the arguments, or mask round the call.
+// as by sqrt(-1), log(0) or acos(1.0000001), ends the process, also inside `try`. So may a conversion to
+// `int` of a value that does not fit. Check the value, or mask exceptions there.
 #pragma once
 
 #include "Bedrock/Diagnostics/Exceptions/StructuredException.h"

@@ -73,7 +73,8 @@ public:
     static Owner<CallStackInfo> snapCallStack(bool keep, int numLevels);
 
     static AString getCallStackString(const CallStackInfo& info, const CallStackOptions& options);
-    static AString getCallStackString(const CallStackOptions& options); // of the caller
+    // Of the calling thread, from this function itself on.
+    static AString getCallStackString(const CallStackOptions& options);
     static AString getCallStackString(int numLevels);
 
     static Owner<StackRecord> getStackRecordByLevel(const CallStackInfo& info, int level);

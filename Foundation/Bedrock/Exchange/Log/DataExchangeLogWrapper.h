@@ -37,11 +37,12 @@ public:
     // The calling thread's stack does not own its monitors. The last one pushed is the current one; it may be
     // pushed more than once.
     static void pushConversionMonitor(IDataConversionMonitor* newConversionMonitor);
-    // Returns null if the stack is empty.
+    // Call it on the thread that pushed the monitor. Returns null if the stack is empty.
     static IDataConversionMonitor* popConversionMonitor();
     // If the stack is empty, returns the current monitor of the only thread that has any, or null.
     static IDataConversionMonitor* getCurrentConversionMonitor();
-    static void removeAll(IDataConversionMonitor* deletedConversionMonitor); // from the stacks of all threads
+    // From the stacks of all threads. Any thread may call it.
+    static void removeAll(IDataConversionMonitor* deletedConversionMonitor);
 
     // Passes a message to the current monitor, if its verbosity admits the severity or `force` is set.
     // Returns the monitor's result, or true if the message went nowhere.

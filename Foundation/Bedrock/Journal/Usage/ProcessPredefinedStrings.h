@@ -1,5 +1,6 @@
-// The catalogue of usage data, for describing it to the usage-data programme: every entry with its texts, and
-// writers for the parts of its XML element.
+// The catalogue of usage data, for describing it to the usage-data programme: every entry, and writers for
+// the parts of its XML element. Most entries that all products share have only names here; the application
+// brings the rest.
 #pragma once
 
 #include "Bedrock/Core/Containers/Arr.h"

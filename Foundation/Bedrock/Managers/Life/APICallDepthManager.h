@@ -7,7 +7,8 @@
 
 #include <memory>
 
-// Gives thread-safe access to the multiplexed model data until the returned guard is destroyed.
+// Gives access to the multiplexed model data until the returned guard is destroyed. It locks nothing: scopes
+// of several threads run side by side.
 std::shared_ptr<void> openChannelAccess();
 extern std::shared_ptr<void> (*g_openChannelAccess)(); // filled by Wiring.cpp
 

@@ -2,9 +2,11 @@
 // application makes these calls on its main thread:
 //
 //     #include "Bedrock/Core/Life/DllStatics.h"
+//     #include "Bedrock/Diagnostics/Reports/ManageUI.h"
 //     #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 //
 //     InitBedrockDLL();
+//     getManageUI().onApplicationOpen(/*isUIPresent=*/true); // or it gets the folders of a client application
 //     ManageThreadPool::singleton().onApplicationOpen(); // first: managers start tasks on its workers
 //     manageManagers().initAll();
 //     manageManagers().initDesktop();

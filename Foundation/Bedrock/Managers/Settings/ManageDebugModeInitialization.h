@@ -12,7 +12,7 @@ public:
     const char* getManagerName() const override { return "ManageDebugModeInitialization"; }
     static void establishPrecursors();
 
-    // The application calls it once, after the profiles are loaded.
+    // The application calls it once, after the profiles are loaded and before the options are.
     void loadDebugModes();
     // Reports the modes that do not exist.
     void onApplicationOpen();

@@ -89,9 +89,9 @@ public:
 
     // --- Other programs
 
-    // A program without an absolute path is taken from the installation folder, and never searched for.
-    // Returns whether it started and, with `wait`, did not end with an exit code other than 0. The window
-    // system decides by itself what to show.
+    // Quote a path that has blanks. A program without an absolute path is taken from the installation folder,
+    // and never searched for. Returns whether it started and, with `wait`, did not end with an exit code
+    // other than 0. The window system decides by itself what to show.
     bool launchExecutable(const AString& commandLine, bool show, bool wait) const;
 
     // Prepares the crash report's switches. Force it after the language or the report server has changed.

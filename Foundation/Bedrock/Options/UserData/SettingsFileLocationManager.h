@@ -4,6 +4,7 @@
 //     InitBedrockDLL();
 //     CWinApp application;
 //     getManageUI().onApplicationOpen(/*isUIPresent=*/true); // or it gets the folders of a client application
+//     manageDebugModeInitialization().loadDebugModes(); // some options depend on them
 //     getSettingsFileLocationManagerForWrite()->processSettingsFileLocation(SettingsFileLocationManager::Application);
 #pragma once
 

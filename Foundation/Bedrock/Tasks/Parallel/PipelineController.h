@@ -61,7 +61,8 @@ public:
 protected:
     // Returns when the last item has left the last stage. An item whose stage throws goes no further, and the
     // first stage is not called again. Without an archive the exception comes out here; with one it is
-    // recorded, for propagateExceptions(), and the items that are under way go on.
+    // recorded, for propagateExceptions(), and the items that are under way go on; call xcache().clear()
+    // before the next run.
     void runPipelineFromSpec(const PipelineSpec& spec);
 
 private:

@@ -9,7 +9,7 @@ using ResponseType = unsigned;
 
 class TuningConfiguration : public PrivateConfiguration {
 public:
-    // Called when the managers start and when they end.
+    // Called when the managers start and when they end, but only on the MarshallingOptions.
     virtual ResponseType onInitManagers() { return 0; }
     virtual ResponseType onExitManagers() { return 0; }
 
