@@ -388,6 +388,12 @@ TEST(PreviewUtil, FitsAPictureIntoBothSidesOfAFrame) {
     EXPECT_EQ(PreviewUtil::fitInto({200, 100}, {128, 128}), CRect(0, 32, 128, 96));
     EXPECT_EQ(PreviewUtil::fitInto({100, 200}, {128, 128}), CRect(32, 0, 96, 128));
     EXPECT_EQ(PreviewUtil::fitInto({200, 100}, {100, 20}), CRect(30, 0, 70, 20));
+    EXPECT_EQ(PreviewUtil::fitInto({200, 100}, {100, 51}), CRect(0, 0, 100, 50));
+}
+
+TEST(PreviewUtil, FillsAFrameWhoseSidesWereRounded) {
+    EXPECT_EQ(PreviewUtil::fitInto({255, 15}, {318, 18}), CRect(0, 0, 318, 18));
+    EXPECT_EQ(PreviewUtil::fitInto({15, 255}, {19, 318}), CRect(0, 0, 19, 318));
 }
 
 } // namespace

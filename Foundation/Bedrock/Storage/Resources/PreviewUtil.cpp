@@ -49,6 +49,9 @@ HBITMAP PreviewUtil::resizeBitmap(HBITMAP source, int width, int height, int bit
 }
 
 CRect PreviewUtil::fitInto(const SIZE& picture, const SIZE& frame) {
+    // Both sides of a frame that was scaled from the picture have been rounded.
+    const Int64 difference = Int64(frame.cx) * picture.cy - Int64(frame.cy) * picture.cx;
+    if (std::abs(difference) < std::max(picture.cx, picture.cy)) return {0, 0, frame.cx, frame.cy};
     const auto width = int(std::clamp<Int64>(Int64(frame.cy) * picture.cx / picture.cy, 1, frame.cx));
     const auto height = int(std::clamp<Int64>(Int64(frame.cx) * picture.cy / picture.cx, 1, frame.cy));
     const int left = (frame.cx - width) / 2;

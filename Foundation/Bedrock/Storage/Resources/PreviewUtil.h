@@ -15,6 +15,7 @@ public:
     // `keepAspect` the picture is centered, and pixels that are dropped are averaged.
     static HBITMAP resizeBitmap(HBITMAP source, int width, int height, int bitsPerPixel, bool keepAspect);
 
-    // The largest centered rectangle of the picture's shape within the frame. All sides are at least 1.
+    // The largest centered rectangle of the picture's shape within the frame; the whole frame if the shapes
+    // differ by less than a pixel. All sides are at least 1.
     static CRect fitInto(const SIZE& picture, const SIZE& frame);
 };
