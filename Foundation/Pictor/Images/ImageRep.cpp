@@ -11,7 +11,10 @@ ImageImp::~ImageImp() { ImageImp::leaveSession(); }
 void ImageImp::leaveSession() noexcept {
     // Contexts belong to their callers and may live on.
     const std::lock_guard lock(m_contexts);
-    m_contexts.forEach([](ImageContext& context) { context.detach(); });
+    m_contexts.forEach([this](ImageContext& context) {
+        context.detach();
+        m_contexts.remove(&context);
+    });
 }
 
 void ImageImp::checkRegion(const Size2i& size, const Size2i& origin, const char* failure) const {

@@ -1,5 +1,6 @@
 // The root object of the imaging library, one per process. The host starts it before anything else of the
 // library is used and ends it after its last image; everything reaches it through `PICTORSession::instance`.
+// Images and their contexts may also be destroyed after the session, but row providers may not.
 #pragma once
 
 #include "Pictor/Session/FileTest.h"

@@ -244,8 +244,10 @@ TEST_F(Images, TakePixelsWithoutOpacityAsOpaque) {
 TEST_F(Images, LiveOnWithoutTheirSession) {
     auto image = std::make_unique<Image>(filled({300, 300}, 1), TilingPolicy::Tiles64);
     const auto context = image->createContext(ContextAccess::Write, {10, 10}, {0, 0}, 1);
+    auto destroyedFirst = image->createContext(ContextAccess::Write, {10, 10}, {0, 0}, 1);
     context->put32Bit(0, 0, 5);
     destroySession();
+    destroyedFirst.reset();
     EXPECT_EQ(failureThrownBy<ImageContextException>([&] { context->get32Bit(0, 0); }),
               ContextFailure::OutOfBounds);
     SetUpTestSuite();
