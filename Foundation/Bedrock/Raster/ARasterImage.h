@@ -108,7 +108,8 @@ public:
     // Wide RGB is saved with 8 bits a channel. An object that has only a bitmap saves that, without alpha,
     // and only while the managers run; unless `format` is Jpeg, the extension then decides on the format.
     // Returns false without a warning if the file cannot be written, or if the format cannot hold the
-    // picture, such as a palette in JPEG.
+    // picture, such as a palette in JPEG. Of a path of MAX_PATH characters or more, only other programs can
+    // open the picture again, and an object that has only a bitmap is not saved there.
     bool save(const AString& path, ImageFileFormat format, ImageFileQuality quality);
     void internalSave(ImageFileFormat format); // into the stored bytes; warns if that fails
     void copyFileToStorage(const AString& path);

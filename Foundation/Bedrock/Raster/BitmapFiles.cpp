@@ -6,6 +6,7 @@
 #include "Pictor/Pixels/ConversionFilter.h"
 #include "Pictor/Pixels/DisplayFilters.h"
 #include "Pictor/Rows/BitRuns.h"
+#include "Platform/Files/FileReplacement.h"
 
 using namespace Pictor;
 using platform::exchangeRedAndBlue;
@@ -103,6 +104,7 @@ HBITMAP loadBitmapFile(const TCHAR* path) {
 }
 
 bool saveBitmapFile(const Surface& pixels, const TCHAR* path, const platform::ImageSaveOptions& options) {
+    if (platform::refusesAsTooLong(path)) return false;
     return writeImageFile(std::make_unique<BitmapRows>(pixels, modelFor(pixels, options)), path,
                           writeOptionsFor(options));
 }

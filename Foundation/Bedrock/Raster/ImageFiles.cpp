@@ -165,7 +165,6 @@ RowProviderPtr withRedFirst(RowProviderPtr rows) {
 }
 
 bool writeImageFile(RowProviderPtr rows, const AString& path, const WriteOptions& options) {
-    if (platform::refusesAsTooLong(path)) return false;
     platform::FileReplacement replacement(platform::toNative(path.astr()));
     const auto openDraft = [&](FileWriteDescriptor& file) {
         file.setFinalFileSpecifier(specifierOf(path));

@@ -7,6 +7,7 @@
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
 #include "Platform/Files/CFile.h"
+#include "Platform/Files/FileReplacement.h"
 #include "Platform/Graphics/CImage.h"
 
 #include <climits>
@@ -85,11 +86,11 @@ bool ARasterImage::storeAs(ImageFileFormat format) {
     const TemporaryFile file;
     const ImageFileQuality quality =
         format == ImageFileFormat::Tiff ? ImageFileQuality::High : ImageFileQuality::Default;
-    if (save(file.path(), format, quality)) {
+    if (!platform::refusesAsTooLong(file.path().astr()) && save(file.path(), format, quality)) {
         copyFileToStorage(file.path());
         return m_compressedImage.size() > 0;
     }
-    // The folder for temporary files may be full.
+    // The folder for temporary files may be full, or its path too long to read the file again.
     Arr<char> bytes = encodeInMemory(format);
     if (bytes.size() == 0) return false;
     setStored(bytes);

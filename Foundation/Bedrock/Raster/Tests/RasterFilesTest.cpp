@@ -245,6 +245,13 @@ TEST_F(RasterFiles, APictureMadeWhileTheDiskIsFullIsStoredAllTheSame) {
     takeWarnings(); // it cannot be opened
 }
 
+TEST_F(RasterFiles, APictureIsStoredThoughTheTemporaryFolderHasALongPath) {
+    const std::string folder = platform::toNative(pathOf(std::u16string(250, u'f').c_str()).astr());
+    std::filesystem::create_directory(folder);
+    setenv("TMP", folder.c_str(), 1);
+    EXPECT_GT(ARasterImage(newBitmap(sixColors)).getCompressedRawData().size(), 0);
+}
+
 TEST_F(RasterFiles, APictureThatFailsForWantOfRoomSaysSo) {
     const AString path = pngOf(Pictor::RgbGrayModel(), 2, {{1, 2}});
     ARasterImage stored(path, None);
@@ -300,12 +307,12 @@ TEST_F(RasterFiles, AFailedSaveKeepsTheOldFile) {
     EXPECT_EQ(filesInTestFolder(), filesBefore);
 }
 
-TEST_F(RasterFiles, DoesNotSaveWhereItCouldNotBeOpened) {
+TEST_F(RasterFiles, SavesUnderALongPath) {
     const AString folder = pathOf(std::u16string(250, u'f').c_str());
     std::filesystem::create_directory(platform::toNative(folder.astr()));
     const AString path = folder + u"\\picture.png";
-    EXPECT_FALSE(ARasterImage(newBitmap(sixColors)).save(path, None, anyQuality));
-    EXPECT_EQ(contentOf(path.astr()), "(none)");
+    EXPECT_TRUE(ARasterImage(newBitmap(sixColors)).save(path, None, anyQuality));
+    EXPECT_EQ(contentOf(path.astr()).substr(1, 3), "PNG");
 }
 
 TEST_F(RasterFiles, ASaveFollowsALinkAndKeepsAPrivateFilePrivate) {
