@@ -26,6 +26,20 @@ namespace {
                                       failure);
 }
 
+// Refuses the file if `open` returns false or its codec throws, unless the system is at fault.
+template <class Open> void requireOpened(Open open) {
+    try {
+        if (open()) return;
+    } catch (SystemException*) {
+        throw;
+    } catch (FileDescriptorException*) {
+        throw;
+    } catch (PICTORException* exception) {
+        const OwnedPictorException owned(exception);
+    }
+    refuse(DescriptorFailure::CannotOpen);
+}
+
 // What to open for a specifier: an XML descriptor of one image stands for that image's file and frame.
 struct Target {
     explicit Target(const FileSpecifier& specifier) : file(specifier) {
@@ -193,8 +207,10 @@ ReadArgument* FileReadDescriptor::readArgument() const {
 
 void FileReadDescriptor::openFile() {
     const Target target(m_file);
-    m_readFile = m_codec->openRead(target.file, readArgument());
-    if (!m_readFile || !selectFrame(int(target.frame))) refuse(DescriptorFailure::CannotOpen);
+    requireOpened([&] {
+        m_readFile = m_codec->openRead(target.file, readArgument());
+        return m_readFile && selectFrame(int(target.frame));
+    });
 }
 
 FileReadDescriptor::FileReadDescriptor(DataStreamInterface* stream, const ImageFormatCodec* codec)
@@ -203,8 +219,10 @@ FileReadDescriptor::FileReadDescriptor(DataStreamInterface* stream, const ImageF
                                       ? dynamic_cast<const ImageFormatCodecStreamingInterface*>(codec)
                                       : nullptr;
     if (!streaming) refuse(DescriptorFailure::NoStreams);
-    m_readFile = streaming->openRead(stream);
-    if (!m_readFile || !selectFrame(0)) refuse(DescriptorFailure::CannotOpen);
+    requireOpened([&] {
+        m_readFile = streaming->openRead(stream);
+        return m_readFile && selectFrame(0);
+    });
 }
 
 FileReadDescriptor::FileReadDescriptor(const FileReadDescriptor& other)
@@ -212,8 +230,10 @@ FileReadDescriptor::FileReadDescriptor(const FileReadDescriptor& other)
       m_metDamage(other.m_metDamage) {
     if (other.m_stream) refuse(DescriptorFailure::InvalidFrame);
     if (!other.m_readFile) return; // a closed file stays closed, without a frame
-    m_readFile = m_codec->reopenRead(*other.m_readFile, readArgument());
-    if (!m_readFile || !selectFrame(other.m_frameIndex)) refuse(DescriptorFailure::CannotOpen);
+    requireOpened([&] {
+        m_readFile = m_codec->reopenRead(*other.m_readFile, readArgument());
+        return m_readFile && selectFrame(other.m_frameIndex);
+    });
 }
 
 FileReadDescriptor::~FileReadDescriptor() = default;
@@ -241,8 +261,14 @@ FileSpecifier FileReadDescriptor::fileSpecifierOfFile() const {
 }
 
 ReadImageFileFrameInterface* FileReadDescriptor::openFrame() const {
-    if (!m_readFile) m_readFile = m_codec->openRead(Target(m_file).file, readArgument());
-    if (m_readFile && !m_frame && m_frameIndex >= 0) m_frame = m_readFile->frame(m_frameIndex);
+    try {
+        if (!m_readFile) m_readFile = m_codec->openRead(Target(m_file).file, readArgument());
+        if (m_readFile && !m_frame && m_frameIndex >= 0) m_frame = m_readFile->frame(m_frameIndex);
+    } catch (SystemException*) {
+        throw;
+    } catch (PICTORException* exception) {
+        const OwnedPictorException owned(exception); // the file was changed while it was closed
+    }
     return m_frame.get();
 }
 

@@ -42,8 +42,10 @@ struct FakeReadFile : ReadFileBase {
     using ReadFileBase::ReadFileBase;
     int frameCount() const override { return 3; }
     std::unique_ptr<ReadImageFileFrameInterface> frame(int index) override {
+        if (failsToRead) throwCodecFailure(CodecFailure::CorruptFile);
         return std::make_unique<FakeFrame>(m_source, index);
     }
+    static inline bool failsToRead = false;
 };
 
 // Writes as many rows as the test wants before it fails.
@@ -143,6 +145,17 @@ TEST_F(FileDescriptors, SayWhyAFileIsRefused) {
     EXPECT_EQ(onStream.accessKind(), AccessKind::Stream);
     EXPECT_EQ(failureThrownBy<FileDescriptorException>([&] { FileReadDescriptor copy(onStream); }),
               DescriptorFailure::InvalidFrame);
+}
+
+TEST_F(FileDescriptors, KeepExceptionsOfTheCodecToThemselves) {
+    FileReadDescriptor closed(file, &fake);
+    closed.close();
+    FakeReadFile::failsToRead = true;
+    EXPECT_EQ(failureThrownBy<FileDescriptorException>([&] { FileReadDescriptor damaged(file, &fake); }),
+              DescriptorFailure::CannotOpen);
+    EXPECT_EQ(closed.frameCount(), 0);
+    EXPECT_EQ(closed.createRowProvider(), nullptr);
+    FakeReadFile::failsToRead = false;
 }
 
 TEST_F(FileDescriptors, AnImageDescriptorStandsForItsFileAndFrame) {
