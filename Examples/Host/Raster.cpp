@@ -38,21 +38,26 @@ AString makePicture() {
 // The raster image draws only upright; any other view comes from the imaging library.
 void drawTurned(const ARasterImage& picture, CDC& dc, int left, double angle) {
     using namespace Pictor;
-    const double zoom = 0.7 * side / std::max(picture.getWidth(), picture.getHeight());
-    Vector2d xAxis(picture.getWidth() * zoom, 0), yAxis(0, picture.getHeight() * zoom);
+    const Size2i size{picture.getWidth(), picture.getHeight()};
+    ImagePixel background;
+    background.set(PixelType::Rgba, 0xFF000000 | paper); // opaque
+    Image onPaper(size, RgbModel(), background);         // a view shows the clear color around the picture
+    onPaper.paste(picture.getImage()->rep()->read(size, {0, 0}), {0, 0}, /*transparent=*/true);
+
+    const double zoom = 0.7 * side / std::max(size.width, size.height);
+    Vector2d xAxis(size.width * zoom, 0), yAxis(0, size.height * zoom);
     xAxis.rotate(angle);
     yAxis.rotate(angle);
-    ImageViewTransform view(*picture.getImage(), {side, side});
+    ImageViewTransform view(onPaper, {side, side});
     view.setView(Point2d(side / 2, side / 2) + (xAxis + yAxis) * -0.5, xAxis, yAxis);
     RowProviderPtr rows = view.createRowProvider(ResampleKernel::Mitchell);
     if (!check(rows != nullptr, "the turned picture is visible")) return;
 
     ARasterImage panel(side, side, ImageBitsPerPixel::Bits32, /*compress=*/false);
-    panel.clean({0, 0, side, side}, /*setAlpha=*/true, paper);
     Image pixels(panel.getBitmapBuffer(), 4 * side * side, 4 * side, {side, side}, RgbModel());
-    bool hasHoles = false;
-    pixels.drawFrom(std::make_unique<DisplayPipe>(std::move(rows), ModelKind::Rgb, &hasHoles), {0, 0},
-                    /*transparent=*/true);
+    pixels.drawFrom(
+        std::make_unique<DisplayPipe>(std::move(rows), ModelKind::Rgb, /*sawTransparent=*/nullptr), {0, 0},
+        /*transparent=*/false);
     CDC memory;
     memory.CreateCompatibleDC(&dc);
     panel.bitBlit(&dc, left, 0, side, side, &memory, 0, 0, SRCCOPY);
@@ -78,8 +83,10 @@ void drawSheet(const char* chosenFile) {
     check(picture.draw(&dc, {side + 10, 10, 2 * side - 10, side - 10}, middle, /*opaqueRuns=*/false),
           "its middle is drawn");
     drawTurned(picture, dc, 2 * side, 0.5);
-    if (!chosenFile)
+    if (!chosenFile) {
         check(GetPixel(dc.m_hDC, side + 100, 100) == window, "the enlarged middle shows a window");
+        check(GetPixel(dc.m_hDC, 2 * side, 0) == paper, "the turned picture lies on the sheet");
+    }
 
     const std::filesystem::path path = hostFile("sheet.png");
     if (check(sheet.save(pathOf(path), ImageFileFormat::Png, ImageFileQuality::Default),
