@@ -90,10 +90,11 @@ bool readInto(CBitmap& bitmap, const TCHAR* path) {
     const std::span words(row.as<std::uint32_t>(), std::size_t(width));
     for (int y = 0; y < height; ++y) {
         rows->nextRow(row);
+        if (file.hasMetDamage()) return false; // a small file may claim a huge size
         std::ranges::transform(words, words.begin(), exchangeRedAndBlue);
         bitmap.GetSafeHandle()->surface().write(0, y, words);
     }
-    return !file.hasMetDamage();
+    return true;
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "Pictor/Codecs/CodecTable.h"
 #include "Platform/Files/FileSystem.h"
 #include "Testing/FullDisk.h"
+#include "Testing/PeakMemory.h"
 
 #include <random>
 #include <thread>
@@ -336,6 +337,18 @@ TEST_F(RasterFiles, ABitmapAloneIsSavedByItsExtensionWhileTheManagersRun) {
     expectRefusal(image->save(path, Targa, anyQuality), "Obsolete Targa case");
     manageManagers().exitAll();
     EXPECT_FALSE(image->save(path, Png, anyQuality));
+}
+
+TEST_F(RasterFiles, ABitmapTakesNoMemoryForPixelsThatItsFileOnlyClaims) {
+    // A GIF of 16384 x 16384 pixels without data.
+    constexpr char gif[] = "GIF89a\0\x40\0\x40\0\0\0,\0\0\0\0\0\x40\0\x40\0\2\1\4\0;";
+    const AString path = pathOf(u"huge.gif");
+    writeContent(path.astr(), std::string(gif, sizeof gif - 1));
+    const std::int64_t before = peakMemoryKB();
+    ARasterImage image;
+    image.openBitmap(path);
+    expectRefusal(image.getValid(), "Can't load bitmap from file");
+    EXPECT_LT(peakMemoryKB() - before, 100 * 1024);
 }
 
 TEST_F(RasterFiles, ABitmapShowsWhatIsDrawnOnItThoughThePictureBeforeItHadHoles) {
