@@ -5,6 +5,7 @@
 #include "Platform/Files/FileSystem.h"
 #include "Platform/Files/Paths.h"
 #include "Platform/System/Memory.h"
+#include "Platform/System/System.h"
 
 #include <algorithm>
 #include <cassert>
@@ -104,9 +105,10 @@ WindowsRunTime::~WindowsRunTime() {
 double WindowsRunTime::hypot(double x, double y) const { return std::hypot(x, y); }
 
 bool WindowsRunTime::physicalMemory(unsigned& totalKB, unsigned& availableKB) const {
-    const auto pageKB = sysconf(_SC_PAGESIZE) / 1024;
-    totalKB = unsigned(sysconf(_SC_PHYS_PAGES) * pageKB);
-    availableKB = unsigned(sysconf(_SC_AVPHYS_PAGES) * pageKB);
+    totalKB = unsigned(sysconf(_SC_PHYS_PAGES) * (sysconf(_SC_PAGESIZE) / 1024));
+    MEMORYSTATUSEX memory{};
+    GlobalMemoryStatusEx(&memory); // counts what the system's caches would give back
+    availableKB = unsigned(memory.ullAvailPhys / 1024);
     return true;
 }
 
