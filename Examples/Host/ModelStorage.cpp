@@ -94,7 +94,8 @@ Owner<AObject> loadModel(const std::filesystem::path& path, const ARuntimeClass*
         TCHAR message[512] = {};
         failure->GetErrorMessage(message, std::size(message));
         AString text(message);
-        text.replace(platform::fromNative(path), AString(path.c_str())); // as a terminal shows paths
+        const std::filesystem::path fullPath = std::filesystem::absolute(path).lexically_normal();
+        text.replace(platform::fromNative(fullPath), AString(path.c_str())); // as a terminal shows paths
         std::printf("Refused: %s\n", NarrowString(text).nstr());
         return nullptr;
     }
