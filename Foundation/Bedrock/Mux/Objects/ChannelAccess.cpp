@@ -203,8 +203,7 @@ void ChannelAccess::eraseOwners(const std::vector<MuxOwner*>& owners) {
         withOwnerSet(sessionWide, [&](MuxOwnerSet& set) {
             for (const MuxOwner* const owner : owners) unhooked.insert(set.extract(owner->unique()));
         });
-    // The oldest object first, while all owners still exist: an instance goes before its parts.
-    for (auto& [unique, owner] : unhooked) owner.release();
+    releaseAll(unhooked); // while all owners still exist
 }
 
 } // namespace Mux

@@ -21,7 +21,7 @@ void ManageMultiplexing::establishPrecursors() {
 }
 
 ManageMultiplexing::~ManageMultiplexing() {
-    m_sessionWideOwners.clear();
+    releaseAll(m_sessionWideOwners);
     delete m_mainChannel.exchange(nullptr);
 }
 

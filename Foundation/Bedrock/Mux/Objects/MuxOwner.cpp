@@ -123,4 +123,12 @@ void MuxOwner::clearLinksToUnoccupied() {
         if (link.target && !link.target->m_isOccupied) link.target = nullptr;
 }
 
+void releaseAll(MuxOwnerSet& owners) {
+    for (auto& [unique, owner] : owners)
+        if (owner.typeId() == TypeId::Instance) owner.release();
+    for (auto& [unique, owner] : owners)
+        if (owner.typeId() != TypeId::DataSpace) owner.release();
+    for (auto& [unique, owner] : owners) owner.release();
+}
+
 } // namespace Mux

@@ -111,4 +111,8 @@ private:
 // By unique. An owner keeps its address until it is erased.
 using MuxOwnerSet = std::map<Int64, MuxOwner>;
 
+// Deletes the objects of all owners, the oldest first. But instances go before the rest, and data spaces
+// after it, since an instance and its parts may use what is older than themselves.
+void releaseAll(MuxOwnerSet& owners);
+
 } // namespace Mux

@@ -51,15 +51,27 @@ TEST_F(Serialization, KeepsStoredElementsWhenCachingIsEngagedAgain) {
     EXPECT_EQ(engageCaching(makeDocument(), &tooFew), Err::Failure);
 }
 
-TEST_F(Serialization, KeepsASharedDataSpaceUntilItsLastRosterGoes) {
+TEST_F(Serialization, KeepsASharedDataSpaceUntilItsLastDocumentIsDestroyed) {
     const auto stored = storeBeam(0, 7);
+    static std::weak_ptr<CompactMemoryModel> file;
+    file = serializer.compactDataSpace()->getModel(0);
+    struct User : Mux::Instance {
+        ~User() override { EXPECT_FALSE(file.expired()); }
+    };
+    struct Part : Mux::CoPart {
+        ~Part() override { EXPECT_FALSE(file.expired()); }
+    };
+    Mux::Instantiator<Mux::Instance, User> users;
+    Mux::Instantiator<Mux::CoPart, Part> parts;
+    Mux::registerInstantiator(DocumentSubType, users);
+    Mux::registerInstantiator(Mux::SubType::InstanceCoPart, parts);
     Mux::Instance* const other = makeDocument();
     CachingAccess()._shareRoster(other->coPart(), document->coPart());
     Mux::ChannelAccess().eraseInstance(document);
     serializer.selectCoPart(other->coPart());
     EXPECT_EQ(numberAt(stored), 7);
     Mux::ChannelAccess().eraseInstance(other);
-    EXPECT_EQ(fileCount(), 0);
+    EXPECT_TRUE(file.expired());
 }
 
 TEST_F(Serialization, StoresAPlainPointerOnlyToAnExternalObject) {
