@@ -22,6 +22,8 @@ std::optional<Value> memberFor(const Reflection::Field& field, const ARuntimeCla
 // The text of an object's "type"; empty if it has none.
 std::string classNameIn(const Value& object);
 bool isReference(const Value& object);
+// An `int`, which other programs may write as 5.0 or 5e0; null for any other value.
+std::optional<int> wholeNumberIn(const Value& json);
 
 // These two classes are the application's.
 bool isElementClass(const ARuntimeClass* cls);

@@ -15,6 +15,8 @@
 #include "Bedrock/Interface/PublicFrame.h"
 
 #include <algorithm>
+#include <climits>
+#include <cmath>
 #include <set>
 
 namespace JSON {
@@ -28,9 +30,15 @@ AString textOf(const Value& json) {
     return StringUtil::fromUtf8(std::string(json.GetString(), json.GetStringLength()));
 }
 
+// Stores the low bits of an integer.
+template <class T> void storeInteger(void* address, const Value& json) {
+    const bool isInteger = json.IsInt64() || json.IsUint64();
+    if (const std::optional<int> number = isInteger ? json.GetInt() : wholeNumberIn(json))
+        store(address, T(*number));
+}
+
 void readBasic(void* address, const ARuntimeClass* cls, const Value& json) {
     if (json.IsNull()) return;
-    const bool isInteger = json.IsInt64() || json.IsUint64();
     if (cls == AString::s_GetARunTimeClass()) {
         if (json.IsString()) store(address, textOf(json));
         return;
@@ -44,14 +52,14 @@ void readBasic(void* address, const ARuntimeClass* cls, const Value& json) {
         if (json.IsBool()) store(address, json.GetBool());
         break;
     case ADataType::Char:
-        if (isInteger) store(address, std::int8_t(json.GetInt()));
+        storeInteger<std::int8_t>(address, json);
         break;
     case ADataType::Short:
-        if (isInteger) store(address, std::int16_t(json.GetInt()));
+        storeInteger<std::int16_t>(address, json);
         break;
     case ADataType::Int:
     case ADataType::Long:
-        if (isInteger) store(address, json.GetInt());
+        storeInteger<int>(address, json);
         break;
     case ADataType::Float:
         if (json.IsNumber()) store(address, float(json.GetDouble()));
@@ -233,8 +241,12 @@ private:
             m_currentElement = object;
             m_elementClass = cls;
         }
-        if (m_elementIdReader && cls == ElementId::s_GetARunTimeClass())
-            return m_elementIdReader(*static_cast<ElementId*>(object), json);
+        if (m_elementIdReader && cls == ElementId::s_GetARunTimeClass()) {
+            const std::optional<int> number = json.IsDouble() ? wholeNumberIn(json) : std::nullopt;
+            Value integer; // because readers use GetInt, which returns 0 for 5.0
+            if (number) integer = *number;
+            return m_elementIdReader(*static_cast<ElementId*>(object), number ? integer : json);
+        }
         if (!json.IsObject()) return;
         Repetitions repetitions;
         for (const Reflection::Field field : type) {
@@ -243,7 +255,7 @@ private:
             if (std::optional<Value> member = memberFor(field, cls, json, repetitions))
                 convert(field.getSubObjectAddress(object), field.getType(), *member);
             else if (field.getType().isPointer())
-                setToContext(field.getSubObjectAddress(object), field.getType());
+                setToContext(field.getSubObjectAddress(object), field.getType(), /*keep=*/m_isReplacing);
         }
         type.runUnconditionalUpgrades(object);
     }
@@ -267,24 +279,26 @@ private:
         m_unorderedCollections.pop_back();
     }
 
-    bool setToContext(void* slot, const Reflection::Type& type) const {
+    // With `keep`, a pointer stays unless it is null or a document is given for it.
+    bool setToContext(void* slot, const Reflection::Type& type, bool keep = false) const {
         if (!type.isReference()) return false;
         const ARuntimeClass* const cls = type.getReferencedType().getRuntimeClass();
         if (isDocumentClass(cls)) {
-            type.getPointer(slot) = m_document;
+            if (m_document || !keep) type.getPointer(slot) = m_document;
             return true;
         }
         if (!m_currentElement || !isElementClass(cls)) return false;
-        type.getPointer(slot) = m_elementClass->isDerivedFrom(cls) ? m_currentElement : nullptr;
+        if (!keep || !type.asPointer(slot))
+            type.getPointer(slot) = m_elementClass->isDerivedFrom(cls) ? m_currentElement : nullptr;
         return true;
     }
 
     void readPointer(Reflection::Pointer pointer, Value& json) {
         if (!json.IsObject()) return replace(pointer, nullptr);
         if (isReference(json)) {
-            const Value number = *json.findMember(referenceMember);
-            if (!number.IsInt()) return reportUnresolved();
-            if (number.GetInt() != noObjectNumber) m_pendingReferences.push_back({number.GetInt(), pointer});
+            const std::optional<int> number = wholeNumberIn(*json.findMember(referenceMember));
+            if (!number) return reportUnresolved();
+            if (*number != noObjectNumber) m_pendingReferences.push_back({*number, pointer});
             return;
         }
         if (pointer.isReference()) return reportUnresolved(); // nothing would own the object
@@ -293,8 +307,9 @@ private:
         void* const object = cls->createObject();
         replace(pointer, object);
         if (!object) return dbgWarn(AString().format("Unable to instantiate '%s'", cls->getName()));
-        if (const std::optional<Value> number = json.findMember(numberMember); number && number->IsInt())
-            m_objects.push_back({number->GetInt(), object, cls, pointer.isShared()});
+        if (const std::optional<Value> member = json.findMember(numberMember))
+            if (const std::optional<int> number = wholeNumberIn(*member))
+                m_objects.push_back({*number, object, cls, pointer.isShared()});
         const TemporaryValueSetter<bool> isNew(m_isReplacing, false);
         readObject(object, Reflection::Type(cls), json);
     }
@@ -351,6 +366,14 @@ std::optional<Value> memberFor(const Reflection::Field& field, const ARuntimeCla
     unsigned& repetition = repetitions[formerName];
     if (!object.findMember(formerName, repetition + 1)) return std::nullopt;
     return object.findMember(formerName, repetition++);
+}
+
+std::optional<int> wholeNumberIn(const Value& json) {
+    if (json.IsInt()) return json.GetInt();
+    const double number = json.GetDouble();
+    const bool isWhole = json.IsDouble() && number == std::trunc(number);
+    if (!isWhole || number < INT_MIN || number > INT_MAX) return std::nullopt;
+    return int(number);
 }
 
 void defaultElementIdReader(ElementId& id, Value& json) {

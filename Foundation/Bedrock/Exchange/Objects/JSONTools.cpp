@@ -19,7 +19,11 @@ void visit(Value& json, const Reflection::Type& type, const Visitor& visitor, co
 
 void visitObject(Value& json, Reflection::Type type, const Visitor& visitor, const FieldFilter& filter,
                  std::size_t depth) {
-    if (type.getRuntimeClass() == ElementId::s_GetARunTimeClass()) return visitor(json);
+    if (type.getRuntimeClass() == ElementId::s_GetARunTimeClass()) {
+        // Visitors use GetInt, which returns 0 for 5.0.
+        if (const std::optional<int> id = wholeNumberIn(json); id && json.IsDouble()) json = *id;
+        return visitor(json);
+    }
     if (!json.IsObject()) return;
     if (type.isPolymorphic()) {
         const std::string name = classNameIn(json);

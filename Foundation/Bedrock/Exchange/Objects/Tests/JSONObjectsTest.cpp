@@ -57,9 +57,14 @@ struct Selection : AObject {
     vmk::Set<Mark, ByPlace> m_marks;
 };
 
+class ADocument : public AObject {
+public:
+    BEDROCK_PERSISTENT(ADocument, AObject)
+};
 struct Element : AObject {
     BEDROCK_PERSISTENT(Element, AObject)
     Element* m_self = nullptr;
+    ADocument* m_document = nullptr;
 };
 
 struct Door : AObject {
@@ -120,7 +125,11 @@ BEDROCK_DEFINE_PERSISTENT(Selection) {
     DD_ENTRY(m_pairs);
     DD_ENTRY(m_marks);
 }
-BEDROCK_DEFINE_PERSISTENT(Element) { DD_ENTRY(m_self); }
+BEDROCK_DEFINE_PERSISTENT(ADocument) {}
+BEDROCK_DEFINE_PERSISTENT(Element) {
+    DD_ENTRY(m_self);
+    DD_ENTRY(m_document);
+}
 
 struct Picture : A3PartyObject {
     BEDROCK_PERSISTENT(Picture, A3PartyObject)
@@ -244,6 +253,27 @@ TEST(JSONObjects, APartialTextChangesOnlyWhatItNames) {
     Element element;
     JSON::fromJSON(&element, json);
     EXPECT_EQ(element.m_self, &element);
+    Element other;
+    ADocument document;
+    element.m_self = &other;
+    element.m_document = &document;
+    JSON::fromJSON(&element, json);
+    EXPECT_EQ(element.m_self, &other);
+    EXPECT_EQ(element.m_document, &document);
+}
+
+TEST(JSONObjects, AnIntegerMayBeWrittenWithAFractionOrAnExponent) {
+    const std::pair<const char*, int> cases[] = {
+        {"5.0", 5}, {"-1.2e1", -12}, {"5.5", 7}, {"4294967301.0", 7}, {"1e300", 7}};
+    for (const auto& [number, expected] : cases) {
+        Tree tree;
+        tree.m_id = ElementId(7);
+        tree.m_mark = 7;
+        JSON::Document json = parsed(std::string("{'m_id':") + number + ",'m_mark':" + number + "}");
+        JSON::fromJSON(&tree, json);
+        EXPECT_EQ(tree.m_id, ElementId(expected)) << number;
+        EXPECT_EQ(tree.m_mark, expected) << number;
+    }
 }
 
 TEST(JSONObjects, NoPointerLeadsToAReplacedObject) {
@@ -377,6 +407,7 @@ TEST(JSONObjects, ARepeatedKeyIsDroppedWithAWarning) {
 TEST(JSONObjects, EachElementIdIsVisitedOnce) {
     const Owner<Tree> tree = makeTree();
     JSON::Value json = JSON::toJSON(tree.get());
+    json["m_id"] = 1.0; // as other programs may write it
     JSON::visitElementIds(json, Reflection::Type(Node::s_GetARunTimeClass()),
                           [](JSON::Value& id) { id = id.GetInt() + 10; });
     for (Node* node : {static_cast<Node*>(tree.get()), tree->m_shared.get(), tree->m_favourite})
