@@ -209,21 +209,29 @@ void CompactMemoryModel::recycleView(std::shared_ptr<CompactMemoryView>& view) {
     std::shared_ptr<CompactMemoryView> givenUp = std::move(view);
     if (!givenUp || !givenUp->belongsTo(*this) || !CompactMemoryView::hasOneHolder(givenUp)) return;
     const std::lock_guard lock(m_idleLock);
-    if (givenUp->isCurrent()) m_idleView.swap(givenUp);
+    if (!givenUp->isCurrent()) return;
+    for (std::shared_ptr<CompactMemoryView>& idle : m_idleViews) { // makes room in front
+        idle.swap(givenUp);
+        if (!givenUp) return;
+    }
 }
 
 bool CompactMemoryModel::takeIdleView(std::shared_ptr<CompactMemoryView>& view) {
     std::shared_ptr<CompactMemoryView> givenUp;
     const std::lock_guard lock(m_idleLock);
-    if (m_idleView) givenUp = std::exchange(view, std::move(m_idleView));
+    for (std::shared_ptr<CompactMemoryView>& idle : m_idleViews) {
+        if (!idle) continue;
+        givenUp = std::exchange(view, std::move(idle));
+        break;
+    }
     return view != nullptr;
 }
 
 void CompactMemoryModel::invalidateViews() {
-    std::shared_ptr<CompactMemoryView> givenUp;
+    decltype(m_idleViews) givenUp;
     const std::lock_guard lock(m_idleLock);
     ++m_viewGeneration;
-    givenUp.swap(m_idleView);
+    givenUp.swap(m_idleViews);
 }
 
 void CompactMemoryModel::keepWindowsSmall() {

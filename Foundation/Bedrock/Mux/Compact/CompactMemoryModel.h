@@ -10,6 +10,7 @@
 #include "Bedrock/Mux/Compact/CompactBlockLayout.h"
 #include "Bedrock/Mux/Compact/CompactMemoryManagerException.h"
 
+#include <array>
 #include <atomic>
 #include <mutex>
 #include <shared_mutex>
@@ -108,7 +109,8 @@ private:
     std::atomic<UInt64> m_nextOffset = CompactBlockLayout::FirstOffset;
 
     std::mutex m_idleLock;
-    std::shared_ptr<CompactMemoryView> m_idleView;
+    // The one recycled last comes first. Each worker that reads in small tasks needs one at every task.
+    std::array<std::shared_ptr<CompactMemoryView>, 8> m_idleViews;
     std::atomic<UINT> m_viewGeneration = 0;
     std::atomic<bool> m_mayEnlargeWindows = true;
     std::mutex m_repairLock;

@@ -67,6 +67,23 @@ TEST_F(CompactMemoryModelTest, AWindowNeverShrinksAndEndsWithTheFile) {
     EXPECT_EQ(pathOfFailure([&] { model.fitWindow(0, 12 * MiB); }), model.path());
 }
 
+TEST_F(CompactMemoryModelTest, KeepsTheLastEightWindowsForOtherTasks) {
+    CompactMemoryModel model(0);
+    std::vector<const CompactMemoryView*> recycled;
+    std::shared_ptr<CompactMemoryView> views[9], taken;
+    for (auto& view : views) {
+        view = std::make_shared<CompactMemoryView>(model);
+        view->reopenView(0, 2 * MiB);
+        recycled.insert(recycled.begin(), view.get());
+    }
+    for (auto& view : views) model.recycleView(view);
+    for (int i = 0; i < 8; ++i, taken.reset()) {
+        ASSERT_TRUE(model.takeIdleView(taken));
+        EXPECT_EQ(taken.get(), recycled[i]) << i;
+    }
+    EXPECT_FALSE(model.takeIdleView(taken));
+}
+
 TEST_F(CompactMemoryModelTest, TheFileHasNoNameButAPath) {
     const CompactMemoryModel model(0);
     EXPECT_EQ(fileCount(), 0);
