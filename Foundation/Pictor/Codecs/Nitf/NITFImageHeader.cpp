@@ -7,6 +7,7 @@ namespace Pictor {
 namespace {
 
 constexpr std::size_t downgradeOffset = 284, rowsOffset = 333;
+constexpr int largestBlockSide = 8192;
 
 constexpr NITFField commonFields[] = {
     {"NITF_IID1", 2, 10},
@@ -175,6 +176,11 @@ bool NITFImageHeader::readLayout(NITFFieldReader& fields) {
     blocksPerColumn = fields.integer(4);
     blockWidth = fields.integer(4);
     blockHeight = fields.integer(4);
+    // In an image larger than a block may be, 0 stands for a single block of the image's own width or height.
+    if (std::max(columns, rows) > largestBlockSide) {
+        if (blocksPerRow == 1 && blockWidth == 0) blockWidth = columns;
+        if (blocksPerColumn == 1 && blockHeight == 0) blockHeight = rows;
+    }
     bitsPerSample = fields.integer(2);
     if (actualBits == 0) actualBits = bitsPerSample;
     displayLevel = fields.integer(3);

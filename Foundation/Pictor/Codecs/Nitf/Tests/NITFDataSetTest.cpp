@@ -35,6 +35,7 @@ TEST(NITFDataSet, MakesFramesOfReadableImagesOnly) {
         {"4 bits", {.bits = 4}},
         {"no bands", {.bands = 0, .lookupTables = ""}},
         {"block width 0", {.blockWidth = 0}},
+        {"one block of a large image", {.columns = 8193, .blockWidth = 0, .blockHeight = 0}, 1},
         {"blocks too narrow", {.blockWidth = 2}},
         {"blocks too low", {.blockHeight = 1}},
         {"lookup table beyond the subheader", {.lookupTables = "199999"}},
