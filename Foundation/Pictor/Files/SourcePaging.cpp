@@ -22,12 +22,11 @@ public:
 private:
     void load(int row, int firstColumn, int count, std::byte* buffer) override {
         DirectTileReadInterface* const reader = m_descriptor.tileReader();
-        for (int i = 0; i < count; ++i, buffer += m_tileBytes)
-            if (!reader ||
-                !reader->readTile(row, firstColumn + i, reinterpret_cast<unsigned char*>(buffer))) {
-                std::memset(buffer, 0, m_tileBytes);
+        for (int i = 0; i < count; ++i, buffer += m_tileBytes) {
+            std::memset(buffer, 0, m_tileBytes);
+            if (!reader || !reader->readTile(row, firstColumn + i, reinterpret_cast<unsigned char*>(buffer)))
                 m_descriptor.noteDamage();
-            }
+        }
     }
 };
 

@@ -89,7 +89,7 @@ public:
     // The edge length of the frame's tiles when they are square, else 0.
     virtual int tileSize() const = 0;
     // Writes a whole tile, also at the image's edge: `tileSize` lines of `tileSize` pixels, from the top.
-    // Returns false when it cannot be read; the caller then clears the buffer.
+    // Returns false when pixels of the image are missing; the caller uses what is in the buffer all the same.
     virtual bool readTile(int tileRow, int tileColumn, unsigned char* buffer) = 0;
 };
 

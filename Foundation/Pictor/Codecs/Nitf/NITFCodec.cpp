@@ -110,11 +110,16 @@ bool NITFReadFileFrame::readTile(int tileRow, int tileColumn, unsigned char* buf
         tileColumn >= m_image.blocksPerRow)
         return false;
     const int width = m_image.blockWidth, height = m_image.blockHeight;
+    const int x = tileColumn * width, y = tileRow * height;
     fillMissingPixels(m_description, buffer, width * height);
-    if (m_image.isJpeg2000Readable()) return readJpeg2000Tile(tileColumn * width, tileRow * height, buffer);
+    if (m_image.isJpeg2000Readable()) return readJpeg2000Tile(x, y, buffer);
     if (!m_tileReader) m_tileReader = createReader();
-    return m_tileReader->read(
-        {tileColumn * width, tileRow * height, width, height, buffer, std::size_t(width)});
+    const auto read = [&](int columns, int rows) {
+        return m_tileReader->read({x, y, columns, rows, buffer, std::size_t(width)});
+    };
+    // The end of a file that is cut off may lack only what lies beside the image.
+    return read(width, height) ||
+           read(std::min(width, m_image.columns - x), std::min(height, m_image.rows - y));
 }
 
 // The codestream ends with the image, not with its last blocks.

@@ -290,7 +290,7 @@ bool TiffReadFileFrame::readTile(int tileRow, int tileColumn, unsigned char* buf
     TiffRowIterator pixels(m_description, m_directory, m_pixelSource, m_handle);
     for (int y = 0; y < rows; ++y)
         pixels.readPixels(int(top) + y, int(left), columns, buffer + std::size_t(y) * lineBytes);
-    // The caller clears a tile that failed, and zeros would pass for heights.
+    // Where a no-data value marks what is missing, the tile counts as whole.
     return !pixels.isDamaged() || m_description.fillValue.get<std::uint32_t>() != 0;
 }
 

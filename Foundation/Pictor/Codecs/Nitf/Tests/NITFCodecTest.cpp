@@ -2,6 +2,8 @@
 #include "Pictor/Codecs/Jfif/Tests/FlatJpeg.h"
 #include "Pictor/Codecs/Nitf/Tests/NITFFiles.h"
 #include "Pictor/Codecs/Wavelet/Tests/Codestreams.h"
+#include "Pictor/Images/Image.h"
+#include "Pictor/Images/ImageRep.h"
 
 #include <numeric>
 
@@ -182,6 +184,21 @@ TEST_F(NITFCodec, ReadsEveryDepthAndFillsWhatIsMissing) {
             pictureOf(NitfFile{.images = {test.image}, .texts = {"next"}}.bytes(), test.frame);
         EXPECT_EQ(picture.rows, test.rows) << test.name;
         EXPECT_EQ(picture.isDamaged, test.isDamaged) << test.name;
+    }
+}
+
+// The last of its six blocks has 76 columns and 488 rows of the picture.
+TEST_F(NITFCodec, KeepsWhatATileHasWhenItIsCutOff) {
+    NitfImage image{
+        .columns = 1100, .rows = 1000, .across = 3, .down = 2, .blockWidth = 512, .blockHeight = 512};
+    image.data.resize(6 * 512 * 512);
+    std::iota(image.data.begin(), image.data.end(), 0);
+    for (const int missingRows : {24, 200}) {
+        image.data.resize(std::size_t((6 * 512 - missingRows) * 512));
+        const FileReadDescriptor file(fileOf("cut.ntf", fileWith(image)));
+        const Rows pixels = rowsOf(Image(file).rep()->read(file.size(), {0, 0}));
+        EXPECT_EQ(file.hasMetDamage(), missingRows > 24);
+        EXPECT_EQ(pixels, rowsOf(file.createRowProvider()));
     }
 }
 
