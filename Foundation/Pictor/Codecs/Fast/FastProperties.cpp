@@ -3,6 +3,8 @@
 #include "Pictor/Codecs/Georeference/NoData.h"
 #include "Pictor/Codecs/Streams/FieldText.h"
 
+#include <cmath>
+
 namespace Pictor {
 
 namespace {
@@ -73,20 +75,33 @@ StringBuffer coordinateSystemName(GeoDatum datum, GeoProjectionKind kind, std::u
     return name;
 }
 
+// Southern scenes may also keep to the northern zone: their northings are negative.
+GeoHemisphere hemisphereOf(const GeoHeader& geometry) {
+    const bool hasFalseNorthing = geometry.lowerLeft.latitude < 0 && geometry.lowerLeft.northing > 0;
+    return geometry.zone < 0 || hasFalseNorthing ? GeoHemisphere::South : GeoHemisphere::Either;
+}
+
+// Of the image against the grid of the map.
+double rotationOf(const GeoHeader& geometry) {
+    return std::atan2(geometry.lowerRight.northing - geometry.lowerLeft.northing,
+                      geometry.lowerRight.easting - geometry.lowerLeft.easting);
+}
+
 FASTCorrelation placementOf(const FASTDataSet& dataSet) {
     const AdmHeader& scene = dataSet.administration();
     const GeoHeader& geometry = dataSet.geometry();
     FASTCorrelation placement(Correlation, labelOf(Correlation));
     placement.setOrigin({geometry.lowerLeft.easting, geometry.lowerLeft.northing, 0});
     placement.setSecondVector({scene.pixelSize, scene.pixelSize});
+    if (scene.productType == FastProductType::OrbitOriented) placement.setRotation(rotationOf(geometry));
     placement.setUnits(GroundUnits::Metre);
     placement.setImageSize({scene.pixelsPerLine, scene.imageLines});
     placement.validate();
 
     const GeoDatum datum = dataSet.getDatumCode();
     const GeoProjectionKind kind = dataSet.getProjectionKind();
-    const auto zone = std::uint32_t(geometry.zone);
-    GeoReferenceNaming::setCoordinateSystemCode(placement, datum, kind, zone);
+    const auto zone = std::uint32_t(std::abs(geometry.zone));
+    GeoReferenceNaming::setCoordinateSystemCode(placement, datum, kind, zone, hemisphereOf(geometry));
     placement.setCoordinateSystemName(coordinateSystemName(datum, kind, zone));
     return placement;
 }

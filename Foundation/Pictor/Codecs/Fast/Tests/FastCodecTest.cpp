@@ -2,6 +2,7 @@
 #include "Pictor/Codecs/Tests/GeoImages.h"
 
 #include <filesystem>
+#include <numbers>
 
 namespace Pictor {
 namespace {
@@ -110,6 +111,29 @@ TEST_F(FastCodec, IsPlacedInItsUtmZone) {
     const FASTDataSet dataSet(ReadSource(codec(), writeSet("1"), nullptr));
     EXPECT_EQ(dataSet.geometry().lowerLeft.longitude, -120.5);
     EXPECT_EQ(dataSet.geometry().lowerLeft.latitude, 30.25);
+}
+
+TEST_F(FastCodec, IsPlacedByItsCorners) {
+    const std::pair<std::size_t, std::string> south{geometric + 830, "S"};
+    const struct {
+        const char* name;
+        Texts changes;
+        std::uint32_t system = 32633;
+        double rotation = 0;
+    } cases[] = {
+        {"southern zone", {{geometric + 520, "   -33"}}, 32733},
+        {"false northing", {south}, 32733},
+        {"negative northing", {south, {geometric + 846, " -3620265.000"}}},
+        {"along the orbit",
+         {{654, "ORBIT ORIENTED"}, {geometric + 752, "   280450.000   3620165.000"}},
+         32633,
+         -std::numbers::pi / 4},
+    };
+    for (const auto& test : cases) {
+        const FileReadDescriptor file(writeSet("1", test.changes));
+        EXPECT_EQ(geoCodesOf(file).system, test.system) << test.name;
+        EXPECT_DOUBLE_EQ(numbersOf(*placementOf(file)).back(), test.rotation) << test.name;
+    }
 }
 
 TEST_F(FastCodec, ABandTakesTheGainOfItsPositionInTheHeader) {
