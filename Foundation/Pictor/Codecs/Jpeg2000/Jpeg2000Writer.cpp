@@ -47,6 +47,18 @@ private:
     throw new FormatCodecException("Invalid parameter", CodecFailure::InvalidParameter);
 }
 
+// A codestream's placement cannot name inches and centimetres: they become metres.
+double factorFor(GroundUnits units) {
+    switch (units) {
+    case GroundUnits::Centimetre:
+        return 0.01;
+    case GroundUnits::Inch:
+        return 0.0254;
+    default:
+        return 1;
+    }
+}
+
 void takePlacement(WaveletPlacement& placement, const FormatCodecCorrelation& correlation, int height) {
     FormatCodecCorrelation ground;
     ground.copyPlacement(correlation);
@@ -56,6 +68,8 @@ void takePlacement(WaveletPlacement& placement, const FormatCodecCorrelation& co
     ground.units(units);
     placement.units = cellSizeUnitsOf(units);
     if (placement.units == CellSizeUnits::Unknown) placement.units = CellSizeUnits::Metres;
+    placement.origin = {placement.origin.x * factorFor(units), placement.origin.y * factorFor(units)};
+    placement.cellIncrement *= factorFor(units);
     placement.epsgCode = 0;
     if (const auto* const coded = dynamic_cast<const FormatCodecGeoCorrelation*>(&correlation))
         coded->coordinateSystemCode(placement.epsgCode);

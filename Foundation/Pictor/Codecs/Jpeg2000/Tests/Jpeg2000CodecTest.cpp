@@ -101,19 +101,30 @@ TEST_F(Jpeg2000CodecTest, APlacementSurvivesSavingAndCopying) {
     }
 }
 
-TEST_F(Jpeg2000CodecTest, StoresOtherAnglesAsDegrees) {
-    for (const auto& [units, perDegree] :
-         {std::pair(GroundUnits::ArcSecond, 3600.0), {GroundUnits::Radian, std::numbers::pi / 180}}) {
+TEST_F(Jpeg2000CodecTest, StoresOtherUnitsAsDegreesOrMetres) {
+    using enum GroundUnits;
+    const struct {
+        GroundUnits units;
+        double perStored;
+        GroundUnits stored = Degree;
+        std::uint32_t system = 4267;
+    } cases[] = {
+        {ArcSecond, 3600},
+        {Radian, std::numbers::pi / 180},
+        {Inch, 1 / 0.0254, Metre, 0},
+        {Centimetre, 100, Metre, 0},
+    };
+    for (const auto& test : cases) {
         FormatCodecGeoCorrelation placement;
-        placement.setOrigin({-120 * perDegree, 45 * perDegree, 0});
-        placement.setSecondVector({0.0025 * perDegree, 0.005 * perDegree});
-        placement.setUnits(units);
-        placement.setCoordinateSystemCode(4267);
+        placement.setOrigin({-120 * test.perStored, 45 * test.perStored, 0});
+        placement.setSecondVector({0.0025 * test.perStored, 0.005 * test.perStored});
+        placement.setUnits(test.units);
+        placement.setCoordinateSystemCode(test.system);
         ASSERT_EQ(saveGray({&placement}), 1);
         const FileReadDescriptor file(saved());
         EXPECT_THAT(numbersOf(placementOf(file).value()),
                     Pointwise(DoubleNear(1e-9), {-120.0, 45.0, 0.0025, 0.005, 0.0}));
-        EXPECT_EQ(geoCodesOf(file).units, GroundUnits::Degree);
+        EXPECT_EQ(geoCodesOf(file).units, test.stored);
     }
 }
 
