@@ -56,7 +56,7 @@ FormatCodecWorldCorrelation::FormatCodecWorldCorrelation(const ImageFormatCodec*
     if (isPath && image.path().isEmpty()) return;
     const std::u16string own = isPath ? splitFilePathW(image.path().wide()).extension : u"";
     if (own.empty()) {
-        find(codec, image, resolver, u".WLD");
+        if (!find(codec, image, resolver, extensionFor(own))) find(codec, image, resolver, u".WLD");
         return;
     }
     const std::u16string start = u"." + own.substr(0, own.size() - 1);

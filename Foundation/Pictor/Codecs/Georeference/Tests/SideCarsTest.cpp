@@ -63,6 +63,7 @@ TEST_F(SideCars, PlaceAnImageOrAreLeftOut) {
         {"B.BMP", "b.bpw", world, worldPlace},
         {"second.try.bmp", "second.try.bmw", world, worldPlace},
         {"bare", "bare.wld", world, worldPlace},
+        {"written", "written.w", world, worldPlace},
         {"first.jpeg", "first.jgw", world, worldPlace},
         {"whole.tiff", "whole.tiffw", world, worldPlace},
         {"former.tiff", "former.tifw", world, worldPlace},
