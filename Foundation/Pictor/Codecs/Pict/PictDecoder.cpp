@@ -334,9 +334,8 @@ bool OpcodeWalk::unpackRow(const PictBlitRecord& record, std::size_t storedRowBy
         m_row.resize(storedRowBytes);
         return m_input.read(storedRowBytes, m_row.data());
     }
-    // Some writers give every row of direct pixels a length of two bytes; of a short row the first is 0 then.
-    const bool hasWideLength =
-        storedRowBytes > longestRowWithByteCount || (!record.isIndexed() && m_input.peekByte() == 0);
+    // Some writers give shorter rows a length of two bytes, too; the first is 0 then.
+    const bool hasWideLength = storedRowBytes > longestRowWithByteCount || m_input.peekByte() == 0;
     const std::uint64_t length = hasWideLength ? word() : m_input.big<std::uint8_t>();
     const std::uint64_t end = m_input.position() + length;
     const std::size_t unitBytes = record.pixelSize == 16 ? 2 : 1;

@@ -58,6 +58,7 @@ TEST_F(PictCodec, DrawsEachKindOfRaster) {
          {words({0x280, 0xFF, 0xFF, 0x8055, 0xA100, 0, 2, 0xFF}), bitmap(0x40)},
          {0, 1}},
         {"indices", {indexed(indexedRow)}, {1, 5}},
+        {"indices, wide length", {indexed({0, 4, 0, 1, 0xFA, 5})}, {1, 5}},
         {"16 bits", {direct(16, 3, {0x7C, 0, 0, 0x21})}, {248, 0, 0, 255, 0, 8, 8, 255}},
         {"three planes", {direct(32, 3, {7, 5, 1, 2, 3, 4, 5, 6})}, colored},
         {"four planes, wide length", {direct(32, 4, {0, 9, 0xFF, 0, 5, 1, 2, 3, 4, 5, 6})}, colored},
