@@ -70,22 +70,35 @@ std::optional<DoqDate> dateOf(std::string_view record) {
     return date;
 }
 
+std::uint64_t pixelBytesOf(const DoqHeader& header) {
+    const auto size = header.findIntPair(DoqKeyword::SamplesAndLines);
+    const bool isColor = header.bandContent() == (DoqBand::Red | DoqBand::Green | DoqBand::Blue);
+    return size ? imageBytes(size->first, size->second, isColor ? 3 : 1) : 0;
+}
+
 } // namespace
 
 DoqHeader::DoqHeader(const BoundedReader& file) {
     ByteCursor cursor(file.slice(0, maxHeaderLength));
+    std::uint64_t lineBreak = 1; // the length of the one behind the former record
     while (std::optional<std::string> text = readRecord(cursor)) {
         const std::uint64_t earliestEnd = cursor.position();
         while (isLineBreak(cursor.peekByte())) cursor.nextByte();
         const DoqKeyword keyword = keywordOf(*text);
         if (keyword == DoqKeyword::EndUsgsHeader) {
-            // Samples of 10 and 13 look like further line breaks; only BYTE_COUNT can tell them apart.
+            // Samples of 10 and 13 look like further line breaks. BYTE_COUNT tells them apart, or else the
+            // size of a file that ends with its samples, if they begin behind a line break like the former
+            // one.
             const auto byteCount = std::uint64_t(findInt(DoqKeyword::ByteCount).value_or(0));
             const bool isAmongBreaks = byteCount >= earliestEnd && byteCount < cursor.position();
-            m_headerLength = isAmongBreaks ? byteCount : cursor.position();
+            const std::uint64_t usualEnd = std::min(earliestEnd + lineBreak - 1, cursor.position());
+            const bool endsWithSamples = file.size() - pixelBytesOf(*this) == usualEnd;
+            m_headerLength = endsWithSamples ? usualEnd : cursor.position();
+            if (isAmongBreaks) m_headerLength = byteCount;
             return;
         }
         if (keyword != DoqKeyword::None) m_records.push_back({keyword, std::move(*text)});
+        lineBreak = cursor.position() - earliestEnd + 1;
     }
 }
 

@@ -53,12 +53,16 @@ TEST_F(DoqCodec, GrayRowsFollowTheHeaderWhateverItsLineBreaks) {
 }
 
 TEST_F(DoqCodec, DarkFirstSamplesAreNoLineBreaks) {
-    Bytes bytes = doqOf(gray + Records{"BYTE_COUNT 657"});
-    ASSERT_EQ(bytes[657], 'a');
-    bytes[657] = '\r';
-    bytes[658] = '\n';
-    const FileReadDescriptor file(fileOf("x.doq", bytes));
-    EXPECT_EQ(rowsOf(file.createRowProvider()).at(0), bytesOfText("\r\ncdefgh"));
+    // Either the byte count is right, or the file ends with its pixels.
+    for (const auto& [byteCount, bytesBehind] : {std::pair("657", 9u), {"000", 0}}) {
+        Bytes bytes = doqOf(gray + Records{std::string("BYTE_COUNT ") + byteCount});
+        ASSERT_EQ(bytes[657], 'a');
+        bytes[657] = '\r';
+        bytes[658] = '\n';
+        bytes.resize(bytes.size() + bytesBehind);
+        const FileReadDescriptor file(fileOf("x.doq", bytes));
+        EXPECT_EQ(rowsOf(file.createRowProvider()).at(0), bytesOfText("\r\ncdefgh"));
+    }
 }
 
 TEST_F(DoqCodec, ColorIsWidenedAndStaysInsideTheBuffer) {
@@ -87,6 +91,9 @@ TEST_F(DoqCodec, RefusesImpossibleSizesAndEndlessHeaders) {
         EXPECT_FALSE(frameOf(Records{std::string("SAMPLES_AND_LINES ") + size} + gray)) << size;
     EXPECT_TRUE(frameOf(gray));
     EXPECT_FALSE(m_file->frame(1));
+    Bytes cut = doqOf(gray, "\r\n");
+    cut.pop_back();
+    EXPECT_FALSE(codec().openRead(fileOf("x.doq", cut))->frame(0)) << "its line break is no sample";
     EXPECT_EQ(codec().testFile(fileOf("x.doq", doqOf({"BAND_CONTENT RED"})), nullptr), FileOfOtherFormat);
     EXPECT_EQ(codec().testFile(fileOf("x.doq", doqOf(Records(900, "STATE VA") + gray)), nullptr),
               FileOfOtherFormat);
