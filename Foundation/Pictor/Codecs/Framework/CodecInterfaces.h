@@ -191,8 +191,8 @@ public:
     // Returns null when the output is not usable.
     virtual std::unique_ptr<WriteImageFileFrameInterface> createFrame() = 0;
     virtual const ImageFormatCodec* codec() const = 0;
-    // Returns false unless it is a path. The target must not exist yet: an existing file is never written
-    // over.
+    // Returns false unless it is a path, and on a stream. The target must not exist yet: an existing file is
+    // never written over.
     virtual bool setFileSpecifier(const FileSpecifier& file) = 0;
     // The name that the caller will give the target when it is written. Side-cars are named after it.
     virtual void setFinalFileSpecifier(const FileSpecifier& file) = 0;

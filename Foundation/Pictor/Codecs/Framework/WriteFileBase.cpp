@@ -76,7 +76,7 @@ std::unique_ptr<WriteImageFileFrameInterface> WriteFileBase::createFrame() {
 }
 
 bool WriteFileBase::setFileSpecifier(const FileSpecifier& file) {
-    if (file.kind() != FileSpecifier::file) return false;
+    if (m_stream || file.kind() != FileSpecifier::file) return false;
     m_file = file;
     return true;
 }

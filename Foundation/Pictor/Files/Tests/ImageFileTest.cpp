@@ -73,6 +73,13 @@ TEST_F(ImageFile, TwoProvidersOnOneStreamDoNotDisturbEachOther) {
     }
 }
 
+TEST_F(ImageFile, TakesNoPathOnceItIsWrittenToAStream) {
+    MemoryStream stream;
+    FileWriteDescriptor writer(codecByKind(CodecKind::Bmp));
+    writer.setOutputStream(&stream);
+    EXPECT_FALSE(writer.setFileSpecifier(specifierOf(testPath("beside.bmp"))));
+}
+
 TEST_F(ImageFile, WhiteStaysWhiteWhenBitsArePasted) {
     const std::uint32_t whiteAndBlack[] = {0xFFFFFFFF, 0xFF000000};
     const BitonalModel asInFiles(2, whiteAndBlack), plain;
