@@ -168,17 +168,19 @@ bool Codestream::readCodingStyle(std::span<const std::uint8_t> style, bool hasPr
 bool Codestream::isAffordable() const {
     constexpr double mostTilePixels = 1LL << 32, mostTileComponents = 1 << 20, mostSamplesAtOnce = 1 << 28;
     constexpr double codeBlockAllowance = 1 << 19, packetAllowance = 1 << 18, tileWidthAllowance = 1 << 17;
+    constexpr double sampleAllowance = 1 << 29, mostSamplesPerByte = 1 << 16;
     const double bytes = double(m_bytes.size()), components = double(m_components.size());
+    const double samples = components * size().width * size().height;
     const double tiles = double(m_columns.tileCount() * m_rows.tileCount());
     const double tileWidth = double(m_columns.usedTileLength());
     const double tilePixels = tileWidth * double(m_rows.usedTileLength());
-    if (needsAllTiles() && components * size().width * size().height > mostSamplesAtOnce) return false;
+    if (needsAllTiles() && samples > mostSamplesAtOnce) return false;
     if (needsWholeTiles() && components * tilePixels > mostSamplesAtOnce) return false;
     return tilePixels <= mostTilePixels && tiles <= std::min<double>(mostTiles, bytes / leastTilePartBytes) &&
            tiles * components <= std::min(mostTileComponents, bytes) &&
            components * (m_codeBlocks + m_precincts) <= codeBlockAllowance + bytes / 8 &&
            components * m_precincts * m_layers <= packetAllowance + bytes &&
-           tileWidth <= tileWidthAllowance + bytes;
+           tileWidth <= tileWidthAllowance + bytes && samples <= sampleAllowance + mostSamplesPerByte * bytes;
 }
 
 bool Codestream::findTiles() {

@@ -267,7 +267,12 @@ TEST_F(CNCSFileTest, RefusesHeadersThatClaimTooMuch) {
     constexpr std::size_t imageWidth = 8, imageHeight = 12, tileWidth = 24, tileHeight = 28;
     const struct {
         std::uint32_t side, tileSide;
-    } cases[] = {{2'000'000'000, 2'000'000'000}, {70'000, 70'000}, {60'000, 60'000}, {8'000, 32}, {70, 0}};
+    } cases[] = {{2'000'000'000, 2'000'000'000},
+                 {70'000, 70'000},
+                 {60'000, 60'000},
+                 {32'000, 4'000},
+                 {8'000, 32},
+                 {70, 0}};
     for (const auto& [side, tileSide] : cases) {
         Bytes bytes = TestCodestream().bytes();
         for (const std::size_t field : {imageWidth, imageHeight})
