@@ -75,6 +75,25 @@ std::vector<Run> findRuns(std::span<const ADDEntry> entries) {
     return runs;
 }
 
+// The tables of embedded classes must have their blobs.
+std::vector<std::uint16_t> findBools(std::span<const ADDEntry> run) {
+    std::vector<std::uint16_t> bools;
+    for (const ADDEntry& field : run) {
+        const std::size_t start = field.getFieldOffset() - run.front().getFieldOffset();
+        const std::size_t end = start + field.sizeOfField();
+        const ADDEntry& element = field.innermostEntry();
+        if (element.getDataType() == ADataType::Bool) {
+            for (std::size_t offset = start; offset < end; ++offset) bools.push_back(std::uint16_t(offset));
+        } else if (element.IsEmbeddedObject()) {
+            const ADDTable::NewBlob& object = element.GetRefClass()->getDDTable()->getBlob(0);
+            for (std::size_t place = start; place < end; place += object.size)
+                for (const std::uint16_t offset : object.bools)
+                    bools.push_back(std::uint16_t(place + offset));
+        }
+    }
+    return bools;
+}
+
 Bucket bucketOfAlignment(std::size_t alignment) {
     switch (alignment) {
     case 8:
@@ -129,10 +148,12 @@ void DictionaryAnalysis::initOneClass(const ARuntimeClass* cls, bool hasBase) {
     // The fields of a run that is too large for a blob record are copied one by one.
     std::vector<ADDTable::NewBlob> blobs;
     for (const Run& run : findRuns(table->fields())) {
-        if (run.lastEntry <= std::numeric_limits<std::uint8_t>::max() &&
-            run.size <= std::numeric_limits<std::uint16_t>::max())
-            blobs.push_back(
-                {std::uint8_t(run.firstEntry), std::uint8_t(run.lastEntry), std::uint16_t(run.size)});
+        if (run.lastEntry > std::numeric_limits<std::uint8_t>::max() ||
+            run.size > std::numeric_limits<std::uint16_t>::max())
+            continue;
+        const auto fields = table->fields().subspan(run.firstEntry, run.lastEntry - run.firstEntry + 1);
+        blobs.push_back({std::uint8_t(run.firstEntry), std::uint8_t(run.lastEntry), std::uint16_t(run.size),
+                         findBools(fields)});
     }
     table->setBlobbable(!hasBase && blobs.size() == 1 && blobs[0].size == cls->getSize() &&
                         blobs[0].firstEntry == 0 && blobs[0].lastEntry == table->numEntries() - 1);

@@ -13,7 +13,8 @@ public:
     struct NewBlob {
         std::uint8_t firstEntry;
         std::uint8_t lastEntry;
-        std::uint16_t size; // in bytes
+        std::uint16_t size;                    // in bytes
+        std::vector<std::uint16_t> bools = {}; // where they lie in the block
     };
     static constexpr int s_none = -1;
 

@@ -24,6 +24,17 @@ constexpr int progressRange = 10000;
 constexpr int maxStoredDepth = AArchiveImpl::s_maxDepth - 100;
 constexpr UInt64 maxSize = std::numeric_limits<std::uint32_t>::max();
 
+// A bool that was never set may hold any byte, and a load refuses most of them. The serializer of bools
+// stores such a value as true.
+bool holdsUnsetBool(const void* bytes, UInt64 size, const ADDTable::NewBlob& blob) {
+    if (blob.bools.empty()) return false;
+    const BYTE* const end = static_cast<const BYTE*>(bytes) + size;
+    for (const BYTE* block = static_cast<const BYTE*>(bytes); block < end; block += blob.size)
+        for (const std::uint16_t offset : blob.bools)
+            if (block[offset] > 1) return true;
+    return false;
+}
+
 } // namespace
 
 GraphStorer::GraphStorer(AArchiveImpl& archive)
@@ -138,11 +149,13 @@ void GraphStorer::StoreFields(const BYTE* object, const ADDTable& table) {
         const BYTE* const field = object + entries[i].getFieldOffset();
         if (nextBlob < table.getNumBlobs() && table.getBlob(nextBlob).firstEntry == i) {
             const ADDTable::NewBlob& blob = table.getBlob(nextBlob++);
-            m_stream.Write(field, blob.size);
-            i = blob.lastEntry;
-        } else if (entries[i].IsStorable()) {
-            StoreField(entries[i], field);
+            if (!holdsUnsetBool(field, blob.size, blob)) {
+                m_stream.Write(field, blob.size);
+                i = blob.lastEntry;
+                continue;
+            }
         }
+        if (entries[i].IsStorable()) StoreField(entries[i], field);
     }
 }
 
@@ -175,8 +188,11 @@ void GraphStorer::storeElements(const ADDEntry& entry, void* field) {
     Polymorphic<FieldLocation> room;
     FieldLocation& element = *manager.begin_(holder, 0, /*lazy=*/false, &room);
     const ADDTable* const embedded = entry.IsEmbeddedObject() ? entry.GetRefClass()->getDDTable() : nullptr;
-    if (ADDEntry::isBlobbable(embedded && embedded->isBlobbable(), &entry, &manager, field))
-        return writeImage(element.address(), UInt64(entry.sizeOfElement()) * count);
+    if (ADDEntry::isBlobbable(embedded && embedded->isBlobbable(), &entry, &manager, field)) {
+        const UInt64 size = UInt64(entry.sizeOfElement()) * count;
+        if (!holdsUnsetBool(element.address(), size, entry.GetRefClass()->getDDTable()->getBlob(0)))
+            return writeImage(element.address(), size);
+    }
     if (entry.IsOwner() && entry.GetRefClass()->hasFlag(ClassFlag::Referenceable))
         m_objects.reserveMore(count);
     if (entry.IsPtrType() && manager.contiguousStorage(field))

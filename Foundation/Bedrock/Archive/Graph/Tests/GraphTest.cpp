@@ -3,6 +3,7 @@
 #include "Bedrock/Archive/Graph/Tests/TestModel.h"
 #include "Testing/PeakMemory.h"
 
+#include <cstring>
 #include <thread>
 
 namespace {
@@ -148,6 +149,33 @@ TEST_F(Graph, LargeArraysTakeTheirMemoryOnlyOnceWhileTheyLoad) {
         ASSERT_EQ(terrain->m_heights[i], i);
         ASSERT_EQ(terrain->m_switches[i].m_id, short(i));
     }
+}
+
+struct Panel : AObject {
+    BEDROCK_PERSISTENT(Panel, AObject)
+    Arr<Switches> m_rows;
+    Arr<bool> m_lamps;
+    Switches m_main[2];
+    bool m_isLocked = false;
+};
+BEDROCK_DEFINE_PERSISTENT(Panel) {
+    DD_ENTRY(m_rows);
+    DD_ENTRY(m_lamps);
+    DD_ENTRY(m_main);
+    DD_ENTRY(m_isLocked);
+}
+
+TEST_F(Graph, ABoolThatNobodyHasSetIsStoredAsTrue) {
+    Panel panel;
+    panel.m_rows.resize(2);
+    panel.m_lamps.resize(2);
+    const auto bools = [](Panel& of) {
+        return std::vector{&of.m_rows[1].m_isOn, &of.m_lamps[1], &of.m_main[1].m_isOn, &of.m_isLocked};
+    };
+    for (bool* const value : bools(panel)) std::memset(value, 0xCD, 1);
+    const Owner<Panel> loaded = storedAndLoaded(panel);
+    for (const bool* const value : bools(*loaded)) EXPECT_TRUE(*value);
+    EXPECT_FALSE(loaded->m_main[0].m_isOn);
 }
 
 struct Marker {
