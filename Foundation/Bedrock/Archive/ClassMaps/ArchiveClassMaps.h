@@ -52,15 +52,16 @@ public:
     ~ArchiveClassMaps() override;
 
     // Writes the definition of every class that is not stored yet to the format stream, then an end mark.
-    // Leaves out classes that cannot be stored because files know another by their name. As the first call,
-    // it gives all others their generated tags, so that the file can hold what was stored in memory as it is.
+    // Leaves out classes that cannot be stored, since their names are too long or files know others by them.
+    // As the first call, it gives all others their generated tags, so that the file can hold what was stored
+    // in memory as it is.
     void storeAllClasses(AArchive& archive);
     // Reads definitions from the format stream up to the end mark. With `reportAdded`, running classes that
     // the stream lacks count as a change of format.
     void loadAllClasses(AArchive& archive, bool reportAdded);
-    // Starts afresh with every running class both stored and loaded, so that objects can pass through memory
-    // without definitions. All such maps of the process give a class the same tag, whatever modules come and
-    // go. The maps must be held by a shared pointer.
+    // Starts afresh with every running class whose name is not too long both stored and loaded, so that
+    // objects can pass through memory without definitions. All such maps of the process give a class the same
+    // tag, whatever modules come and go. The maps must be held by a shared pointer.
     void generateAllClasses();
 
     // The lookups return null if there is no record.
@@ -129,7 +130,7 @@ private:
     void reinitialize();
     void takeGeneratedTags();
 
-    static ClassList classesToStore(); // without those that storeAllClasses leaves out
+    ClassList classesToStore() const; // without those that storeAllClasses leaves out
     // Those that have generated tags, in that order; null for each tag of another class.
     static ClassList withGeneratedTags(const ClassList& classes);
     const PersistentClass& storeNewClass(const ARuntimeClass& cls, ArchiveStream stream,

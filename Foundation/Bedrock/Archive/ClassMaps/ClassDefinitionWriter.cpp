@@ -45,14 +45,22 @@ const ARuntimeClass* findNamesake(const ARuntimeClass& cls) {
     return owner == &cls ? nullptr : owner;
 }
 
+bool hasStorableNames(const ARuntimeClass& cls) {
+    const auto fits = [](std::string_view name) {
+        return !name.empty() && name.size() <= ClassDefinition::s_maxNameLength;
+    };
+    return fits(textOf(cls.getClassRuntimeName())) && fits(textOf(cls.getClassPersistentName()));
+}
+
 // Leaves out what a store refuses for its name, and then the classes that consist of such.
-void removeNamesakes(std::vector<const ARuntimeClass*>& classes) {
+void removeRefused(std::vector<const ARuntimeClass*>& classes, bool acceptsNamesakes) {
     std::set<const ARuntimeClass*> removed;
     const auto embedsRemoved = [&](const ADDEntry& field) {
         return field.IsStorable() && field.IsEmbeddedObject() && removed.contains(field.GetRefClass());
     };
     const auto remove = [&](const ARuntimeClass* cls) {
-        const bool isRefused = findNamesake(*cls) || removed.contains(cls->getBaseClass()) ||
+        const bool isRefused = !hasStorableNames(*cls) || (!acceptsNamesakes && findNamesake(*cls)) ||
+                               removed.contains(cls->getBaseClass()) ||
                                std::ranges::any_of(Archive::ownFieldsOf(cls), embedsRemoved);
         if (isRefused) removed.insert(cls);
         return isRefused;
@@ -63,12 +71,9 @@ void removeNamesakes(std::vector<const ARuntimeClass*>& classes) {
 
 // Whether a store accepts the class and its bases, whatever they consist of.
 bool isAccepted(const ARuntimeClass& cls) {
-    const auto fits = [](std::string_view name) {
-        return !name.empty() && name.size() <= ClassDefinition::s_maxNameLength;
-    };
     const ARuntimeClass* const base = Archive::walkedBaseOf(&cls);
-    return fits(textOf(cls.getClassRuntimeName())) && fits(textOf(cls.getClassPersistentName())) &&
-           !findNamesake(cls) && (!base || (base->getDDTable() && isAccepted(*base)));
+    return hasStorableNames(cls) && !findNamesake(cls) &&
+           (!base || (base->getDDTable() && isAccepted(*base)));
 }
 
 // Whether a store accepts the definition of the class and of those that it consists of.
@@ -155,7 +160,7 @@ void ArchiveClassMaps::checkStorable(const ARuntimeClass& cls, const AArchiveImp
         dbgWarn("Too many classes for one archive.");
     else
         return checkStoredName(cls, archive);
-    archive.fail(Archive::InvalidDD);
+    archive.fail(Archive::InvalidDD, AString().format("class %s cannot be stored", cls.GetDebugName()));
 }
 
 // A load would take the objects for those of the class that its name leads to.
@@ -268,9 +273,9 @@ void ArchiveClassMaps::writeADDEntry(const ADDEntry& entry, AArchiveImpl& archiv
     if (entry.IsEmbeddedObject()) storeClass(entry.GetRefClass(), ArchiveStream::Format, archive);
 }
 
-ArchiveClassMaps::ClassList ArchiveClassMaps::classesToStore() {
+ArchiveClassMaps::ClassList ArchiveClassMaps::classesToStore() const {
     ClassList classes = serializableClasses();
-    removeNamesakes(classes);
+    removeRefused(classes, /*acceptsNamesakes=*/m_isGenerating);
     return classes;
 }
 
@@ -279,7 +284,7 @@ void ArchiveClassMaps::storeAllClasses(AArchive& archive) {
         checkStorable(*cls, *archive.m_impl);
         storeDefinition(*cls, *archive.m_impl);
     };
-    const ClassList classes = m_isGenerating ? serializableClasses() : classesToStore();
+    const ClassList classes = classesToStore();
     if (!m_isGenerating && m_storedClasses.empty()) {
         // A class that another has brought along too early is defined again.
         const ClassList generated = withGeneratedTags(classes);

@@ -172,6 +172,19 @@ TEST_F(Module, AClassIsRefusedIfItsNameInFilesLeadsToAnother) {
         EXPECT_FALSE(writer.maps->lookupClass(findClass(refused))) << refused;
 }
 
+TEST_F(Module, AClassWhoseNameIsTooLongForFilesKeepsNoOtherFromBeingStored) {
+    loadModule(NAMESAKE_MODULE);
+    Roof roof;
+    roof.m_pitch = 30;
+    EXPECT_EQ(loadedInThisProcess(storedForThisProcess(roof))->m_pitch, 30);
+    TestWriter writer;
+    writer.maps->storeAllClasses(writer.archive);
+    EXPECT_FALSE(writer.maps->lookupClass(findClass("first::Office"))) << "it embeds such a class";
+
+    roof.m_frame = static_cast<AObject*>(findClass("first::Office")->createObject());
+    EXPECT_EQ(thrownCause<Archive::Exception>([&] { storedForThisProcess(roof); }), Archive::InvalidDD);
+}
+
 // One add-in may have stored the file while the other was not there, or before it got a name of its own.
 TEST_F(Module, AnObjectIsLoadedAsTheClassThatHasItsNameTodayOrElseItsFields) {
     loadModule(NAMESAKE_MODULE);

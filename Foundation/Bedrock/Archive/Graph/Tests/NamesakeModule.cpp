@@ -73,6 +73,18 @@ BEDROCK_DEFINE_PERSISTENT(Drawer) {
     DD_ENTRY(m_spares);
 }
 
+struct SettingsOfTheLowestDrawerOfTheCabinetInTheOfficeOnTheSecondFloor {
+    BEDROCK_PERSISTENT_VALUE(SettingsOfTheLowestDrawerOfTheCabinetInTheOfficeOnTheSecondFloor)
+};
+BEDROCK_DEFINE_PERSISTENT(SettingsOfTheLowestDrawerOfTheCabinetInTheOfficeOnTheSecondFloor,
+                          .persistentName = "Lowest") {}
+
+struct Office : AObject {
+    BEDROCK_PERSISTENT(Office, AObject)
+    Arr<SettingsOfTheLowestDrawerOfTheCabinetInTheOfficeOnTheSecondFloor> m_settings;
+};
+BEDROCK_DEFINE_PERSISTENT(Office) { DD_ENTRY(m_settings); }
+
 } // namespace first
 
 namespace second {
