@@ -55,6 +55,8 @@ void MultiplexStructureVisitor::visitBlob(std::size_t size, std::ptrdiff_t offse
 
 void MultiplexStructureVisitor::endWalk() { callAll(&StructureVisitor::endWalk); }
 
+void MultiplexStructureVisitor::abandonWalk() { callAll(&StructureVisitor::abandonWalk); }
+
 void MultiplexStructureVisitor::unsynchronize(Side side) { callAll(&StructureVisitor::unsynchronize, side); }
 
 void MultiplexStructureVisitor::synchronize() { callAll(&StructureVisitor::synchronize); }

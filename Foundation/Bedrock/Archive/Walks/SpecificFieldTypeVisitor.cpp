@@ -5,6 +5,7 @@
 #include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Archive/Walks/UnsharedObjects.h"
+#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
@@ -110,6 +111,7 @@ void SpecificFieldTypeVisitor::unshare(const ADDEntry& entry, const void* field)
 }
 
 void SpecificFieldTypeVisitor::endWalk() {
+    m_levels.resize(m_outerLevels); // StopStructureVisit leaves some open
     const std::vector<Level> waiting = std::exchange(m_waitingForRepair, {});
     for (const Level& level : waiting | std::views::reverse) removeDuplicates(*level.entry, level.container);
     const ARuntimeClass* const rootClass = std::exchange(m_rootClass, nullptr);
@@ -117,7 +119,16 @@ void SpecificFieldTypeVisitor::endWalk() {
     if (std::exchange(m_hasChanged, false)) restoreOrderByTargets(rootClass);
 }
 
+void SpecificFieldTypeVisitor::abandonWalk() {
+    m_rootClass = nullptr;
+    m_hasChanged = false;
+    m_hasUnshared = false;
+    m_levels.resize(m_outerLevels);
+    m_waitingForRepair.clear();
+}
+
 bool SpecificFieldTypeVisitor::changes(void* object) {
+    const TemporaryValueSetter nesting(m_outerLevels, m_levels.size());
     const bool hasChanged = visitInstance(object);
     m_hasChanged |= hasChanged;
     return hasChanged;

@@ -1,6 +1,7 @@
 // Finds every object of exactly one class in a structure, on the heap or embedded, and hands it to the
 // subclass, which may change it. Sets and maps in which something has changed are put in order again, and so
-// are those whose pointers lead to changed objects. Walk without blobs, since they hide embedded objects.
+// are those whose pointers lead to changed objects. Walk whole objects only, one at a time and without
+// blobs, since they hide embedded objects.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
@@ -28,6 +29,7 @@ public:
     // Orders the sets and maps that hold pointers, and removes the elements with repeated keys that had to
     // wait because the walk had queued what they own. Throws as popContainer.
     void endWalk() override;
+    void abandonWalk() override;
 
     // Returns whether it has changed the object.
     virtual bool visitInstance(void* object) = 0;
@@ -59,6 +61,7 @@ private:
     bool m_hasChanged = false; // anything in this walk
     bool m_hasUnshared = false;
     std::vector<Level> m_levels;
+    std::size_t m_outerLevels = 0; // those of the walk whose visitInstance has begun this one
     std::size_t m_ownersQueued = 0;
     // Repaired from the back, so that each container comes before those that own it.
     std::vector<Level> m_waitingForRepair;

@@ -8,6 +8,23 @@
 
 using Address = StructureVisitor::Address;
 
+namespace {
+
+template <class Visit> void completeWalk(StructureVisitor& visitor, const Visit& visit) {
+    try {
+        try {
+            visit();
+        } catch (const StopStructureVisit&) {
+        }
+        visitor.endWalk();
+    } catch (...) {
+        visitor.abandonWalk();
+        throw;
+    }
+}
+
+} // namespace
+
 StructureGuide::StructureGuide(const StructureVisitingOptions& options) : m_options(options) {
     DictionaryAnalysis& analysis = dictionaryAnalysis();
     if (options.blobs()) analysis.initialize();
@@ -27,21 +44,15 @@ void StructureGuide::walk(void* root, const ADDEntry* rootEntry, StructureVisito
                           const DataAccessTokenBase* parentToken) {
     if (!root || rootEntry->IsEmbeddedObject()) return dbgAssertionFailed();
     start(root, rootEntry, visitor, parentToken ? *parentToken : Token());
-    try {
-        visitQueued();
-    } catch (const StopStructureVisit&) {
-    }
-    visitor->endWalk();
+    completeWalk(*visitor, [&] { visitQueued(); });
 }
 
 void StructureGuide::walkField(const ADDEntry& entry, void* field, StructureVisitor* visitor) {
     m_visitor = visitor;
-    try {
+    completeWalk(*visitor, [&] {
         visitField(entry, field, Token());
         visitQueued();
-    } catch (const StopStructureVisit&) {
-    }
-    visitor->endWalk();
+    });
 }
 
 Owner<ObjectsByTag> StructureGuide::collectUnvisited() const {

@@ -85,6 +85,9 @@ public:
     virtual void visitBlob(std::size_t /*size*/, std::ptrdiff_t /*offset*/, void* const* /*bytes*/) {}
     // No object is queued any more. Not called by a tandem walk, nor if an exception leaves the walk.
     virtual void endWalk() {}
+    // An exception other than StopStructureVisit leaves the walk, without closing what is open. Not called by
+    // a tandem walk.
+    virtual void abandonWalk() {}
 
     // Only a tandem walk calls these four, which are fatal diagnostics unless they are overridden.
 

@@ -3,6 +3,7 @@
 #include "Bedrock/Archive/Dictionary/DefinePersistent.h"
 #include "Bedrock/Archive/Walks/IdentifierRemapper.h"
 #include "Bedrock/Archive/Walks/SpecificFieldTypeVisitor.h"
+#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Testing/Refusal.h"
 #include "Testing/SetMode.h"
 
@@ -276,6 +277,62 @@ TEST(IdentifierRemapper, RepairsContainersWhoseDuplicatesOwnQueuedObjects) {
     const Owner<Assembly> assembly = makeAssembly({1, 2, 3}, /*depth=*/3);
     remap(*assembly, {{1, 5}, {2, 5}});
     EXPECT_TRUE(same(*assembly, *makeAssembly({3, 5}, /*depth=*/3)));
+}
+
+TEST(SpecificFieldTypeVisitor, ServesAnotherWalkAfterAnException) {
+    struct Renumberer : SpecificFieldTypeVisitor {
+        Renumberer() : SpecificFieldTypeVisitor(classOf<ElementId>()) {}
+        bool visitInstance(void* object) override {
+            ElementId& id = *static_cast<ElementId*>(object);
+            if (id == ElementId(3)) throw std::runtime_error("refused");
+            id = ElementId(10 - id.asInteger());
+            return true;
+        }
+    } renumberer;
+    Drawing drawings[2];
+    for (const int id : {1, 2, 3}) drawings[0].m_shared.insert(withId<Shared>(id));
+    for (const int id : {1, 2, 4}) drawings[1].m_shared.insert(withId<Shared>(id));
+    EXPECT_THROW(visitModelInMemory(&drawings[0], classOf<Drawing>(), &renumberer), std::runtime_error);
+    visitModelInMemory(&drawings[1], classOf<Drawing>(), &renumberer);
+    EXPECT_TRUE(std::ranges::is_sorted(drawings[1].m_shared, ById()));
+}
+
+TEST(SpecificFieldTypeVisitor, ServesAnotherWalkAfterItHasStoppedOne) {
+    struct Merger : SpecificFieldTypeVisitor {
+        Merger() : SpecificFieldTypeVisitor(classOf<ElementId>()) {}
+        bool visitInstance(void* object) override {
+            if (--untilStop == 0) throw StopStructureVisit();
+            ElementId& id = *static_cast<ElementId*>(object);
+            if (id != ElementId(3)) id = ElementId(5);
+            return true;
+        }
+        int untilStop = 50;
+    } merger;
+    setMode("RepairMisorderedContainers");
+    const Owner<Assembly> assemblies[] = {makeAssembly({1, 2, 3}, /*depth=*/3),
+                                          makeAssembly({1, 2, 3}, /*depth=*/3)};
+    for (const auto& assembly : assemblies) visitModelInMemory(assembly.get(), classOf<Assembly>(), &merger);
+    EXPECT_TRUE(same(*assemblies[1], *makeAssembly({3, 5}, /*depth=*/3)));
+}
+
+TEST(SpecificFieldTypeVisitor, GoesOnAfterAnExceptionInAWalkOfItsOwn) {
+    struct Reader : SpecificFieldTypeVisitor {
+        Reader() : SpecificFieldTypeVisitor(classOf<ElementId>(), Access::Read) {}
+        bool visitInstance(void*) override {
+            if (isInner) throw std::runtime_error("refused");
+            const TemporaryValueSetter inner(isInner, true);
+            EXPECT_THROW(visitModelInMemory(&other, classOf<Node>(), this), std::runtime_error);
+            ++count;
+            return false;
+        }
+        Node other;
+        bool isInner = false;
+        int count = 0;
+    } reader;
+    Node node;
+    node.m_ids = reader.other.m_ids = ids({1, 2, 3});
+    visitModelInMemory(&node, classOf<Node>(), &reader);
+    EXPECT_EQ(reader.count, 4); // with that of m_box
 }
 
 TEST(SpecificFieldTypeVisitor, EntersOnlyClassesThatCanHoldTheTarget) {
