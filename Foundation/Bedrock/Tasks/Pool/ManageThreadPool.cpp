@@ -12,14 +12,19 @@
 #include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <vector>
+
+using std::chrono::steady_clock;
 
 namespace {
 
 constexpr int slotCount = 51; // the first stands for the thread that offers a task
+constexpr std::chrono::milliseconds patience(25);
 
 constinit thread_local bool t_isWorker = false;
+constinit thread_local bool t_isNested = false; // the task in hand was offered by a worker
 
 bool startsThreadForEachTask() { return DebugModes::RunTasksInShortLivedThreads.isSet(); }
 
@@ -30,6 +35,7 @@ struct ManageThreadPool::Job {
     Task* task = nullptr;
     std::shared_ptr<Task> owner = {};
     std::shared_ptr<CEvent> completion = {};
+    bool isNested = false; // offered by a worker
 
     // Calls `beforeLastWord` before the last thing that others learn of the task.
     template <class Call> void run(const Call& beforeLastWord) {
@@ -96,6 +102,8 @@ bool ManageThreadPool::Crew::hire(Job job) {
         own->crew->work(own->worker);
         return 0;
     };
+    workers.reserve(workers.size() + 1);
+    idle.reserve(workers.size() + 1);
     Owner<Worker> worker(new Worker{std::move(job)});
     std::unique_ptr<Start> start(new Start{shared_from_this(), *worker});
     worker->thread = AfxBeginThread(body, start.get());
@@ -111,6 +119,7 @@ void ManageThreadPool::Crew::work(Worker& self) {
     std::unique_lock lock(mutex);
     while (self.job.task) {
         Job job = std::exchange(self.job, {});
+        t_isNested = job.isNested;
         lock.unlock();
         job.run([&] { // whoever waits for the task finds this worker idle
             const std::lock_guard relock(mutex);
@@ -177,6 +186,12 @@ bool ManageThreadPool::tryInhabitWorker(std::shared_ptr<Task> task, std::shared_
 }
 
 bool ManageThreadPool::inhabitWorker(Job job) {
+    job.isNested = t_isWorker;
+    // Whoever asks for a handle does the work if there is none. And if workers waited at each level of nested
+    // tasks, these would take seconds.
+    const bool isRefusedAtOnce =
+        t_isWorker && (t_isNested || job.completion || job.task->m_isSerialOptionSupplied);
+    steady_clock::time_point start; // of the wait
     std::unique_lock lock(m_crew->mutex);
     for (bool hasWarned = false; m_crew->state == Crew::State::Open;) {
         if (!m_crew->idle.empty()) {
@@ -190,7 +205,11 @@ bool ManageThreadPool::inhabitWorker(Job job) {
             worker.hasJob.notify_one();
             return true;
         }
-        if (const int hired = int(m_crew->workers.size()) + 1; hired < slotCount) {
+        // Workers that wait for each other would wait for ever. So each starts a further one in the end, the
+        // later the more there are.
+        const int hired = int(m_crew->workers.size()) + 1;
+        const auto end = start + patience * (hired + 1 - slotCount);
+        if (hired < slotCount || (t_isWorker && hasWarned && steady_clock::now() >= end)) {
             if (!m_crew->hire(std::move(job))) return false;
             lock.unlock();
             if (FYI::isVerboseFyi())
@@ -198,11 +217,14 @@ bool ManageThreadPool::inhabitWorker(Job job) {
                                 JournalCommentOutput::WhenVerbose);
             return true;
         }
-        if (t_isWorker) return false; // workers that wait for each other would wait for ever
+        if (isRefusedAtOnce) return false;
         if (!std::exchange(hasWarned, true)) {
             lock.unlock();
             dbgWarn("thread pool maxed out");
+            start = steady_clock::now();
             lock.lock();
+        } else if (t_isWorker) {
+            m_crew->someoneIsIdle.wait_until(lock, end);
         } else {
             m_crew->someoneIsIdle.wait(lock);
         }

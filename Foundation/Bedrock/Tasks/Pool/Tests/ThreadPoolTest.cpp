@@ -64,7 +64,7 @@ TEST(ThreadPool, MakesTheCallerWaitWhenAllWorkersAreBusy) {
     EXPECT_EQ(runs, 1);
 }
 
-TEST(ThreadPool, RefusesAWorkerThatWouldWaitForItsLike) {
+TEST(ThreadPool, AWorkerGetsAFurtherThreadOnlyForATaskThatItCannotRunItself) {
     const ReportRecorder reports;
     openPool();
     int runs = 0;
@@ -74,6 +74,8 @@ TEST(ThreadPool, RefusesAWorkerThatWouldWaitForItsLike) {
         TestTask inner([&runs] { ++runs; });
         inner.launchAnywhere();
         EXPECT_FALSE(inner.allowDiffThread());
+        TestTask background([&runs] { ++runs; });
+        EXPECT_TRUE(background.tryLaunchBackgroundThread());
     });
     outer.launchAnywhere();
     CEvent mayEnd(false, true);
@@ -84,7 +86,7 @@ TEST(ThreadPool, RefusesAWorkerThatWouldWaitForItsLike) {
     }
     isFull.SetEvent();
     outer.awaitResults();
-    EXPECT_EQ(runs, 1);
+    EXPECT_EQ(runs, 2);
     mayEnd.SetEvent();
 }
 
