@@ -3,6 +3,7 @@
 #include "Platform/Base/NeverDestroyed.h"
 #include "Platform/Base/NextFunction.h"
 #include "Platform/Faults/Faults.h"
+#include "Platform/Faults/FloatingPoint.h"
 #include "Platform/Threads/ForkSafety.h"
 #include "Platform/Threads/ThreadKey.h"
 #include "Platform/Threads/Waitable.h"
@@ -112,7 +113,10 @@ constinit thread_local bool t_isEndAwaited = false;
 
 void begin() {
     platform::prepareThreadForFaults();
-    if (!std::exchange(t_isStartReported, true)) notify(&Notices::start);
+    if (std::exchange(t_isStartReported, true)) return;
+    // Inherited from the thread that began this one, where floating-point exceptions may trap for a while.
+    _control87(_MCW_EM, _MCW_EM);
+    notify(&Notices::start);
 }
 
 void* runThread(void* argument) {

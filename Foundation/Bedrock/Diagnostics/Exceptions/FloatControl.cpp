@@ -4,6 +4,8 @@
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Platform/Faults/FloatingPoint.h"
 
+#include <tbb/task_arena.h>
+
 namespace {
 
 unsigned getCurrent() {
@@ -22,7 +24,11 @@ void setCurrent(unsigned word) {
 FloatControl::FloatControl(Mode mode) : m_saved(getCurrent()) {
     unsigned word = m_saved;
     if (mode == Mode::Mask) word |= _MCW_EM;
-    if (mode == Mode::Unmask) word &= ~(_EM_INVALID | _EM_ZERODIVIDE | _EM_OVERFLOW);
+    if (mode == Mode::Unmask) {
+        word &= ~(_EM_INVALID | _EM_ZERODIVIDE | _EM_OVERFLOW);
+        // The scheduler runs all loops that a thread begins with the control word of its first use.
+        tbb::this_task_arena::isolate([] {});
+    }
     if (word != m_saved) setCurrent(word);
 }
 

@@ -2,11 +2,13 @@
 
 #include "Bedrock/Core/Text/AString.h"
 #include "Platform/Faults/FloatingPoint.h"
+#include "Platform/Threads/Tests/BeginThread.h"
 #include "Testing/DeliberateFaults.h"
 #include "Testing/PrintText.h"
 
 #include <cfenv>
 #include <string>
+#include <tbb/parallel_for.h>
 
 namespace {
 
@@ -38,6 +40,22 @@ TEST(FPExceptionUnmasker, ThrowsTypedExceptionsEveryTime) {
     }
     EXPECT_EQ(caught(divideFloatByZero), "nothing");
     EXPECT_EQ(_control87(0, 0), before);
+}
+
+TEST(FPExceptionUnmasker, LeavesNothingToThreadsAndParallelLoopsThatBeginInIt) {
+    unsigned inThread = 0, inLoop = 0;
+    {
+        const FPExceptionUnmasker unmasker;
+        const platform::OwnedHandle thread = beginThread([&] {
+            inThread = _control87(0, 0);
+            return 0u;
+        });
+        WaitForSingleObject(thread.get(), INFINITE);
+        tbb::parallel_for(0, 1, [](int) {});
+    }
+    tbb::parallel_for(0, 1, [&](int) { inLoop = _control87(0, 0); });
+    EXPECT_EQ(inThread & _MCW_EM, unsigned(_MCW_EM));
+    EXPECT_EQ(inLoop & _MCW_EM, unsigned(_MCW_EM));
 }
 
 TEST(FPExceptionMasker, LeavesRoundingAndDenormalNumbersAlone) {
