@@ -20,7 +20,8 @@ CoRoutineSet& CoRoutineSet::operator=(const CoRoutineSet& other) {
     return *this;
 }
 
-void CoRoutineSet::clear() {
+CoRoutineSet::~CoRoutineSet() {
+    while (!m_connected.empty()) (*m_connected.begin())->disconnect();
     while (!m_members.empty()) disconnect(*m_members.begin());
 }
 
@@ -32,9 +33,6 @@ void CoRoutineSet::connect(_CoBase* member) {
 void CoRoutineSet::disconnect(_CoBase* member) {
     m_members.erase(member);
     member->m_memberOf.erase(this);
-    if (member->m_set != this) return;
-    member->m_set = nullptr;
-    member->m_pipe = nullptr;
 }
 
 _CoBase* CoRoutineSet::chooseMember() const {
@@ -60,12 +58,14 @@ void CoRoutineSet::invokeCoRoutines() {
 }
 
 _CoBase::~_CoBase() {
+    if (m_set) disconnect();
     while (!m_memberOf.empty()) (*m_memberOf.begin())->disconnect(this);
 }
 
 bool _CoBase::connect(CoRoutineSet* set, _PipeBase* pipe) {
     if (!set || m_set) return warnOfTransition();
     set->connect(this);
+    set->m_connected.insert(this);
     m_set = set;
     m_pipe = pipe;
     return true;
@@ -74,5 +74,8 @@ bool _CoBase::connect(CoRoutineSet* set, _PipeBase* pipe) {
 bool _CoBase::disconnect() {
     if (!m_set) return warnOfTransition();
     m_set->disconnect(this);
+    m_set->m_connected.erase(this);
+    m_set = nullptr;
+    m_pipe = nullptr;
     return true;
 }

@@ -16,9 +16,9 @@ public:
     // A copy has the same members.
     CoRoutineSet(const CoRoutineSet& other) { *this = other; }
     CoRoutineSet& operator=(const CoRoutineSet& other);
-    virtual ~CoRoutineSet() { clear(); }
+    virtual ~CoRoutineSet();
 
-    // What a co-routine's own `connect` and `disconnect` call.
+    // These change the membership only: a co-routine that is taken out keeps its pipe.
     void connect(_CoBase* member);
     void disconnect(_CoBase* member);
 
@@ -28,10 +28,11 @@ public:
     void invokeCoRoutines();
 
 private:
-    void clear();
+    friend class _CoBase;
     _CoBase* chooseMember() const;
 
     vmk::Set<_CoBase*> m_members;
+    vmk::Set<_CoBase*> m_connected; // by their own `connect`, members or not
 };
 
 class _CoBase {
@@ -55,5 +56,5 @@ private:
     friend class CoRoutineSet;
     CoRoutineSet* m_set = nullptr;
     _PipeBase* m_pipe = nullptr;
-    vmk::Set<CoRoutineSet*> m_memberOf; // that set, and copies of it
+    vmk::Set<CoRoutineSet*> m_memberOf;
 };

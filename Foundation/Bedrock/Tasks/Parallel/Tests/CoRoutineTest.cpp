@@ -84,6 +84,22 @@ TEST(CoRoutine, LeavesNothingBehindWhenItOrItsSetDies) {
     EXPECT_TRUE(second.connect(&copy, nullptr)) << "its set is gone";
 }
 
+TEST(CoRoutine, KeepsItsPipeWhileItIsTakenOutOfItsSet) {
+    Pipe pipe;
+    Step step('s', 1);
+    {
+        CoRoutineSet set;
+        step.connect(&set, &pipe);
+        set.disconnect(&step);
+        set.doCoRoutine();
+        EXPECT_EQ(g_steps, "");
+        set.connect(&step);
+        EXPECT_EQ(step.pipe(), &pipe);
+        set.disconnect(&step);
+    }
+    EXPECT_EQ(step.pipe(), nullptr) << "its set is gone";
+}
+
 TEST(PipeHolder, OwnsOnePipeAtATime) {
     ReportRecorder reports;
     {
