@@ -33,7 +33,7 @@ ComponentProgressCtrl* ComponentProgressCtrl::createProxyFor(AProgressCtrl* real
         return nullptr;
     }
     auto child = std::make_unique<ComponentProgressCtrl>();
-    int lower, upper;
+    int lower = -1, upper = -1; // a control without a range leaves them alone
     real->GetRange(lower, upper);
     child->m_lower = lower;
     child->m_upper = upper;
