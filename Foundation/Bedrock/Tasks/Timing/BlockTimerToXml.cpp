@@ -44,6 +44,10 @@ void BlockTimerToXml::tellBigGap(int, const AString&, Int64 ticks) {
 }
 
 void BlockTimerToXml::logString(const AString& tag, const AString& value) {
+    AString text = value;
+    text.replace(u"&", u"&amp;");
+    text.replace(u"<", u"&lt;");
+    text.replace(u">", u"&gt;");
     const AnchorNode element(tag);
-    AnchorNode::stdOutToXml(value);
+    AnchorNode::stdOutToXml(text);
 }

@@ -244,7 +244,7 @@ TEST_F(BlockTimerTest, XmlElementsNestAsTheBlocksDo) {
             letPass(1);
         }
         const BlockTimerToXml off("off", {.enabled = false});
-        outer.logString("Note", "4 < 5");
+        outer.logString("Note", "4 < 5 && 5 > 4");
         letPass(0.5);
     }
     logging().xmlOut().Flush();
@@ -254,7 +254,7 @@ TEST_F(BlockTimerTest, XmlElementsNestAsTheBlocksDo) {
     EXPECT_EQ(elements,
               "<BlockTimer><Name>outer</Name>"
               "<BlockTimer><Name>inner</Name><Time>  0.100000</Time></BlockTimer>"
-              "<Note>4 < 5</Note>"
+              "<Note>4 &lt; 5 &amp;&amp; 5 &gt; 4</Note>"
               "<ALL_GAPS><TurnOff_GAP><Time>  0.500000</Time></TurnOff_GAP><Time>  1.000000</Time></ALL_GAPS>"
               "<Time>  2.000000</Time></BlockTimer>");
 }
