@@ -21,10 +21,9 @@ using std::chrono::steady_clock;
 namespace {
 
 constexpr int slotCount = 51; // the first stands for the thread that offers a task
-constexpr std::chrono::milliseconds patience(25);
+constexpr std::chrono::milliseconds patience(3);
 
 constinit thread_local bool t_isWorker = false;
-constinit thread_local bool t_isNested = false; // the task in hand was offered by a worker
 
 bool startsThreadForEachTask() { return DebugModes::RunTasksInShortLivedThreads.isSet(); }
 
@@ -35,7 +34,6 @@ struct ManageThreadPool::Job {
     Task* task = nullptr;
     std::shared_ptr<Task> owner = {};
     std::shared_ptr<CEvent> completion = {};
-    bool isNested = false; // offered by a worker
 
     // Calls `beforeLastWord` before the last thing that others learn of the task.
     template <class Call> void run(const Call& beforeLastWord) {
@@ -119,7 +117,6 @@ void ManageThreadPool::Crew::work(Worker& self) {
     std::unique_lock lock(mutex);
     while (self.job.task) {
         Job job = std::exchange(self.job, {});
-        t_isNested = job.isNested;
         lock.unlock();
         job.run([&] { // whoever waits for the task finds this worker idle
             const std::lock_guard relock(mutex);
@@ -186,11 +183,8 @@ bool ManageThreadPool::tryInhabitWorker(std::shared_ptr<Task> task, std::shared_
 }
 
 bool ManageThreadPool::inhabitWorker(Job job) {
-    job.isNested = t_isWorker;
-    // Whoever asks for a handle does the work if there is none. And if workers waited at each level of nested
-    // tasks, these would take seconds.
-    const bool isRefusedAtOnce =
-        t_isWorker && (t_isNested || job.completion || job.task->m_isSerialOptionSupplied);
+    // Whoever asks for a handle does the work if there is none.
+    const bool isRefusedAtOnce = t_isWorker && (job.completion || job.task->m_isSerialOptionSupplied);
     steady_clock::time_point start; // of the wait
     std::unique_lock lock(m_crew->mutex);
     for (bool hasWarned = false; m_crew->state == Crew::State::Open;) {

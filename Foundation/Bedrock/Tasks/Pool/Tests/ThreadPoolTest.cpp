@@ -1,5 +1,6 @@
 // Who runs on which worker, and what becomes of the tasks when the process or the managers end.
 #include "Bedrock/Managers/Life/ManageManagers.h"
+#include "Bedrock/Tasks/Pool/BackgroundTask.h"
 #include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Pool/TaskRunHandle.h"
 #include "Bedrock/Tasks/Threads/ManageTasking.h"
@@ -88,6 +89,60 @@ TEST(ThreadPool, AWorkerGetsAFurtherThreadOnlyForATaskThatItCannotRunItself) {
     outer.awaitResults();
     EXPECT_EQ(runs, 2);
     mayEnd.SetEvent();
+}
+
+class Step final : public BackgroundTask {
+public:
+    explicit Step(std::function<void(Step&)> work)
+        : Initialisable(typeid(Step)), BackgroundTask(false, false, 0), m_work(std::move(work)) {
+        CheckForInitialise();
+    }
+    ~Step() override { awaitResults(); }
+    void start(std::function<void(Step&)> work) { steps.push_back(std::make_unique<Step>(std::move(work))); }
+    std::vector<std::unique_ptr<Step>> steps;
+
+private:
+    void executeTask() override { m_work(*this); }
+    std::function<void(Step&)> m_work;
+};
+
+TEST(ThreadPool, RunsBackgroundTasksAtAllLevelsThoughAllWorkersAreBusy) {
+    openPool();
+    for (const bool waits : {false, true}) {
+        std::atomic<int> runs = 0;
+        const std::function<void(Step&, int)> branch = [&](Step& self, int levels) {
+            for (int i = 0; i < 4 && levels; ++i)
+                self.start([&branch, levels](Step& next) { branch(next, levels - 1); });
+            for (const auto& step : self.steps)
+                if (waits) step->waitTillTaskCompleted();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1)); // the work, which keeps the pool full
+            ++runs;
+        };
+        {
+            const Step root([&branch](Step& self) { branch(self, 4); });
+        } // waits for all
+        EXPECT_EQ(runs, 341);
+    }
+}
+
+TEST(ThreadPool, RunsWhatItsWorkersWaitFor) {
+    openPool();
+    std::atomic<int> uses = 0;
+    {
+        std::vector<std::unique_ptr<Step>> documents;
+        for (int i = 0; i < 60; ++i)
+            documents.push_back(std::make_unique<Step>([&uses](Step& document) {
+                document.start([&uses](Step&) {
+                    CEvent isMade;
+                    const Step maker([&isMade](Step&) { isMade.SetEvent(); });
+                    const Step user([&](Step&) {
+                        Task::awaitEvent(isMade);
+                        ++uses;
+                    });
+                });
+            }));
+    }
+    EXPECT_EQ(uses, 60);
 }
 
 TEST(ThreadPool, RunsOrRefusesWhatIsOfferedWhileTheManagersExit) {
