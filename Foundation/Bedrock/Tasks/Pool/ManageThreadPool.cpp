@@ -21,7 +21,7 @@ using std::chrono::steady_clock;
 namespace {
 
 constexpr int slotCount = 51; // the first stands for the thread that offers a task
-constexpr std::chrono::milliseconds patience(3);
+constexpr std::chrono::milliseconds patience(3), patienceOfOthers(250); // of workers, and of other threads
 
 constinit thread_local bool t_isWorker = false;
 
@@ -199,11 +199,11 @@ bool ManageThreadPool::inhabitWorker(Job job) {
             worker.hasJob.notify_one();
             return true;
         }
-        // Workers that wait for each other would wait for ever. So each starts a further one in the end, the
-        // later the more there are.
+        // Workers may wait for each other, or for a lock that another caller holds. So each caller starts a
+        // further one in the end; workers the later the more there are.
         const int hired = int(m_crew->workers.size()) + 1;
-        const auto end = start + patience * (hired + 1 - slotCount);
-        if (hired < slotCount || (t_isWorker && hasWarned && steady_clock::now() >= end)) {
+        const auto end = start + (t_isWorker ? patience * (hired + 1 - slotCount) : patienceOfOthers);
+        if (hired < slotCount || (hasWarned && steady_clock::now() >= end)) {
             if (!m_crew->hire(std::move(job))) return false;
             lock.unlock();
             if (FYI::isVerboseFyi())
@@ -217,10 +217,8 @@ bool ManageThreadPool::inhabitWorker(Job job) {
             dbgWarn("thread pool maxed out");
             start = steady_clock::now();
             lock.lock();
-        } else if (t_isWorker) {
-            m_crew->someoneIsIdle.wait_until(lock, end);
         } else {
-            m_crew->someoneIsIdle.wait(lock);
+            m_crew->someoneIsIdle.wait_until(lock, end);
         }
     }
     return false;

@@ -23,9 +23,9 @@ public:
     void onApplicationOpen();
     bool isOpen() const;
 
-    // Offers a task. Returns false if no worker takes it. Blocks while all workers are busy. If the caller is
-    // a worker itself, it starts a further one after a while, but returns false at once for a task that can
-    // run serially.
+    // Offers a task. Returns false if no worker takes it. While all workers are busy it blocks, and starts a
+    // further one after a while. But if the caller is a worker itself, it returns false at once for a task
+    // that can run serially.
     bool launchTask(Task* task);
 
     // Of workers and the caller's own thread; 0 from when the pool takes no more tasks.

@@ -65,6 +65,14 @@ TEST(ThreadPool, MakesTheCallerWaitWhenAllWorkersAreBusy) {
     EXPECT_EQ(runs, 1);
 }
 
+TEST(ThreadPool, LetsNoCallerWaitForEver) {
+    const ReportRecorder reports;
+    const FullPool pool; // ends when the caller has its results, as tasks do that need a lock of the caller's
+    TestTask task([] {});
+    task.launchAnywhere();
+    task.awaitResults();
+}
+
 TEST(ThreadPool, AWorkerGetsAFurtherThreadOnlyForATaskThatItCannotRunItself) {
     const ReportRecorder reports;
     openPool();
