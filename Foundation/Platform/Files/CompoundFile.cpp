@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <fcntl.h>
 #include <gsf/gsf-infile-impl.h>
 #include <gsf/gsf.h>
@@ -274,9 +275,14 @@ GsfOutput* newChild(NewStorages& storages, const CString& path, bool isStorage) 
 bool platform::writeCompoundFile(const TCHAR* path, std::span<const NamedStream> streams) {
     if (refusesAsTooLong(path)) return false;
     if (!gsf().isLoaded()) return refuse(ERROR_MOD_NOT_FOUND);
+    constexpr UInt64 longestFile = 0xFFFFFFFF; // that libgsf can open again
     std::set<CString, LessInAnyCase> names;
-    for (const NamedStream& stream : streams)
+    UInt64 contentSize = 0;
+    for (const NamedStream& stream : streams) {
         if (!names.insert(stream.name).second) return refuse(ERROR_INVALID_PARAMETER);
+        contentSize += stream.content.size();
+    }
+    if (contentSize > longestFile) return refuse(errorFromErrno(EFBIG)); // before it is copied
 
     const Reference<GsfOutput> memory(gsf().gsf_output_memory_new());
     NewStorages storages;
@@ -297,6 +303,7 @@ bool platform::writeCompoundFile(const TCHAR* path, std::span<const NamedStream>
         gsf().gsf_output_memory_get_bytes(reinterpret_cast<GsfOutputMemory*>(memory.get()));
     const std::string_view whole(reinterpret_cast<const char*>(bytes),
                                  std::size_t(gsf().gsf_output_size(memory.get())));
+    if (whole.size() > longestFile) return refuse(errorFromErrno(EFBIG));
     const std::string native = toNative(path);
     FileReplacement file(native);
     if (file.descriptor() >= 0 && file.write(whole) && file.commit()) return true;

@@ -77,7 +77,7 @@ struct NamedStream {
 };
 
 // Returns false, with the last error set, and leaves an existing file as it was, when it fails. It refuses
-// two streams of one name, whatever the letter case.
+// two streams of one name, whatever the letter case, and a file of 4 GiB or more, which could not be opened.
 bool writeCompoundFile(const TCHAR* path, std::span<const NamedStream> streams);
 
 } // namespace platform

@@ -52,11 +52,14 @@ TEST(CompoundFile, StreamsOfOneNameLieInStoragesOfTheirOwn) {
 TEST(CompoundFile, AFailedWriteTellsItsReason) {
     const CString path = inTestFolder(u"model");
     writeContent(path, "model");
-    const auto errorOf = [](const CString& target) {
+    const auto errorOf = [](const CString& target, std::string_view content = {}) {
+        const platform::NamedStream streams[] = {{u"1", content}, {u"2", content}};
         SetLastError(ERROR_SUCCESS);
-        EXPECT_FALSE(platform::writeCompoundFile(target, {}));
+        EXPECT_FALSE(platform::writeCompoundFile(target, streams));
         return GetLastError();
     };
+    const std::string_view twoGigabytes("", std::size_t(1) << 31); // of which nothing may be read
+    EXPECT_EQ(errorOf(path, twoGigabytes), ERROR_DISK_FULL);
     EXPECT_EQ(errorOf(path + u"\\model"), ERROR_PATH_NOT_FOUND);
     {
         const FullDisk disk(1000);
