@@ -82,10 +82,10 @@ std::string makePrivateTemporaryFolder() {
     return substitute;
 }
 
-std::string temporaryFolder() {
-    for (const char* const name : {"TMP", "TEMP", "TMPDIR"})
-        if (const char* const chosen = getenv(name); chosen && *chosen) return chosen;
-    return makePrivateTemporaryFolder(); // each time, since systems remove old folders from /tmp
+// After `su`, variables may name a folder of another user.
+bool isWritableFolder(const std::string& path) {
+    const std::string native = platform::toNative(CString(path.c_str()));
+    return !native.empty() && eaccess((native + "/").c_str(), W_OK | X_OK) == 0;
 }
 
 // Where the desktop has it, if that is there: XDG_DOCUMENTS_DIR="$HOME/Dokumente" in its settings.
@@ -114,14 +114,14 @@ std::string allUsersFolder() {
 } // namespace
 
 BOOL GetEnvironmentVariableW(const TCHAR* name, CString& value) {
-    const std::lock_guard lock(s_environment);
+    std::unique_lock lock(s_environment);
     const std::string spelled = spelledName(name);
     const bool isTemporary = _wcsicmp(name, u"TEMP") == 0 || _wcsicmp(name, u"TMP") == 0;
-    const char* found = getenv(spelled.c_str());
-    std::string temporary;
+    const char* const found = getenv(spelled.c_str());
     if (isTemporary && (!found || !*found)) {
-        temporary = temporaryFolder();
-        found = temporary.c_str();
+        lock.unlock();
+        value = platform::usableTemporaryFolder();
+        return true;
     }
     if (!found) return false;
     if (spelled == "PATH")
@@ -194,6 +194,18 @@ CString GetComputerNameW() {
     char name[256] = "";
     gethostname(name, sizeof name - 1);
     return CString(name);
+}
+
+CString platform::usableTemporaryFolder() {
+    std::vector<std::string> chosen;
+    { // Whoever asks for a variable does not wait for the server of a folder.
+        const std::lock_guard lock(s_environment);
+        for (const std::string& name : {spelledName(u"TMP"), std::string("TEMP"), std::string("TMPDIR")})
+            if (const char* const folder = getenv(name.c_str())) chosen.push_back(folder);
+    }
+    for (const std::string& folder : chosen)
+        if (isWritableFolder(folder)) return fromNative(folder);
+    return fromNative(makePrivateTemporaryFolder()); // each time, since systems remove old folders from /tmp
 }
 
 const std::string& platform::stateFolder() {

@@ -28,6 +28,9 @@ CString GetComputerNameW();
 
 namespace platform {
 
+// For GetTempPathW, which adds the trailing '\'.
+CString usableTemporaryFolder();
+
 // Where settings and per-user data are kept between runs: $PLATFORM_STATE, or ~/.local/share/Ostin. Native
 // form; the folder is there after the call, readable by its owner only.
 const std::string& stateFolder();

@@ -157,9 +157,7 @@ BOOL SetCurrentDirectoryW(const TCHAR* folder) {
 }
 
 CString GetTempPathW() {
-    CString folder;
-    GetEnvironmentVariableW(u"TMP", folder);
-    folder = GetFullPathNameW(folder);
+    const CString folder = GetFullPathNameW(platform::usableTemporaryFolder());
     return folder.Right(1) == u"\\" ? folder : folder + u"\\";
 }
 

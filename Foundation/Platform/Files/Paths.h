@@ -31,8 +31,8 @@ CString GetFullPathNameW(const TCHAR* path);
 CString GetCurrentDirectoryW();
 BOOL SetCurrentDirectoryW(const TCHAR* folder);
 
-// The folder for temporary files, with a trailing '\': that of TMP, TEMP or TMPDIR, else one that only this
-// user can enter.
+// The folder for temporary files, with a trailing '\': that of TMP, TEMP or TMPDIR, the first where this user
+// can make files, else one that only this user can enter.
 CString GetTempPathW();
 
 // A file name in the folder that begins with the whole prefix. With the number 0 a free one is picked and the

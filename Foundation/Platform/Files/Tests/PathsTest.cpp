@@ -95,6 +95,15 @@ TEST(Environment, PathListsAreTranslatedBothWays) {
     EXPECT_EQ(temporary + u"\\", GetTempPathW());
 }
 
+TEST(Environment, TemporaryFilesGoToTheFirstFolderThatTakesThem) {
+    const CString folder = GetTempPathW();
+    writeContent(folder + u"file", "");
+    setenv("TMP", "/none", 1);
+    setenv("TEMP", toNative(folder + u"file").c_str(), 1);
+    setenv("TMPDIR", toNative(folder).c_str(), 1);
+    EXPECT_EQ(GetTempPathW(), folder);
+}
+
 TEST(Environment, DocumentsAreWhereTheDesktopHasThem) {
     const CString home = inTestFolder(u"home");
     for (const TCHAR* const folder : {u"", u"\\.config", u"\\Dokumente"})
