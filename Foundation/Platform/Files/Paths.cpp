@@ -37,7 +37,8 @@ std::string translated(std::u16string_view path) {
 }
 
 bool exists(const std::string& path) {
-    return faccessat(AT_FDCWD, path.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0 || errno != ENOENT;
+    return faccessat(AT_FDCWD, path.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0 ||
+           (errno != ENOENT && errno != ENAMETOOLONG);
 }
 
 // The least entry of the folder whose name differs at most in case; empty when there is none.

@@ -71,6 +71,9 @@ TEST(Paths, ALargeFolderIsReadOnceForNamesInAnyLetterCase) {
 TEST(Paths, NamesThatAreNotUtf8CanBeOpened) {
     std::ofstream(toNative(GetTempPathW()) + "caf\xE9") << "old";
     EXPECT_EQ(contentOf(inTestFolder(u"caf\u00E9")), "old");
+    // In UTF-8 this one is longer than a name may be.
+    std::ofstream(toNative(GetTempPathW()) + std::string(86, '\x80')) << "euros";
+    EXPECT_EQ(contentOf(inTestFolder(CString(u'\u20AC', 86))), "euros");
 }
 
 TEST(Paths, FullPathsHaveADriveAndNoDots) {
