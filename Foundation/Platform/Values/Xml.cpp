@@ -6,8 +6,10 @@
 
 #include <algorithm>
 #include <climits>
+#include <clocale>
 #include <cmath>
 #include <fstream>
+#include <langinfo.h>
 #include <libxml/parser.h>
 #include <libxml/SAX2.h>
 #include <libxml/tree.h>
@@ -87,6 +89,15 @@ void declareNamespaces(xmlNode* moved) {
         while (node != moved && !node->next) node = node->parent;
         node = node == moved ? nullptr : node->next;
     }
+}
+
+// XPath turns numbers into text as the thread's locale says. They have a point until the result is destroyed;
+// all else stays as it is, for the functions that a program adds to style sheets.
+auto useDecimalPoint() {
+    using Former = Holder<std::remove_pointer_t<locale_t>, uselocale>;
+    if (*nl_langinfo(RADIXCHAR) == '.') return Former();
+    static const locale_t withPoint = newlocale(LC_NUMERIC_MASK, "C", duplocale(uselocale(nullptr)));
+    return Former(uselocale(withPoint));
 }
 
 void ignoreError(void*, xmlErrorPtr) {}
@@ -419,6 +430,7 @@ std::vector<XmlNode> XmlNode::select(const TCHAR* xpath, bool* isValid) const {
         for (const xmlNs* declared = above->nsDef; declared; declared = declared->next)
             if (declared->prefix && !xmlXPathNsLookup(context.get(), declared->prefix))
                 xmlXPathRegisterNs(context.get(), declared->prefix, declared->href);
+    const auto formerLocale = useDecimalPoint();
     const Holder<xmlXPathObject, xmlXPathFreeObject> result(
         xmlXPathEvalExpression(bytes(utf8(xpath)), context.get()));
     if (isValid) *isValid = result && result->type == XPATH_NODESET;
@@ -536,6 +548,7 @@ bool XmlDocument::save(const TCHAR* path) const {
 
 std::unique_ptr<XmlDocument> XmlDocument::transform(const XmlDocument& styleSheet) const {
     if (m_node->doc->intSubset && holdsEntityReference(m_node)) return nullptr; // it would vanish
+    const auto formerLocale = useDecimalPoint();
     xsltSetGenericErrorFunc(nullptr, ignoreMessage);
     // The sheet takes the document over, so it gets a copy.
     Holder<xmlDoc, xmlFreeDoc> sheetTree(xmlCopyDoc(styleSheet.m_node->doc, 1));

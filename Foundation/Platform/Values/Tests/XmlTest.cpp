@@ -4,6 +4,9 @@
 #include "Testing/FileContent.h"
 #include "Testing/PrintText.h"
 
+#include <algorithm>
+#include <clocale>
+#include <cstdio>
 #include <libxml/parser.h>
 
 using platform::XmlDocument;
@@ -144,4 +147,27 @@ TEST(Xml, AStyleSheetIndents) {
     EXPECT_EQ(indented->text(), u"<?xml version=\"1.0\"?>\r\n<a>\n  <b/>\n</a>\r\n");
     EXPECT_EQ(document.text(), u"<?xml version='1.0'?>\r\n<a><b/></a>\r\n");
     EXPECT_FALSE(document.transform(document));
+}
+
+TEST(Xml, NumbersHaveAPointInEveryLocale) {
+    // The machine may have no such locale, so this one is made of the system's neutral one.
+    std::string numbers = contentOf(u"/usr/lib/locale/C.utf8/LC_NUMERIC");
+    std::ranges::replace(numbers, '.', ',');
+    const CString folder = inTestFolder(u"comma");
+    std::filesystem::create_directory(platform::toNative(folder));
+    writeContent(folder + u"\\LC_NUMERIC", numbers);
+    setenv("LOCPATH", platform::toNative(GetTempPathW()).c_str(), 1);
+    if (!std::setlocale(LC_NUMERIC, "comma")) GTEST_SKIP() << "the system keeps its locales in another form";
+    unsetenv("LOCPATH"); // the C library loses memory with it
+
+    XmlDocument document, sheet;
+    ASSERT_TRUE(document.parse(u"<wall height='2.5'/>"));
+    EXPECT_EQ(document.select(u"/wall[@height = string(5 div 2)]").size(), 1u);
+    ASSERT_TRUE(sheet.parse(
+        u"<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'><xsl:template "
+        u"match='wall'><half><xsl:value-of select='@height div 2'/></half></xsl:template></xsl:stylesheet>"));
+    EXPECT_EQ(document.transform(sheet)->children().back().children()[0].value(), u"1.25");
+    char text[8];
+    std::snprintf(text, sizeof text, "%.1f", 2.5);
+    EXPECT_STREQ(text, "2,5") << "the program's own locale is in force again";
 }
