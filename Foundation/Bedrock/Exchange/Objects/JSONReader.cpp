@@ -15,6 +15,7 @@
 #include "Bedrock/Interface/PublicFrame.h"
 
 #include <algorithm>
+#include <bit>
 #include <climits>
 #include <cmath>
 #include <set>
@@ -102,6 +103,11 @@ struct ReplacedObject {
     void* object;
     Reflection::Type owner;
 };
+
+// Whether the pointer was given an object, and not left as `createObject` fills it.
+bool isSet(const void* pointer) {
+    return pointer && std::bit_cast<std::uintptr_t>(pointer) != 0xCDCD'CDCD'CDCD'CDCD;
+}
 
 void reportUnresolved() { dbgWarn("Unresolved pointer"); }
 
@@ -279,17 +285,17 @@ private:
         m_unorderedCollections.pop_back();
     }
 
-    // With `keep`, a pointer stays unless it is null or a document is given for it.
+    // With `keep`, a pointer that is set stays unless a document is given for it.
     bool setToContext(void* slot, const Reflection::Type& type, bool keep = false) const {
         if (!type.isReference()) return false;
+        keep = keep && isSet(type.asPointer(slot));
         const ARuntimeClass* const cls = type.getReferencedType().getRuntimeClass();
         if (isDocumentClass(cls)) {
             if (m_document || !keep) type.getPointer(slot) = m_document;
             return true;
         }
         if (!m_currentElement || !isElementClass(cls)) return false;
-        if (!keep || !type.asPointer(slot))
-            type.getPointer(slot) = m_elementClass->isDerivedFrom(cls) ? m_currentElement : nullptr;
+        if (!keep) type.getPointer(slot) = m_elementClass->isDerivedFrom(cls) ? m_currentElement : nullptr;
         return true;
     }
 

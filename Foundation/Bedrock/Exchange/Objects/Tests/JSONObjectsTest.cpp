@@ -67,6 +67,13 @@ struct Element : AObject {
     ADocument* m_document = nullptr;
 };
 
+struct Sketch : Element {
+    BEDROCK_PERSISTENT(Sketch, Element)
+    Sketch() {} // leaves its pointers unset
+    Element* m_host;
+    ADocument* m_source;
+};
+
 struct Door : AObject {
     BEDROCK_PERSISTENT(Door, AObject)
     int m_width = 0;
@@ -129,6 +136,10 @@ BEDROCK_DEFINE_PERSISTENT(ADocument) {}
 BEDROCK_DEFINE_PERSISTENT(Element) {
     DD_ENTRY(m_self);
     DD_ENTRY(m_document);
+}
+BEDROCK_DEFINE_PERSISTENT(Sketch) {
+    DD_ENTRY(m_host);
+    DD_ENTRY(m_source);
 }
 
 struct Picture : A3PartyObject {
@@ -260,6 +271,11 @@ TEST(JSONObjects, APartialTextChangesOnlyWhatItNames) {
     JSON::fromJSON(&element, json);
     EXPECT_EQ(element.m_self, &other);
     EXPECT_EQ(element.m_document, &document);
+
+    const std::unique_ptr<Sketch> sketch(static_cast<Sketch*>(Sketch::s_GetARunTimeClass()->createObject()));
+    JSON::fromJSON(sketch.get(), json);
+    EXPECT_EQ(sketch->m_host, sketch.get());
+    EXPECT_EQ(sketch->m_source, nullptr);
 }
 
 TEST(JSONObjects, AnIntegerMayBeWrittenWithAFractionOrAnExponent) {
