@@ -15,6 +15,8 @@ constexpr int UsedStack = 8 * 1024;
 void clearVectorRegisters() {
     struct alignas(64) {
         char control[160] = {}, xmm[256] = {}, rest[96] = {}, header[64] = {};
+        // Up to the end of the last one of AVX-512. They stay empty, but the processor may touch them.
+        char components[2112] = {};
     } state;
     asm volatile("fxsave64 %0" : "=m"(state)::"memory");
     std::memset(state.xmm, 0, sizeof state.xmm);

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <immintrin.h>
+#include <sys/mman.h>
+#include <ucontext.h>
 
 namespace {
 
@@ -23,4 +25,19 @@ TEST(SecretWork, LeavesNothingInTheVectorRegisters) {
     EXPECT_EQ(loadedWord(), 0);
     volatile double one = 1;
     EXPECT_EQ(one / 3, 1.0 / 3) << "the control word stays";
+}
+
+TEST(SecretWork, TouchesNothingAboveTheStack) {
+    constexpr std::size_t stackSize = 64 * 1024, guardSize = 4096;
+    void* const stack =
+        mmap(nullptr, stackSize + guardSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    mprotect(static_cast<char*>(stack) + stackSize, guardSize, PROT_NONE);
+    ucontext_t test, onStack;
+    getcontext(&onStack);
+    onStack.uc_stack = {.ss_sp = stack, .ss_flags = 0, .ss_size = stackSize};
+    onStack.uc_link = &test;
+    makecontext(
+        &onStack, [] { const platform::SecretWork work; }, 0);
+    EXPECT_EQ(swapcontext(&test, &onStack), 0);
+    munmap(stack, stackSize + guardSize);
 }
