@@ -3,6 +3,7 @@
 #include "Platform/Faults/Faults.h"
 
 #include <algorithm>
+#include <climits>
 #include <clocale>
 #include <cstdlib>
 #include <cstring>
@@ -160,8 +161,9 @@ TCHAR* CString::allocate(int length, int capacity) {
 
 void CString::release(TCHAR* text) noexcept { ::operator delete(reinterpret_cast<Header*>(text) - 1); }
 
+// The next constructor refuses a length of INT_MAX, which here stands for all longer ones too.
 CString::CString(const char* text, UINT codePage)
-    : CString(text, text ? int(std::strlen(text)) : 0, codePage) {}
+    : CString(text, text ? int(std::min<std::size_t>(std::strlen(text), INT_MAX)) : 0, codePage) {}
 
 CString::CString(const char* text, int length, UINT codePage) {
     if (length <= 0) return;

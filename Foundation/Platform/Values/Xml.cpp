@@ -43,7 +43,9 @@ std::string storableText(const TCHAR* text) {
     std::u16string characters = text ? text : u"";
     for (TCHAR& c : characters)
         if ((c < u' ' && c != u'\t' && c != u'\n' && c != u'\r') || c >= 0xFFFE) c = u'\uFFFD';
-    return utf8(characters);
+    std::string stored = utf8(characters);
+    if (stored.size() > INT_MAX) throw std::bad_alloc(); // the library would take it for empty
+    return stored;
 }
 
 // The library keeps the attributes "xmlns" and "xmlns:prefix" apart from the others.

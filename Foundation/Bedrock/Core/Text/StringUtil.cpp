@@ -1,7 +1,6 @@
 #include "Bedrock/Core/Text/StringUtil.h"
 
 #include "Bedrock/Core/Text/AStringLists.h"
-#include "Bedrock/Core/Text/NarrowString.h"
 #include "Bedrock/Core/Values/Err.h"
 #include "Bedrock/Core/Values/GUIDvalue.h"
 #include "Bedrock/Core/Values/ResourceId.h"
@@ -12,6 +11,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <climits>
 #include <string_view>
 #include <zlib.h>
 
@@ -411,6 +411,7 @@ void StringUtil::convertMultiByteAString(AString* text, UINT codePage) {
 std::string StringUtil::toUtf8(const AString& text) { return platform::utf8(viewOf(text)); }
 
 AString StringUtil::fromUtf8(const std::string& text) {
+    if (text.size() > INT_MAX) throw std::bad_alloc(); // as for all texts that are too long
     return CString(text.data(), int(text.size()), CP_UTF8);
 }
 
@@ -433,8 +434,8 @@ Err StringUtil::readString(CStdioFile& file, bool multiByte, AString* out, bool*
 Err StringUtil::writeString(CStdioFile& file, bool multiByte, const AString& text) {
     try {
         if (multiByte) {
-            const NarrowString bytes(text);
-            file.Write(bytes.nstr(), UINT(bytes.getLength() - 1));
+            const std::string bytes = toUtf8(text);
+            file.Write(bytes.data(), UINT(bytes.size()));
         } else {
             file.WriteString(text);
         }

@@ -1,6 +1,7 @@
 #include "Platform/Base/Text.h"
 
 #include "Platform/Base/Exceptions.h"
+#include "Platform/Base/Utf8.h"
 #include "Platform/Faults/Debugger.h"
 #include "Testing/PrintText.h"
 
@@ -50,6 +51,13 @@ TEST(CodePages, TellWhatDoesNotConvert) {
     EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "wall", -1, nullptr, 0), 5);
     EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "wall", -1, small, 3), 0);
     EXPECT_EQ(GetLastError(), ERROR_INSUFFICIENT_BUFFER);
+}
+
+TEST(CodePages, KeepPairsWholeInLongTexts) {
+    for (std::string bytes : {"", "a"}) { // wherever long texts are divided, one of these has a pair there
+        for (int i = 0; i < 50'000; ++i) bytes += "\xF0\x9F\x98\x80";
+        EXPECT_TRUE(platform::utf8(CString(bytes.c_str()).GetString()) == bytes);
+    }
 }
 
 TEST(Numbers, ClampAtTheirStatedWidth) {
