@@ -138,6 +138,8 @@ private:
     const PersistentClass& storeDefinition(const ARuntimeClass& cls, AArchiveImpl& archive,
                                            const ClassList& referred = {});
     void checkStorable(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
+    void checkPartsOf(const ARuntimeClass& cls, const AArchiveImpl& archive,
+                      std::set<const ARuntimeClass*>& checked) const;
     void checkStoredName(const ARuntimeClass& cls, const AArchiveImpl& archive) const;
     PersistentClass& newStoredClass(const ARuntimeClass& cls);
     void writeADDTable(const ADDTable* table, AArchiveImpl& archive, PersistentClass& record,

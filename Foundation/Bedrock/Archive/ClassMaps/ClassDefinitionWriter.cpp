@@ -163,6 +163,19 @@ void ArchiveClassMaps::checkStorable(const ARuntimeClass& cls, const AArchiveImp
     archive.fail(Archive::InvalidDD, AString().format("class %s cannot be stored", cls.GetDebugName()));
 }
 
+// Does the same for the classes that the definition will bring along.
+void ArchiveClassMaps::checkPartsOf(const ARuntimeClass& cls, const AArchiveImpl& archive,
+                                    std::set<const ARuntimeClass*>& checked) const {
+    const auto check = [&](const ARuntimeClass* part) {
+        if (lookupClass(part) || !checked.insert(part).second) return;
+        checkStorable(*part, archive);
+        checkPartsOf(*part, archive, checked);
+    };
+    if (const ARuntimeClass* const base = Archive::walkedBaseOf(&cls)) check(base);
+    for (const ADDEntry& field : Archive::ownFieldsOf(&cls))
+        if (field.IsStorable() && field.IsEmbeddedObject()) check(field.GetRefClass());
+}
+
 // A load would take the objects for those of the class that its name leads to.
 void ArchiveClassMaps::checkStoredName(const ARuntimeClass& cls, const AArchiveImpl& archive) const {
     if (m_isGenerating) return;
@@ -182,6 +195,11 @@ void ArchiveClassMaps::checkStoredName(const ARuntimeClass& cls, const AArchiveI
 const PersistentClass& ArchiveClassMaps::storeNewClass(const ARuntimeClass& cls, ArchiveStream stream,
                                                        AArchiveImpl& archive, const ClassList& referred) {
     checkStorable(cls, archive);
+    // Other threads may be using maps that hold all classes, and a format stream of its own keeps what is
+    // written. There, no part may be refused once the class is entered.
+    std::set<const ARuntimeClass*> checked;
+    if (stream == ArchiveStream::Contents && (m_hasStoredAll || archive.HasFormatArchive()))
+        checkPartsOf(cls, archive, checked);
     archive.getStream(stream) << std::uint16_t((DDImpl::s_firstClassTag + m_storedClasses.size()) |
                                                ClassReference::s_newClassBit);
     return storeDefinition(cls, archive, referred);

@@ -183,6 +183,11 @@ TEST_F(Module, AClassWhoseNameIsTooLongForFilesKeepsNoOtherFromBeingStored) {
 
     roof.m_frame = static_cast<AObject*>(findClass("first::Office")->createObject());
     EXPECT_EQ(thrownCause<Archive::Exception>([&] { storedForThisProcess(roof); }), Archive::InvalidDD);
+    TestWriter contents, format;
+    contents.archive.setFormatArchive(&format.stream);
+    for (const char* attempt : {"first", "second"})
+        EXPECT_EQ(thrownCause<Archive::Exception>([&] { contents.store(roof); }), Archive::InvalidDD)
+            << attempt;
 }
 
 // One add-in may have stored the file while the other was not there, or before it got a name of its own.

@@ -127,6 +127,29 @@ TEST_F(Serialization, StoresElementsOfAModuleThatIsLoadedWhileTheDocumentIsOpen)
     }
 }
 
+// They share the class maps: one must not find there what another tries in vain to store.
+TEST_F(Serialization, RefusesAnElementThatEmbedsAnUnstorableObjectOnAllThreads) {
+    ASSERT_TRUE(dlopen(NAMESAKE_MODULE, RTLD_NOW));
+    const ARuntimeClass* const cls = dictionaryAnalysis().getRuntimeClassForPersistentName("Office");
+    dbg::setWarnSink([](DbgWarnInfo&) {}); // `reports` is for one thread
+    constexpr int Threads = 8, Count = 200;
+    std::atomic<int> refused = 0;
+    const auto storeOffices = [&] {
+        Mux::SerializationBedrock own;
+        own.selectCoPart(document->coPart());
+        own.selectLocatorByAccumulatorIndex(0);
+        const Owner<AObject> office(static_cast<AObject*>(cls->createObject()));
+        const auto store = [&] { own.storeObjectIntoCompactDataSpace(office.get(), *own.locator()); };
+        for (int i = 0; i < Count; ++i)
+            if (thrownCause<Archive::Exception>(store) == Archive::InvalidDD) ++refused;
+    };
+    {
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < Threads; ++i) threads.emplace_back(storeOffices);
+    }
+    EXPECT_EQ(refused, Threads * Count);
+}
+
 TEST_F(Serialization, RefusesABlockWhoseLengthIsDamaged) {
     for (const int change : {-1000, -3, -2, -1, 1, 2, 3}) {
         const auto stored = storeBeam(0, 7);
