@@ -96,8 +96,8 @@ public:
 
     // The direction is that of `contents`, which may be null until setContents. Class definitions go to
     // `format`; when that is a stream of its own, the writer completes it with
-    // ArchiveClassMaps::storeAllClasses, and a loader reads it first with loadAllClasses. Pass no header if
-    // StoreHeader or LoadHeader will be called.
+    // ArchiveClassMaps::storeAllClasses, and a loader reads it with loadAllClasses before the first model,
+    // but after LoadHeader. Pass no header if StoreHeader or LoadHeader will be called.
     AArchive(std::shared_ptr<ArchiveClassMaps> classMaps, MyArchive* contents, MyArchive* format,
              std::shared_ptr<AArchiveHeader> header);
     AArchive(std::shared_ptr<ArchiveClassMaps> classMaps, MyArchive* stream,
