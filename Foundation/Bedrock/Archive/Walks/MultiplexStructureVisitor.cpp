@@ -53,9 +53,11 @@ void MultiplexStructureVisitor::visitBlob(std::size_t size, std::ptrdiff_t offse
     callAll(&StructureVisitor::visitBlob, size, offset, bytes);
 }
 
+void MultiplexStructureVisitor::beginWalk() { callAll(&StructureVisitor::beginWalk); }
+
 void MultiplexStructureVisitor::endWalk() { callAll(&StructureVisitor::endWalk); }
 
-void MultiplexStructureVisitor::abandonWalk() { callAll(&StructureVisitor::abandonWalk); }
+void MultiplexStructureVisitor::leaveWalk() { callAll(&StructureVisitor::leaveWalk); }
 
 void MultiplexStructureVisitor::unsynchronize(Side side) { callAll(&StructureVisitor::unsynchronize, side); }
 

@@ -24,8 +24,9 @@ public:
                       AddressField* pointer) override;
     void visitBasic(const ADDEntry* entry, void* const* value) override;
     void visitBlob(std::size_t size, std::ptrdiff_t offset, void* const* bytes) override;
+    void beginWalk() override;
     void endWalk() override;
-    void abandonWalk() override;
+    void leaveWalk() override;
     void unsynchronize(Side side) override;
     void synchronize() override;
     void tentativelySynchronizePointers(std::uint32_t leftTag, std::uint32_t rightTag) override;

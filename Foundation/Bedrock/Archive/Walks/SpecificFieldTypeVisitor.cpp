@@ -5,7 +5,6 @@
 #include "Bedrock/Archive/Fields/ContainerManager.h"
 #include "Bedrock/Archive/Walks/KeyedElements.h"
 #include "Bedrock/Archive/Walks/UnsharedObjects.h"
-#include "Bedrock/Core/Ownership/TemporaryValueSetter.h"
 #include "Bedrock/Diagnostics/Exceptions/ApplicationExceptions.h"
 #include "Bedrock/Diagnostics/Modes/DebugModeTable.h"
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
@@ -50,19 +49,17 @@ public:
 } // namespace
 
 SpecificFieldTypeVisitor::SpecificFieldTypeVisitor(const ARuntimeClass* target, Access access)
-    : m_filter(target), m_access(access) {
-    m_levels.reserve(DictionaryAnalysisDefs::maxNumNestedObjectLevels());
-}
+    : m_filter(target), m_access(access) {}
 
 bool SpecificFieldTypeVisitor::beginHeapObject(const Address* address, const ADDEntry*,
                                                const ARuntimeClass* cls) {
-    if (!m_rootClass) {
-        m_root = address->object;
-        m_rootClass = cls;
+    if (!m_walk.rootClass) {
+        m_walk.root = address->object;
+        m_walk.rootClass = cls;
     }
     if (cls == m_filter.target()) changes(address->object);
-    if (m_levels.empty()) m_waitingOfEarlierObjects = m_waitingForRepair.size();
-    m_levels.emplace_back();
+    if (m_walk.levels.empty()) m_walk.waitingOfEarlierObjects = m_walk.waitingForRepair.size();
+    m_walk.levels.emplace_back();
     return m_filter.mayHoldTarget(cls);
 }
 
@@ -71,21 +68,21 @@ bool SpecificFieldTypeVisitor::pushBaseClass(const ARuntimeClass* cls, const ADe
 }
 
 bool SpecificFieldTypeVisitor::pushContainer(const ADDEntry* entry, bool, void* const* field, std::size_t) {
-    if (entry->holdsCOWPtrs() && m_access == Access::Change && !m_hasUnshared) unshare(*entry, *field);
-    m_levels.push_back({entry, *field, m_ownersQueued});
+    if (entry->holdsCOWPtrs() && m_access == Access::Change && !m_walk.hasUnshared) unshare(*entry, *field);
+    m_walk.levels.push_back({entry, *field, m_ownersQueued});
     return false;
 }
 
 void SpecificFieldTypeVisitor::popContainer() {
-    const Level level = m_levels.back();
+    const Level level = m_walk.levels.back();
     if (level.hasChanged) restoreOrder(level);
-    m_levels.pop_back();
-    if (level.hasChanged && !m_levels.empty()) m_levels.back().hasChanged = true;
+    m_walk.levels.pop_back();
+    if (level.hasChanged && !m_walk.levels.empty()) m_walk.levels.back().hasChanged = true;
 }
 
 bool SpecificFieldTypeVisitor::pushObject(const ADDEntry* entry, void* const* object) {
     const ARuntimeClass* const cls = entry->GetRefClass();
-    if (cls == m_filter.target() && changes(*object)) m_levels.back().hasChanged = true;
+    if (cls == m_filter.target() && changes(*object)) m_walk.levels.back().hasChanged = true;
     return m_filter.mayHoldTarget(cls);
 }
 
@@ -102,42 +99,47 @@ bool SpecificFieldTypeVisitor::visitPointer(bool followed, const ADDEntry* entry
 // Once for the walk, when the first object with several holders is met.
 void SpecificFieldTypeVisitor::unshare(const ADDEntry& entry, const void* field) {
     entry.visitCOWPtrs(field, [this](void** pointer, const COWPtrType& type) {
-        m_hasUnshared |= *pointer && type.countReferences(*pointer) > 1;
+        m_walk.hasUnshared |= *pointer && type.countReferences(*pointer) > 1;
     });
-    if (!m_hasUnshared) return;
-    m_hasChanged |= unshareObjects(m_root, m_rootClass, [this](void* object, const ARuntimeClass* cls) {
-        return cls == m_filter.target() && wouldChange(object);
-    });
+    if (!m_walk.hasUnshared) return;
+    m_walk.hasChanged |=
+        unshareObjects(m_walk.root, m_walk.rootClass, [this](void* object, const ARuntimeClass* cls) {
+            return cls == m_filter.target() && wouldChange(object);
+        });
+}
+
+void SpecificFieldTypeVisitor::beginWalk() {
+    m_outerWalks.emplace_back();
+    std::swap(m_walk, m_outerWalks.back());
 }
 
 void SpecificFieldTypeVisitor::endWalk() {
-    m_levels.resize(m_outerLevels); // StopStructureVisit leaves some open
-    const std::vector<Level> waiting = std::exchange(m_waitingForRepair, {});
+    const std::vector<Level> waiting = std::exchange(m_walk.waitingForRepair, {});
     for (const Level& level : waiting | std::views::reverse) removeDuplicates(*level.entry, level.container);
-    const ARuntimeClass* const rootClass = std::exchange(m_rootClass, nullptr);
-    m_hasUnshared = false;
-    if (std::exchange(m_hasChanged, false)) restoreOrderByTargets(rootClass);
+    if (m_walk.hasChanged && m_walk.rootClass) restoreOrderByTargets();
+    if (!m_outerWalks.empty()) return; // leaveWalk does the rest, unless a visitor forwards no more than this
+    m_walk.rootClass = nullptr;
+    m_walk.hasChanged = m_walk.hasUnshared = false;
 }
 
-void SpecificFieldTypeVisitor::abandonWalk() {
-    m_rootClass = nullptr;
-    m_hasChanged = false;
-    m_hasUnshared = false;
-    m_levels.resize(m_outerLevels);
-    m_waitingForRepair.clear();
+void SpecificFieldTypeVisitor::leaveWalk() {
+    const bool hasChanged = m_walk.hasChanged;
+    m_walk = std::move(m_outerWalks.back());
+    m_outerWalks.pop_back();
+    m_walk.hasChanged |= hasChanged && m_walk.rootClass; // its pointers may lead to what has changed
 }
 
 bool SpecificFieldTypeVisitor::changes(void* object) {
-    const TemporaryValueSetter nesting(m_outerLevels, m_levels.size());
     const bool hasChanged = visitInstance(object);
-    m_hasChanged |= hasChanged;
+    m_walk.hasChanged |= hasChanged;
     return hasChanged;
 }
 
 // Inner containers first, since they may be part of the keys of outer ones.
-void SpecificFieldTypeVisitor::restoreOrderByTargets(const ARuntimeClass* rootClass) {
+void SpecificFieldTypeVisitor::restoreOrderByTargets() {
     PointerContainerFinder finder;
-    visitModelInMemory(m_root, rootClass, &finder, StructureVisitingOptions().skipCharacters(true));
+    visitModelInMemory(m_walk.root, m_walk.rootClass, &finder,
+                       StructureVisitingOptions().skipCharacters(true));
     for (const auto& [entry, field] : finder.found | std::views::reverse)
         if (!entry->getContainerManager()->checkOrdering(field)) restoreOrder({entry, field, m_ownersQueued});
 }
@@ -151,5 +153,6 @@ void SpecificFieldTypeVisitor::restoreOrder(const Level& level) {
     if (m_ownersQueued == level.ownersQueuedBefore)
         removeDuplicates(entry, level.container);
     else
-        m_waitingForRepair.insert(m_waitingForRepair.begin() + m_waitingOfEarlierObjects, level);
+        m_walk.waitingForRepair.insert(m_walk.waitingForRepair.begin() + m_walk.waitingOfEarlierObjects,
+                                       level);
 }

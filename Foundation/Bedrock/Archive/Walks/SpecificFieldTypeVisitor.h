@@ -1,7 +1,7 @@
 // Finds every object of exactly one class in a structure, on the heap or embedded, and hands it to the
 // subclass, which may change it. Sets and maps in which something has changed are put in order again, and so
-// are those whose pointers lead to changed objects. Walk whole objects only, one at a time and without
-// blobs, since they hide embedded objects.
+// are those whose pointers lead to changed objects. It may begin another walk while it walks. Walk whole
+// objects only, and without blobs, since they hide embedded objects.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
@@ -17,7 +17,7 @@ public:
     explicit SpecificFieldTypeVisitor(const ARuntimeClass* target, Access access = Access::Change);
 
     bool beginHeapObject(const Address* address, const ADDEntry* entry, const ARuntimeClass* cls) override;
-    void endHeapObject() override { m_levels.pop_back(); }
+    void endHeapObject() override { m_walk.levels.pop_back(); }
     bool pushBaseClass(const ARuntimeClass* cls, const ADetached* detached) override;
     bool pushContainer(const ADDEntry* entry, bool isDetached, void* const* field,
                        std::size_t count) override;
@@ -26,10 +26,11 @@ public:
     bool pushObject(const ADDEntry* entry, void* const* object) override;
     bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
                       AddressField* pointer) override;
+    void beginWalk() override;
     // Orders the sets and maps that hold pointers, and removes the elements with repeated keys that had to
     // wait because the walk had queued what they own. Throws as popContainer.
     void endWalk() override;
-    void abandonWalk() override;
+    void leaveWalk() override;
 
     // Returns whether it has changed the object.
     virtual bool visitInstance(void* object) = 0;
@@ -43,6 +44,16 @@ private:
         std::size_t ownersQueuedBefore = 0;
         bool hasChanged = false;
     };
+    struct Walk {
+        void* root = nullptr;
+        const ARuntimeClass* rootClass = nullptr;
+        bool hasChanged = false; // anything
+        bool hasUnshared = false;
+        std::vector<Level> levels;
+        // Repaired from the back, so that each container comes before those that own it.
+        std::vector<Level> waitingForRepair;
+        std::size_t waitingOfEarlierObjects = 0; // those before the object last taken from the queue
+    };
 
     // Whether to keep only the first of equal keys. The debug mode "RepairMisorderedContainers" allows it
     // everywhere.
@@ -52,18 +63,11 @@ private:
     void unshare(const ADDEntry& entry, const void* field);
     bool changes(void* object); // calls visitInstance
     void restoreOrder(const Level& level);
-    void restoreOrderByTargets(const ARuntimeClass* rootClass);
+    void restoreOrderByTargets();
 
     TargetFilter m_filter;
     Access m_access;
-    void* m_root = nullptr;
-    const ARuntimeClass* m_rootClass = nullptr;
-    bool m_hasChanged = false; // anything in this walk
-    bool m_hasUnshared = false;
-    std::vector<Level> m_levels;
-    std::size_t m_outerLevels = 0; // those of the walk whose visitInstance has begun this one
+    Walk m_walk;
+    std::vector<Walk> m_outerWalks; // those within which this one has begun
     std::size_t m_ownersQueued = 0;
-    // Repaired from the back, so that each container comes before those that own it.
-    std::vector<Level> m_waitingForRepair;
-    std::size_t m_waitingOfEarlierObjects = 0; // those before the object last taken from the queue
 };

@@ -11,16 +11,12 @@ using Address = StructureVisitor::Address;
 namespace {
 
 template <class Visit> void completeWalk(StructureVisitor& visitor, const Visit& visit) {
+    const WalkFrame frame(visitor);
     try {
-        try {
-            visit();
-        } catch (const StopStructureVisit&) {
-        }
-        visitor.endWalk();
-    } catch (...) {
-        visitor.abandonWalk();
-        throw;
+        visit();
+    } catch (const StopStructureVisit&) {
     }
+    visitor.endWalk();
 }
 
 } // namespace

@@ -9,6 +9,18 @@
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
 #include "Bedrock/Core/Containers/AddressMap.h"
 
+// Tells the visitor when a walk begins and that it is over, however it ends.
+class WalkFrame {
+public:
+    explicit WalkFrame(StructureVisitor& visitor) : m_visitor(visitor) { visitor.beginWalk(); }
+    ~WalkFrame() { m_visitor.leaveWalk(); }
+    WalkFrame(const WalkFrame&) = delete;
+    WalkFrame& operator=(const WalkFrame&) = delete;
+
+private:
+    StructureVisitor& m_visitor;
+};
+
 class StructureGuide {
 public:
     explicit StructureGuide(const StructureVisitingOptions& options);

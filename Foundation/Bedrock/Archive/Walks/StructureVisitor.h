@@ -83,11 +83,13 @@ public:
     virtual void visitBasic(const ADDEntry* /*entry*/, void* const* /*value*/) {}
     // `size` bytes at `*bytes`: a run of fields at `offset` in their object, or all elements of a container.
     virtual void visitBlob(std::size_t /*size*/, std::ptrdiff_t /*offset*/, void* const* /*bytes*/) {}
+    // The first call of each walk. If the visitor begins another walk meanwhile, that one is left first.
+    virtual void beginWalk() {}
     // No object is queued any more. Not called by a tandem walk, nor if an exception leaves the walk.
     virtual void endWalk() {}
-    // An exception other than StopStructureVisit leaves the walk, without closing what is open. Not called by
-    // a tandem walk.
-    virtual void abandonWalk() {}
+    // The last call of each walk, also when an exception leaves it without closing what is open. Must not
+    // throw.
+    virtual void leaveWalk() {}
 
     // Only a tandem walk calls these four, which are fatal diagnostics unless they are overridden.
 

@@ -205,6 +205,7 @@ void tandemVisitModelsInMemory(const void* left, const void* right, const ARunti
         dbgWarn("setDataAccessTokens option is not supported and will be ignored");
     const ADDEntry rootEntry = makeRootEntry(cls);
     TandemWalk walk({const_cast<void*>(left), const_cast<void*>(right)}, rootEntry, *visitor);
+    const WalkFrame frame(*visitor);
     try {
         walk.run();
     } catch (const StopStructureVisit&) {

@@ -22,6 +22,12 @@ public:
     bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
                       AddressField* pointer) override;
     void visitBasic(const ADDEntry* entry, void* const* value) override;
+    void beginWalk() override {
+        for (StructureVisitor* visitor : m_visitors) visitor->beginWalk();
+    }
+    void leaveWalk() override {
+        for (StructureVisitor* visitor : m_visitors) visitor->leaveWalk();
+    }
     void unsynchronize(Side side) override { m_sides.unsynchronize(side); }
     void synchronize() override { m_sides.synchronize(); }
     void tentativelySynchronizePointers(std::uint32_t, std::uint32_t) override {}

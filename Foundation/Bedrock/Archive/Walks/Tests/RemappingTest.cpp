@@ -335,6 +335,53 @@ TEST(SpecificFieldTypeVisitor, GoesOnAfterAnExceptionInAWalkOfItsOwn) {
     EXPECT_EQ(reader.count, 4); // with that of m_box
 }
 
+TEST(SpecificFieldTypeVisitor, GoesOnAfterWalksThatFollowItsPointers) {
+    struct Follower : SpecificFieldTypeVisitor {
+        Follower() : SpecificFieldTypeVisitor(classOf<ElementId>()) {}
+        bool visitInstance(void* object) override {
+            ElementId& id = *static_cast<ElementId*>(object);
+            if (id == ElementId(3)) throw StopStructureVisit();
+            if (id == ElementId(4)) throw std::runtime_error("refused");
+            id = ElementId(10 - id.asInteger());
+            return true;
+        }
+        bool visitPointer(bool followed, const ADDEntry* entry, const ARuntimeClass* cls,
+                          AddressField* pointer) override {
+            try {
+                if (!entry->IsOwner() && *pointer->field)
+                    visitModelInMemory(*pointer->field, entry->GetRefClass(), this);
+            } catch (const std::runtime_error&) {
+            }
+            return SpecificFieldTypeVisitor::visitPointer(followed, entry, cls, pointer);
+        }
+    } follower;
+    Node node, targets[3];
+    for (int i = 0; i < 3; ++i) targets[i].m_ids = ids({1, 2 + i});
+    node.m_grid = {{&targets[0], &targets[1]}, {&targets[2]}};
+    node.m_ids = ids({1, 2});
+    addChild(node);
+    visitModelInMemory(&node, classOf<Node>(), &follower);
+    EXPECT_TRUE(node.m_ids == ids({8, 9}));
+    EXPECT_TRUE(targets[0].m_ids == ids({8, 9}));
+
+    Drawing drawing;
+    const Style style;
+    drawing.m_chosen = {&style};
+    for (const int id : {1, 2, 5}) drawing.m_shared.insert(withId<Shared>(id));
+    visitModelInMemory(&drawing, classOf<Drawing>(), &follower);
+    EXPECT_TRUE(std::ranges::is_sorted(drawing.m_shared, ById()));
+
+    Drawing selecting; // nothing of its own changes
+    Style styles[2];
+    for (int i = 0; i < 2; ++i) {
+        styles[i].m_id = ElementId(1 + i);
+        selecting.m_chosen.appendOne(&styles[i]);
+        selecting.m_selection.m_shared.insert(&styles[i]);
+    }
+    visitModelInMemory(&selecting, classOf<Drawing>(), &follower);
+    EXPECT_TRUE(std::ranges::is_sorted(selecting.m_selection.m_shared, ById()));
+}
+
 TEST(SpecificFieldTypeVisitor, EntersOnlyClassesThatCanHoldTheTarget) {
     struct Finder : SpecificFieldTypeVisitor {
         using SpecificFieldTypeVisitor::SpecificFieldTypeVisitor;
