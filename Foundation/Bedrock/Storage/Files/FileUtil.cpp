@@ -60,7 +60,7 @@ bool FileUtil::fileExists(const AString& path, CFileStatus* status, bool* isFold
     const bool isEnabled = isPoolOpen();
     bool exists = false, isThreaded = false;
     // A worker may need the linker, which is locked while a module is loaded.
-    if (isEnabled && !platform::isLoadingModule()) {
+    if (isEnabled && !ManageThreadPool::singleton().isFull() && !platform::isLoadingModule()) {
         TaskFileExists task(path, found);
         task.launchAnywhere();
         task.awaitResults();

@@ -2,6 +2,7 @@
 
 #include "Bedrock/Diagnostics/Reports/Dbg.h"
 #include "Bedrock/Diagnostics/Reports/FYI.h"
+#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
 #include "Bedrock/Tasks/Pool/Task.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 #include "Platform/Files/CFile.h"
@@ -65,7 +66,10 @@ private:
     void runWatchedCycle() {
         m_progress->bytesRead = m_progress->operationCount = 0;
         for (CEvent* const event : events()) event->ResetEvent();
-        launchAnywhere();
+        if (ManageThreadPool::singleton().isFull())
+            launchSameThread(); // or each chunk might wait for a worker
+        else
+            launchAnywhere();
         const DWORD interval = m_progress->reportInterval;
         for (UInt64 elapsed = interval; awaitResults(interval) == WAIT_TIMEOUT; elapsed += interval)
             FYI::fyiComment(

@@ -21,7 +21,7 @@ using std::chrono::steady_clock;
 namespace {
 
 constexpr int slotCount = 51; // the first stands for the thread that offers a task
-constexpr std::chrono::milliseconds patience(3), patienceOfOthers(250); // of workers, and of other threads
+constexpr std::chrono::milliseconds patience(3), patienceOfOthers(2000); // of workers, and of other threads
 
 constinit thread_local bool t_isWorker = false;
 
@@ -157,6 +157,11 @@ void ManageThreadPool::onApplicationOpen() {
 bool ManageThreadPool::isOpen() const {
     const std::lock_guard lock(m_crew->mutex);
     return m_crew->state == Crew::State::Open;
+}
+
+bool ManageThreadPool::isFull() const {
+    const std::lock_guard lock(m_crew->mutex);
+    return m_crew->idle.empty() && int(m_crew->workers.size()) + 1 >= slotCount;
 }
 
 int ManageThreadPool::getSlotCount() const {

@@ -22,6 +22,8 @@ public:
 
     void onApplicationOpen();
     bool isOpen() const;
+    // Whether all workers are busy, so that a launch may take seconds. It may change at any moment.
+    bool isFull() const;
 
     // Offers a task. Returns false if no worker takes it. While all workers are busy it blocks, and starts a
     // further one after a while. But if the caller is a worker itself, it returns false at once for a task

@@ -3,7 +3,7 @@
 #include "Bedrock/Storage/Files/AutoCleanTempFolder.h"
 #include "Bedrock/Storage/Files/CurrentDirectoryScope.h"
 #include "Bedrock/Storage/Files/FileValidation.h"
-#include "Bedrock/Tasks/Pool/ManageThreadPool.h"
+#include "Bedrock/Tasks/Pool/Tests/TestTask.h"
 #include "Bedrock/Tasks/Timing/ModelIOTimer.h"
 #include "Platform/Files/CFile.h"
 #include "Platform/Files/FileSystem.h"
@@ -162,7 +162,7 @@ TEST(FileUtil, ValidatesOnlyTheNameOfAPath) {
     EXPECT_FALSE(FileUtil::driveExists(u"C:\\tmp") || FileUtil::driveExists(u"D:"));
 }
 
-TEST(FileUtil, LooksForFilesOnAWorkerOnceThePoolIsOpen) {
+TEST(FileUtil, LooksForFilesOnAWorkerOnceThePoolIsOpenUnlessItIsFull) {
     ManageThreadPool::singleton().onApplicationOpen();
     platform::steadyTime = [] {
         static std::atomic<Int64> now = 0;
@@ -174,6 +174,9 @@ TEST(FileUtil, LooksForFilesOnAWorkerOnceThePoolIsOpen) {
     EXPECT_TRUE(FileUtil::fileExists(inTestFolder(u"there"), &status));
     EXPECT_EQ(status.m_size, 5);
     EXPECT_GT(journal.comments.back().find(u"seconds elapsed for threaded fileExists"), 0);
+    const FullPool pool;
+    EXPECT_TRUE(FileUtil::fileExists(inTestFolder(u"there")));
+    EXPECT_GT(journal.comments.back().find(u"seconds elapsed for unthreaded fileExists"), 0);
 }
 
 TEST(FileUtil, DeletesTheFilesThatItMayAndNothingOutsideTheFolder) {

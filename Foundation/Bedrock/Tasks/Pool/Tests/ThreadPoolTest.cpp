@@ -35,20 +35,6 @@ TEST(ThreadPool, KeepsItsWorkersForTheNextTasks) {
     EXPECT_EQ(workers.size(), 1u);
 }
 
-// Tasks that keep all fifty workers busy until they are let go.
-struct FullPool {
-    FullPool() {
-        openPool();
-        for (int i = 0; i < 50; ++i) {
-            tasks.push_back(std::make_unique<TestTask>([this] { Task::awaitEvent(mayEnd); }));
-            EXPECT_TRUE(tasks.back()->tryLaunchBackgroundThread());
-        }
-    }
-    ~FullPool() { mayEnd.SetEvent(); }
-    CEvent mayEnd{false, true};
-    std::vector<std::unique_ptr<TestTask>> tasks;
-};
-
 TEST(ThreadPool, MakesTheCallerWaitWhenAllWorkersAreBusy) {
     ReportRecorder reports;
     FullPool pool;
