@@ -5,6 +5,7 @@
 #include "Bedrock/Raster/ARasterImage.h"
 #include "Bedrock/Raster/ImageFiles.h"
 #include "Bedrock/Raster/ViewRedrawEvent.h"
+#include "Bedrock/Tasks/Threads/MainThreadInfo.h"
 #include "Bedrock/Tasks/Timing/CostAccumulation.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
@@ -85,11 +86,16 @@ void ImageLODLoader::load() {
         m_levels.value.resize(levelCountOf(*m_image));
         if (m_levels.value.size() == 0) return;
     }
-    const bool isParallel = m_parallel && getImageLODMonitor().okForParallel();
+    // The main thread would wait longer for a worker than making smooth levels takes.
+    const bool wouldWait = getMainThreadInfo().isInMainThread() && ManageThreadPool::singleton().isFull();
+    const bool isParallel = m_parallel && getImageLODMonitor().okForParallel() && !wouldWait;
     const auto task = std::make_shared<TaskCreateImageLOD>(*m_image, m_levels, m_view, isParallel);
     task->launchSameThread();
-    if (isParallel)
-        m_secondPass = TaskRunHandle<TaskCreateImageLOD>::makeFromShared(ManageThreadPool::singleton(), task);
+    if (!isParallel) return;
+    m_secondPass = TaskRunHandle<TaskCreateImageLOD>::makeFromShared(ManageThreadPool::singleton(), task);
+    if (m_secondPass) return;
+    TaskCreateImageLOD(*m_image, m_levels, m_view, /*parallel=*/false).launchSameThread();
+    ViewRedrawEvent(m_view).raise();
 }
 
 void ARasterImage::initLODLoader(MFCView* view, bool parallel) {

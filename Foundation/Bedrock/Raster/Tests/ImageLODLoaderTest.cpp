@@ -1,5 +1,6 @@
 #include "Bedrock/Raster/Tests/RasterTest.h"
 #include "Bedrock/Raster/ViewRedrawEvent.h"
+#include "Bedrock/Tasks/Pool/Tests/TestTask.h"
 #include "Pictor/Images/Image.h"
 #include "Pictor/Images/ImageRep.h"
 
@@ -70,6 +71,25 @@ TEST_F(ImageLODs, AWorkerRefinesTheLevelsWhileTheyAreDrawn) {
         DeleteObject(image->getHBITMAP({0, 0, 100, 70}, /*transparency=*/true));
     }
     EXPECT_EQ(levelDrawnAtHalfSize(*image), 127);
+}
+
+TEST_F(ImageLODs, ATaskRefinesThemItselfWhileAllOtherWorkersAreBusy) {
+    const auto image = stripes(1024, 768);
+    TestTask maker([&image] {
+        CEvent mayEnd(false, true);
+        std::vector<std::unique_ptr<TestTask>> others;
+        while (!ManageThreadPool::singleton().isFull()) {
+            others.push_back(std::make_unique<TestTask>([&mayEnd] { Task::awaitEvent(mayEnd); }));
+            others.back()->launchAnywhere();
+        }
+        image->initLODLoader(view, /*parallel=*/true);
+        mayEnd.SetEvent();
+    });
+    maker.launchAnywhere();
+    maker.awaitResults();
+    EXPECT_EQ(levelDrawnAtHalfSize(*image), 127);
+    EXPECT_EQ(m_redraws, 1);
+    takeWarnings(); // that the second pass got no worker
 }
 
 TEST_F(ImageLODs, MakingThemAgainAndDeletingTheImageWaitForTheWorker) {
