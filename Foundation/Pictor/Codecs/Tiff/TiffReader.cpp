@@ -206,32 +206,57 @@ void TiffReadFileFrame::chooseColorModel() {
     const bool hasStripsOfAllSamples = !m_directory.isTiled() && !m_directory.hasSeparatePlanes;
     // Looking into a few of them would take as long as reading much of the image.
     const bool hasLargeBlocks = m_directory.blockRowBytes() * m_directory.blockHeight() > largestHeldStrip;
-    if (isCompressed && (hasStripsOfAllSamples || hasLargeBlocks))
+    // The losses of JPEG lift colors above the alpha that they were multiplied by.
+    const bool hasLosses = m_directory.compression == COMPRESSION_JPEG;
+    if (isCompressed && (hasStripsOfAllSamples || hasLargeBlocks || hasLosses))
         m_pixelSource.dividesByAlpha = hasStripsOfAllSamples;
     else
-        m_pixelSource.dividesByAlpha = isMultipliedByAlpha();
+        m_mayBeMultiplied = true;
 }
 
-// Some programs mark a fourth band as associated alpha though nothing was multiplied by it. Then a color soon
-// exceeds it.
+std::unique_ptr<RowIteratorInterface> TiffReadFileFrame::createRowIterator() {
+    decideOnAlpha();
+    return TiffFrameBase::createRowIterator();
+}
+
+void TiffReadFileFrame::decideOnAlpha() {
+    if (!m_mayBeMultiplied) return;
+    m_pixelSource.dividesByAlpha = isMultipliedByAlpha();
+    m_mayBeMultiplied = false;
+}
+
+// Some programs mark a fourth band as associated alpha though nothing was multiplied by it. Then many colors
+// exceed it where the image is not opaque. Of those that were multiplied, scaling lifts a few above it.
 bool TiffReadFileFrame::isMultipliedByAlpha() const {
-    constexpr int places = 3, rowsOfPlace = 32; // each in one column of tiles, so that opening stays fast
+    // All of a small image, but only some 5 rows of 16 tiles of a large one, so that opening stays fast.
+    constexpr std::int64_t pixelsToSee = 4 << 20, fewestStepsDown = 4, fewestStepsAcross = 15;
     const std::int64_t width = m_directory.width, height = m_directory.height;
     const std::int64_t blockWidth = m_directory.blockWidth();
+    const std::int64_t blockHeight = m_directory.isTiled() ? m_directory.blockHeight() : 32;
+    const std::int64_t stepsDown = std::max(pixelsToSee / (width * blockHeight), fewestStepsDown);
+    const std::int64_t stepsAcross = std::max(pixelsToSee / (blockWidth * blockHeight), fewestStepsAcross);
+    const std::int64_t down = std::max((height - 1) / stepsDown, blockHeight);
+    const std::int64_t across = std::max((width - 1) / stepsAcross, blockWidth);
     TiffRowIterator pixels(m_description, m_directory, m_pixelSource, m_handle);
     std::vector<std::uint8_t> row;
-    for (int i = 1; i <= places; ++i) {
-        const std::int64_t left = width * i / (places + 1) / blockWidth * blockWidth;
-        const std::int64_t top = height * i / (places + 1);
-        const std::int64_t columns = std::min(blockWidth, width - left);
-        row.resize(4 * std::size_t(columns));
-        for (std::int64_t y = top; y < std::min(top + rowsOfPlace, height); ++y) {
-            pixels.readPixels(int(y), int(left), int(columns), row.data());
-            for (auto pixel = row.begin(); pixel != row.end(); pixel += 4)
-                if (std::max({pixel[0], pixel[1], pixel[2]}) > pixel[3]) return false;
+    std::int64_t excess = 0; // colors above their alpha, weighed against the pixels without any
+    for (std::int64_t placeY = 0; placeY < height; placeY += down)
+        for (std::int64_t placeX = 0; placeX < width; placeX += across) {
+            const std::int64_t top = placeY / blockHeight * blockHeight;
+            const std::int64_t left = placeX / blockWidth * blockWidth;
+            row.resize(4 * std::size_t(std::min(blockWidth, width - left)));
+            for (std::int64_t y = top; y < std::min(top + blockHeight, height); ++y) {
+                pixels.readPixels(int(y), int(left), int(row.size() / 4), row.data());
+                for (auto pixel = row.begin(); pixel != row.end(); pixel += 4) {
+                    const int color = std::max({pixel[0], pixel[1], pixel[2]}), alpha = pixel[3];
+                    if (color > alpha + 4) // less may be rounding or noise
+                        excess += 64;
+                    else if (color > 0 && alpha < 255)
+                        --excess;
+                }
+            }
         }
-    }
-    return true;
+    return excess <= 0;
 }
 
 void TiffReadFileFrame::chooseFillValue() {
@@ -279,6 +304,7 @@ int TiffReadFileFrame::tileSize() const {
 }
 
 bool TiffReadFileFrame::readTile(int tileRow, int tileColumn, unsigned char* buffer) {
+    decideOnAlpha();
     const int side = tileSize();
     const std::int64_t left = std::int64_t(tileColumn) * side, top = std::int64_t(tileRow) * side;
     if (side == 0 || left < 0 || top < 0 || left >= m_description.width || top >= m_description.height)

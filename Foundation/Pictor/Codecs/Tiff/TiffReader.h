@@ -31,6 +31,7 @@ public:
     // False for a color space that libtiff cannot convert in this layout.
     bool isReadable() const;
 
+    std::unique_ptr<RowIteratorInterface> createRowIterator() override;
     bool supportsAccess(FrameAccess access) const override;
     bool isTiled(int, const int*) const override { return m_directory.isTiled(); }
     int tileSize() const override;
@@ -41,10 +42,13 @@ private:
     void chooseBandModel();
     void choosePaletteModel();
     void chooseColorModel();
+    void decideOnAlpha();
     bool isMultipliedByAlpha() const;
     void chooseFillValue();
     bool offersTiles() const;
     bool offersRegions() const;
+
+    bool m_mayBeMultiplied = false; // by alpha; found out before the first pixels are delivered
 };
 
 } // namespace Pictor

@@ -253,6 +253,42 @@ TEST_F(TiffReader, ColorsThatWereMultipliedByAlphaAreDividedInEveryLayout) {
             }
 }
 
+TEST_F(TiffReader, ASoftCornerTellsWhetherColorsWereMultipliedByAlpha) {
+    const struct {
+        const char* name;
+        int color, delivered;
+        int colorOfOnePixel = color;
+        int compression = COMPRESSION_LZW;
+    } cases[] = {
+        {.name = "not multiplied", .color = 200, .delivered = 200},
+        {.name = "multiplied", .color = 80, .delivered = 204},
+        {.name = "multiplied, then scaled", .color = 80, .delivered = 204, .colorOfOnePixel = 105},
+        {.name = "JPEG", .color = 80, .delivered = 80, .compression = COMPRESSION_JPEG},
+    };
+    for (const auto& [name, color, delivered, colorOfOnePixel, compression] : cases) {
+        const auto sample = [&](int x, int y, int i) {
+            if (x < 80 || y < 80) return 255;
+            return i == 3 ? 100 : x == 80 && y == 80 ? colorOfOnePixel : color;
+        };
+        const TiffPage page{.width = 96,
+                            .height = 96,
+                            .samples = 4,
+                            .extra = {EXTRASAMPLE_ASSOCALPHA},
+                            .photometric = rgb,
+                            .compression = compression,
+                            .tile = 16,
+                            .value = sample};
+        const FileSpecifier path = tiffFile(page);
+        const auto isDelivered =
+            testing::Pointwise(testing::FloatNear(2), {delivered, delivered, delivered, 100});
+        const Bytes row = rowsOf(FileReadDescriptor(path).createRowProvider()).back();
+        EXPECT_THAT(Bytes(row.end() - 4, row.end()), isDelivered) << name;
+        Bytes tile(4 * 16 * 16);
+        ASSERT_TRUE(FileReadDescriptor(path).tileReader()->readTile(5, 5, tile.data()));
+        EXPECT_THAT(Bytes(tile.end() - 4, tile.end()), isDelivered) << name;
+    }
+}
+
 TEST_F(TiffReader, LargeStripsInPlanesAreReadRowByRow) {
     constexpr int width = 4096, height = 2600;
     const TiffPage page{.width = width,
