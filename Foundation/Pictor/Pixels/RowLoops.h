@@ -9,7 +9,8 @@
 #include <cstring>
 
 // One copy of a loop for each generation of processors; the loader picks. Every copy gives the same bits, as
-// no sum is reordered or fused. The thread sanitizer cannot work in the loader yet.
+// no sum is reordered or fused. The thread sanitizer cannot work in the loader yet. Templates must be static:
+// g++ 14 cannot clone those that are shared between sources.
 #if defined(__GNUC__) && !defined(__clang__) && defined(__x86_64__) && !defined(__SANITIZE_THREAD__)
 #define PICTOR_VECTORISED __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
@@ -32,8 +33,8 @@ template <class Pixel> inline void storePixel(std::byte* row, int index, const P
 }
 
 template <class Source, class Target, class Convert>
-PICTOR_VECTORISED void convertPixels(const std::byte* __restrict source, std::byte* __restrict target,
-                                     int count, const Convert& __restrict convert) {
+PICTOR_VECTORISED static void convertPixels(const std::byte* __restrict source, std::byte* __restrict target,
+                                            int count, const Convert& __restrict convert) {
     for (int i = 0; i < count; ++i) storePixel<Target>(target, i, convert(loadPixel<Source>(source, i)));
 }
 
@@ -48,8 +49,8 @@ template <class Pixel> BitTable<Pixel> bitTable(const Pixel& clear, const Pixel&
 }
 
 template <class Pixel>
-PICTOR_VECTORISED void expandBits(const std::byte* __restrict source, std::byte* __restrict target, int count,
-                                  const BitTable<Pixel>& table) {
+PICTOR_VECTORISED static void expandBits(const std::byte* __restrict source, std::byte* __restrict target,
+                                         int count, const BitTable<Pixel>& table) {
     for (int i = 0; i < count / 8; ++i) storePixel(target, i, table[std::to_integer<unsigned>(source[i])]);
     if (const int rest = count % 8)
         std::memcpy(target + sizeof(Pixel) * std::size_t(count - rest),
@@ -71,8 +72,8 @@ struct Fields {
 };
 
 template <class Pixel>
-PICTOR_VECTORISED void fieldsToFloats(const std::byte* __restrict source, std::byte* __restrict floats,
-                                      int count, const Fields& fields) {
+PICTOR_VECTORISED static void fieldsToFloats(const std::byte* __restrict source, std::byte* __restrict floats,
+                                             int count, const Fields& fields) {
     using Integers = std::uint32_t __attribute__((vector_size(16)));
     using Floats = float __attribute__((vector_size(16)));
     const auto& [shift, mask, opacity] = fields;

@@ -8,10 +8,11 @@
 enum class CompressionKind : std::uint8_t { GZ, BZ, LZO1X };
 constexpr int CompressionKindCount = 3;
 
-struct alignas(4) CompressionParameters {
+struct CompressionParameters {
     CompressionKind defaultKind = CompressionKind::GZ;
     std::uint8_t strongLevel = 6;
     std::uint8_t normalLevel = 3;
+    std::uint8_t unused = 0; // an atomic with a gap has no constant initialiser
 
     static CompressionParameters current(); // thread-safe
 };

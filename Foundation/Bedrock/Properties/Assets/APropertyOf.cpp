@@ -10,6 +10,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <span>
+#include <string>
 
 namespace {
 

@@ -44,7 +44,7 @@ struct GifFile {
         Bytes data;
         unsigned bit = 0, highestCode = end;
         for (const int code : codes) {
-            for (unsigned i = 0; i < std::bit_width(std::min(highestCode, 4095u)); ++i, ++bit) {
+            for (int i = 0; i < int(std::bit_width(std::min(highestCode, 4095u))); ++i, ++bit) {
                 data.resize(bit / 8 + 1);
                 data.back() |= std::uint8_t((code >> i & 1) << bit % 8);
             }
