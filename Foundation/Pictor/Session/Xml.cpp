@@ -3,6 +3,7 @@
 #include "Pictor/Session/StringBuffer.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <map>
 #include <optional>
 

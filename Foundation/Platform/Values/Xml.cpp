@@ -102,7 +102,8 @@ auto useDecimalPoint() {
     return Former(uselocale(withPoint));
 }
 
-void ignoreError(void*, xmlErrorPtr) {}
+// libxml2 hands errors over as const from 2.14 on.
+void ignoreError(void*, auto*) {}
 void ignoreMessage(void*, const char*, ...) {}
 
 } // namespace
@@ -263,7 +264,7 @@ struct Parse {
 };
 
 // The parser goes on after an error, and meets others that only follow from it.
-void noteError(void* context, xmlErrorPtr error) {
+void noteError(void* context, auto* error) {
     CString& first = static_cast<Parse*>(static_cast<xmlParserCtxt*>(context)->_private)->firstError;
     if (error->level == XML_ERR_FATAL && first.IsEmpty())
         first = wide(bytes("Line " + std::to_string(error->line) + ": " + error->message));
