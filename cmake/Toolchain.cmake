@@ -33,6 +33,7 @@ if(NOT CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     add_compile_options("SHELL:-idirafter ${gcc_include}")
 endif()
 add_compile_options(${BEDROCK_BINDING_FLAGS} -ffile-prefix-map=${CMAKE_SOURCE_DIR}=.)
+add_compile_options(-pthread) # as some packages ask: a precompiled header serves only sources with its flags
 
 add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Wmissing-declarations)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
