@@ -32,7 +32,8 @@ if(NOT CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     execute_process(COMMAND g++ -print-file-name=include OUTPUT_VARIABLE gcc_include OUTPUT_STRIP_TRAILING_WHITESPACE)
     add_compile_options("SHELL:-idirafter ${gcc_include}")
 endif()
-add_compile_options(${BEDROCK_BINDING_FLAGS} -ffile-prefix-map=${CMAKE_SOURCE_DIR}=.)
+# ccache may name a source as seen from the build folder.
+add_compile_options(${BEDROCK_BINDING_FLAGS} -ffile-prefix-map=${CMAKE_SOURCE_DIR}=. -ffile-prefix-map=../..=.)
 add_compile_options(-pthread) # as some packages ask: a precompiled header serves only sources with its flags
 
 add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Wmissing-declarations)
