@@ -9,11 +9,8 @@
 #include "Testing/PrintText.h"
 #include "Testing/ReportRecorder.h"
 
-#include <csignal>
+#include <cstdio>
 #include <gmock/gmock.h>
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 using testing::ElementsAre;
 
@@ -87,13 +84,11 @@ TEST_F(MemoryNotes, AScopeReportsWhatItUsed) {
 }
 
 TEST_F(MemoryNotes, TheRenderersFiguresStandBesideThem) {
-    char name[] = "zvqooprender15.exe", seconds[] = "60";
-    char* const arguments[] = {name, seconds, nullptr};
-    pid_t renderer;
-    ASSERT_EQ(posix_spawn(&renderer, "/bin/sleep", nullptr, nullptr, arguments, environ), 0);
+    FILE* const renderer = popen("exec bash -c 'exec -a zvqooprender15.exe yes'", "r");
+    ASSERT_TRUE(renderer);
+    ASSERT_EQ(std::fgetc(renderer), 'y'); // a process that has only begun has no name
     dumpMemoryStats();
-    kill(renderer, SIGKILL);
-    waitpid(renderer, nullptr, 0);
+    pclose(renderer);
     dumpMemoryStats();
     ASSERT_EQ(m_notes.comments.size(), 6u);
     EXPECT_EQ(m_notes.comments[0], m_notes.comments[3] + u"  [Render Memory Usage (MB) ]");
