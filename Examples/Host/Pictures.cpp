@@ -60,7 +60,8 @@ bool areEqual(RowProviderPtr a, RowProviderPtr b) {
     } else if (!hasAlpha(*b->dataModel())) {
         return false;
     }
-    DataBuffer rowOfA(int(a->rowBytes())), rowOfB(int(b->rowBytes()));
+    DataBuffer rowOfA(int(a->rowBytes()));
+    DataBuffer rowOfB(int(b->rowBytes()));
     while (a->rowsLeft() > 0) {
         a->nextRow(rowOfA);
         b->nextRow(rowOfB);

@@ -60,11 +60,11 @@ public:
 private:
     static bool isFromFuture(const ClassDefinition& stored, const ADDTable& table) {
         const std::vector<DDImpl::ClassUpgrade>& upgrades = table.getClassUpgrades();
-        return table.getSchemaNumber() < stored.schemaNumber ||
-               std::ranges::any_of(stored.upgrades, [&](const GUIDvalue& guid) {
-                   return std::ranges::find(upgrades, guid, &DDImpl::ClassUpgrade::guid) == upgrades.end() &&
-                          !dictionaryAnalysis().isObsoleteUpgrade(guid);
-               });
+        const auto isUnknown = [&](const GUIDvalue& guid) {
+            return std::ranges::find(upgrades, guid, &DDImpl::ClassUpgrade::guid) == upgrades.end() &&
+                   !dictionaryAnalysis().isObsoleteUpgrade(guid);
+        };
+        return table.getSchemaNumber() < stored.schemaNumber || std::ranges::any_of(stored.upgrades, isUnknown);
     }
 
     int fitOfBase(const ARuntimeClass& cls, const ClassDefinition& stored) const {

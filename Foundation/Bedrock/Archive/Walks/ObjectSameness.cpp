@@ -232,10 +232,11 @@ private:
 
     // Whether a pointer out of the left structure leads into the right one.
     bool leadOutsideTo(const LargeVector<Partners>& partners) {
-        return m_insideCount < m_references.size() && std::ranges::any_of(partners, [&](const Partners& one) {
-                   const Reference* const reference = m_references.find(one.right);
-                   return reference && !reference->isInside;
-               });
+        const auto isTarget = [&](const Partners& one) {
+            const Reference* const reference = m_references.find(one.right);
+            return reference && !reference->isInside;
+        };
+        return m_insideCount < m_references.size() && std::ranges::any_of(partners, isTarget);
     }
 
     const double m_tolerance;
