@@ -42,8 +42,7 @@ void showTiming() {
         Primes primes;
         for (const int limit : {1'000, 10'000, 100'000}) {
             const BlockTimerToJournal part(AString().format("up to %d", limit), {.threshold = 0});
-            while (primes.next() < limit) {
-            }
+            while (primes.next() < limit) {}
         }
     }
     ManageLogging::changeActiveLog({});

@@ -40,7 +40,6 @@ int __wrap___cxa_atexit(void (*destroy)(void*), void* object, void* library);
 int __wrap___cxa_atexit(void (*destroy)(void*), void* object, void* library) {
     static const int failure = __real___cxa_atexit(endLibrary, nullptr, library);
     auto* const added = new Destructor{destroy, object, g_newest};
-    while (!g_newest.compare_exchange_weak(added->older, added)) {
-    }
+    while (!g_newest.compare_exchange_weak(added->older, added)) {}
     return failure;
 }

@@ -9,12 +9,12 @@
 
 inline std::string readable(const TCHAR* text) { return testing::PrintToString(platform::utf8(text)); }
 
-template <class Text>
-requires std::is_class_v<Text> && std::is_convertible_v<const Text&, const TCHAR*>
-void PrintTo(const Text& text, std::ostream* out) { *out << readable(text); }
+template <class Text> requires std::is_class_v<Text> && std::is_convertible_v<const Text&, const TCHAR*>
+void PrintTo(const Text& text, std::ostream* out) {
+    *out << readable(text);
+}
 
-template <class Text>
-requires std::is_class_v<Text> && std::is_convertible_v<const Text&, const TCHAR*>
+template <class Text> requires std::is_class_v<Text> && std::is_convertible_v<const Text&, const TCHAR*>
 class testing::internal::FormatForComparison<const TCHAR*, Text> {
 public:
     static std::string Format(const TCHAR* text) { return readable(text); }

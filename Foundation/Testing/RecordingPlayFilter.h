@@ -37,8 +37,7 @@ public:
     unsigned produceResults() override {
         try {
             m_script(m_stream);
-        } catch (const AbortScriptPlayback&) {
-        }
+        } catch (const AbortScriptPlayback&) {}
         return 0;
     }
 

@@ -14,8 +14,7 @@ DocumentVersion* DocumentVersion::__cloneForAPIOnly() const {
         return new DocumentVersion(*this);
     } catch (CMemoryException* failure) {
         const OwnedException owned(failure);
-    } catch (const std::bad_alloc&) {
-    }
+    } catch (const std::bad_alloc&) {}
     return nullptr;
 }
 

@@ -18,7 +18,7 @@ BEDROCK_DEFINE_PERSISTENT(NonelementStreamRevisions, .schema = 7) {
     DD_ENTRY(m_projectXMLInfoStreamRevision);
 }
 
-int NonelementStreamRevisions::*NonelementStreamRevisions::memberOf(StreamIdentifier stream) {
+int NonelementStreamRevisions::* NonelementStreamRevisions::memberOf(StreamIdentifier stream) {
     using Self = NonelementStreamRevisions;
     switch (stream) {
     case StreamIdentifier::Global:

@@ -16,7 +16,7 @@ public:
     void setRevision(StreamIdentifier stream, FileVersionNumbers numbers);
 
 private:
-    static int NonelementStreamRevisions::*memberOf(StreamIdentifier stream);
+    static int NonelementStreamRevisions::* memberOf(StreamIdentifier stream);
 
     int m_previewStreamRevision = -1;
     int m_globalStreamRevision = -1;

@@ -108,8 +108,7 @@ bool succeeds(const std::function<bool()>& work) {
         const OwnedException owned(exception);
     } catch (CMemoryException* exception) {
         const OwnedException owned(exception);
-    } catch (const std::exception&) {
-    }
+    } catch (const std::exception&) {}
     return false;
 }
 

@@ -32,8 +32,7 @@ ImageContext::~ImageContext() {
         releaseCells();
     } catch (PICTORException* failure) {
         const OwnedPictorException owned(failure); // call releaseCells before, to learn of it
-    } catch (const std::exception&) {
-    }
+    } catch (const std::exception&) {}
     m_image->removeContext(m_identifier);
 }
 

@@ -171,8 +171,8 @@ template <ModelKind Kind> class WideGrayModel : public ColorModel {
 public:
     WideGrayModel() requires(Kind == ModelKind::Gray16f || Kind == ModelKind::Gray32f)
         : ColorModel(Kind, allBits == 16 ? SampleFormat::Half : SampleFormat::Float, pixelSize, allBits) {}
-    WideGrayModel(SampleFormat sampleFormat,
-                  int bitsUsed) requires(Kind == ModelKind::Gray16i || Kind == ModelKind::Gray32i)
+    WideGrayModel(SampleFormat sampleFormat, int bitsUsed)
+        requires(Kind == ModelKind::Gray16i || Kind == ModelKind::Gray32i)
         : ColorModel(Kind, sampleFormat, pixelSize,
                      bitsUsed > allBits / 2 && bitsUsed < allBits ? bitsUsed : allBits) {}
     std::unique_ptr<DataModel> clone() const override { return std::make_unique<WideGrayModel>(*this); }

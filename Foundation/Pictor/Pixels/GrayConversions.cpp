@@ -117,10 +117,9 @@ RowProviderPtr convertGray32fTo(RowProviderPtr input, const DataModel&, const Da
     input = withModel(std::move(input), RgbGrayModel32f());
     const PixelTypes accepted{PixelType::Gray32f};
     if (to.kind() == ModelKind::Rgb32f)
-        return convertRows(std::move(input), RgbModel32f(96), accepted,
-                           eachPixel<float, Quad<float>>([](float gray) {
-                               return Quad<float>{gray, gray, gray, 1.0F};
-                           }));
+        return convertRows(
+            std::move(input), RgbModel32f(96), accepted,
+            eachPixel<float, Quad<float>>([](float gray) { return Quad<float>{gray, gray, gray, 1.0F}; }));
     return toBytes<float>(std::move(input), to, accepted, wrappedByte);
 }
 

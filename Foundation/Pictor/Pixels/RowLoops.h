@@ -20,7 +20,9 @@
 namespace Pictor {
 
 // Four samples of a pixel.
-template <class Sample> struct Quad { Sample first, second, third, fourth; };
+template <class Sample> struct Quad {
+    Sample first, second, third, fourth;
+};
 
 template <class Pixel> inline Pixel loadPixel(const std::byte* row, int index) {
     Pixel pixel;

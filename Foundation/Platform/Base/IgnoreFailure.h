@@ -12,7 +12,6 @@ template <class Operation> bool ignoreFailure(const Operation& operation) {
         return true;
     } catch (CException* failure) {
         const OwnedException owned(failure);
-    } catch (...) {
-    }
+    } catch (...) {}
     return false;
 }

@@ -20,8 +20,7 @@ void* allocateAgain(std::size_t size, void* (*allocate)(void* context), void* co
 
 template <class Allocate>
 [[gnu::cold, gnu::noinline]] void* allocateAgain(std::size_t size, Allocate allocate) {
-    return allocateAgain(
-        size, [](void* context) { return (*static_cast<Allocate*>(context))(); }, &allocate);
+    return allocateAgain(size, [](void* context) { return (*static_cast<Allocate*>(context))(); }, &allocate);
 }
 
 // Calls `allocate`, which returns null when there is no memory, and then again as above.

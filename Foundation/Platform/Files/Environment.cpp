@@ -44,7 +44,7 @@ auto convertList(const Piece& list, auto from, auto to, Convert convert) {
 }
 
 // What the system records of the user; empty if it does not know him.
-std::string recordOfUser(char* passwd::*field) {
+std::string recordOfUser(char* passwd::* field) {
     passwd record;
     passwd* found = nullptr;
     std::vector<char> texts(1024);

@@ -65,8 +65,7 @@ BOOL readProcessMemory(PROCESS_MEMORY_COUNTERS* counters) {
     const BOOL isRead = readMemoryOf("self", counters);
     static constinit std::atomic<UInt64> highest = 0; // the system keeps none
     UInt64 peak = highest;
-    while (peak < counters->PagefileUsage && !highest.compare_exchange_weak(peak, counters->PagefileUsage)) {
-    }
+    while (peak < counters->PagefileUsage && !highest.compare_exchange_weak(peak, counters->PagefileUsage)) {}
     counters->PeakPagefileUsage = std::max(peak, counters->PagefileUsage);
     return isRead;
 }

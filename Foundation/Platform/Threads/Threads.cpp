@@ -65,7 +65,7 @@ Notices& notices() {
     return *notices;
 }
 
-void notify(const std::vector<platform::ThreadNotice> Notices::*list) {
+void notify(const std::vector<platform::ThreadNotice> Notices::* list) {
     std::unique_lock lock(g_noticesLock);
     const std::vector<platform::ThreadNotice> copy = notices().*list;
     lock.unlock();

@@ -169,8 +169,7 @@ template <class Operation> bool succeeds(Operation operation) {
         const OwnedException owned(failure);
     } catch (const Rejection&) {
         throw;
-    } catch (...) {
-    }
+    } catch (...) {}
     return false;
 }
 

@@ -177,8 +177,7 @@ ArchiveClassMaps::ClassList ArchiveClassMaps::withGeneratedTags(const ClassList&
     const std::lock_guard lock(tags.mutex);
     const std::unordered_set<const ARuntimeClass*> known(classes.begin(), classes.end());
     ClassList byTag = tags.newest;
-    std::ranges::replace_if(
-        byTag, [&](const ARuntimeClass* cls) { return !known.contains(cls); }, nullptr);
+    std::ranges::replace_if(byTag, [&](const ARuntimeClass* cls) { return !known.contains(cls); }, nullptr);
     return byTag;
 }
 

@@ -64,7 +64,8 @@ private:
             return std::ranges::find(upgrades, guid, &DDImpl::ClassUpgrade::guid) == upgrades.end() &&
                    !dictionaryAnalysis().isObsoleteUpgrade(guid);
         };
-        return table.getSchemaNumber() < stored.schemaNumber || std::ranges::any_of(stored.upgrades, isUnknown);
+        return table.getSchemaNumber() < stored.schemaNumber ||
+               std::ranges::any_of(stored.upgrades, isUnknown);
     }
 
     int fitOfBase(const ARuntimeClass& cls, const ClassDefinition& stored) const {

@@ -65,8 +65,7 @@ void removeRefused(std::vector<const ARuntimeClass*>& classes, bool acceptsNames
         if (isRefused) removed.insert(cls);
         return isRefused;
     };
-    while (std::erase_if(classes, remove) > 0) {
-    }
+    while (std::erase_if(classes, remove) > 0) {}
 }
 
 // Whether a store accepts the class and its bases, whatever they consist of.

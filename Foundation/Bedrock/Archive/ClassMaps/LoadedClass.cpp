@@ -132,7 +132,7 @@ private:
                 if (const LoadedClass* embedded = field.innermost().embeddedClass)
                     users[embedded].push_back(cls);
         }
-        const auto setFlag = [&](bool LoadedClass::*flag, const auto& startsWith) {
+        const auto setFlag = [&](bool LoadedClass::* flag, const auto& startsWith) {
             std::vector<LoadedClass*> found;
             std::ranges::copy_if(m_classes, std::back_inserter(found), startsWith);
             while (!found.empty()) {

@@ -96,7 +96,7 @@ private:
 template <class T> class ClassDescription : public DDImpl::ClassLayout {
 public:
     // What DD_ENTRY calls. The member may belong to a base class that is not persistent itself.
-    template <class Field, class Holder> FieldOptions field(const char* name, Field Holder::*member) {
+    template <class Field, class Holder> FieldOptions field(const char* name, Field Holder::* member) {
         static_assert(!std::is_const_v<Field>, "a const member cannot be loaded");
         static_assert(!std::is_base_of_v<Holder, typename T::RecordedBase>,
                       "this member belongs to the persistent base class, which lists it");
@@ -177,7 +177,7 @@ private:
             return 0;
         } else {
             static_assert(
-                requires(Base * base) { static_cast<T*>(base); }, "the base class must not be virtual");
+                requires(Base* base) { static_cast<T*>(base); }, "the base class must not be virtual");
             constexpr std::ptrdiff_t anyAddress = 0x10000; // the conversion reads no memory
             return std::bit_cast<std::ptrdiff_t>(static_cast<Base*>(std::bit_cast<T*>(anyAddress))) -
                    anyAddress;

@@ -71,8 +71,7 @@ template <class T> constexpr ADataType plainDataType() {
 }
 
 template <class T>
-concept PlainValue = plainDataType<T>()
-!= ADataType::None;
+concept PlainValue = plainDataType<T>() != ADataType::None;
 
 // A class with a record of its own, and not only that of a base class.
 template <class T>
@@ -82,18 +81,15 @@ concept RecordedClass = std::same_as<typename T::RecordedClass, std::remove_cv_t
 template <class T>
 concept EmbeddedClass = requires {
     &T::RecordedClass::createObject;
-}
-&&(RecordedClass<T> || (sizeof(T) == sizeof(typename T::RecordedClass) && !std::is_polymorphic_v<T>));
+} && (RecordedClass<T> || (sizeof(T) == sizeof(typename T::RecordedClass) && !std::is_polymorphic_v<T>));
 
 // The containers, and classes that add nothing but functions to one.
 template <class T>
-concept ArrField = std::derived_from<T, Arr<typename T::value_type>> && sizeof(T) == sizeof(void*) &&
-                   !EmbeddedClass<T>;
+concept ArrField =
+    std::derived_from<T, Arr<typename T::value_type>> && sizeof(T) == sizeof(void*) && !EmbeddedClass<T>;
 template <class T>
-concept OrderedField = requires(T& container) {
-    container._treePointer();
-}
-&&sizeof(T) == sizeof(void*) && !EmbeddedClass<T>;
+concept OrderedField =
+    requires(T& container) { container._treePointer(); } && sizeof(T) == sizeof(void*) && !EmbeddedClass<T>;
 
 template <class T> std::string typeName() { return FieldTraits<std::remove_cv_t<T>>::name(); }
 
@@ -167,8 +163,8 @@ template <DDImpl::EmbeddedClass T> struct FieldTraits<T> {
     static std::string name() { return T::s_GetARunTimeClass()->getClassPersistentName(); }
 };
 
-template <class T>
-requires(!DDImpl::PlainValue<T*>) struct FieldTraits<T*> : DDImpl::PointerTraits<T, APointerType::Plain> {
+template <class T> requires(!DDImpl::PlainValue<T*>)
+struct FieldTraits<T*> : DDImpl::PointerTraits<T, APointerType::Plain> {
     static std::string name() { return DDImpl::PointeeTraits<T>::name() + "*"; }
 };
 

@@ -25,10 +25,10 @@ bool isNeverNull(const ADDEntry& entry) { return entry.getPointerType() == APoin
 } // namespace
 
 GraphLoader::GraphLoader(AArchiveImpl& archive, const AArchive::LoadModelOptions& options)
-    : m_archive(archive), m_stream(archive.getStream(ArchiveStream::Contents)),
-      m_loadOptions(options), m_fieldOptions{archive.IsCharConverting(), archive.getClassMaps()},
-      m_version(archive.getVersion()), m_readsImages(archive.useBlobs() && !archive.IsCharConverting() &&
-                                                     m_version >= Version::UntaggedPlainEmbeddedObjects),
+    : m_archive(archive), m_stream(archive.getStream(ArchiveStream::Contents)), m_loadOptions(options),
+      m_fieldOptions{archive.IsCharConverting(), archive.getClassMaps()}, m_version(archive.getVersion()),
+      m_readsImages(archive.useBlobs() && !archive.IsCharConverting() &&
+                    m_version >= Version::UntaggedPlainEmbeddedObjects),
       m_schemaLayouts(archive), m_linker(archive) {}
 
 GraphLoader::~GraphLoader() {

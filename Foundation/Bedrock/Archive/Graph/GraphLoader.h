@@ -15,7 +15,7 @@
 // Not exported, so that its functions can be inlined into each other.
 class [[gnu::visibility("hidden")]] GraphLoader {
 public:
-    GraphLoader(AArchiveImpl & archive, const AArchive::LoadModelOptions& options);
+    GraphLoader(AArchiveImpl& archive, const AArchive::LoadModelOptions& options);
     GraphLoader(const GraphLoader&) = delete;
     ~GraphLoader();
 
@@ -96,7 +96,7 @@ private:
     UInt64 leastSizeOfElement(const StoredField& field) const;
     void makeRoom(const StoredField& field, void* address, std::uint32_t count);
     void loadElement(const StoredField& field, void* element, const Token& token);
-    void loadClassRef(ARuntimeClassRef * reference);
+    void loadClassRef(ARuntimeClassRef* reference);
     void loadEmbedded(const StoredField& field, void* element, const Token& token);
     void loadPlainPointer(const StoredField& field, void** pointer);
     void readImage(void* target, UInt64 size);

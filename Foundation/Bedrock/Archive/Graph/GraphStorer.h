@@ -20,7 +20,7 @@ class PersistentClass;
 // Not exported, so that its functions can be inlined into each other.
 class [[gnu::visibility("hidden")]] GraphStorer {
 public:
-    explicit GraphStorer(AArchiveImpl & archive);
+    explicit GraphStorer(AArchiveImpl& archive);
 
     // Returns false if plain pointers lead to objects that are neither stored nor excluded.
     bool storeGraph(const void* root, const ARuntimeClass* rootClass,
@@ -40,7 +40,7 @@ private:
 
     void reserveTag(const void* object);
     void storeRootClass(const void* root, const ARuntimeClass* cls, bool isImplied);
-    void showProgress(AProgressCtrl & progress);
+    void showProgress(AProgressCtrl& progress);
     void checkValuePointers() const;
     void noteValue(const void* object, const ARuntimeClass& cls, MemoryObjectRecord& record);
     void reportUnresolved(const void* root, const ARuntimeClass* cls, const Arr<const void*>* excluded) const;

@@ -86,7 +86,7 @@ public:
     std::vector<void* const*> findUnresolved() const;
     // Sets all pointers, or throws before setting any. Returns those that took a counted reference, and
     // appends to `dropped` where pointers of surviving groups stay null.
-    std::vector<Link> link(std::vector<const void*> & dropped);
+    std::vector<Link> link(std::vector<const void*>& dropped);
     // After `link`: whether the group's objects outlive the load.
     bool survives(std::uint32_t group) const { return m_survivingGroups.empty() || m_survivingGroups[group]; }
 

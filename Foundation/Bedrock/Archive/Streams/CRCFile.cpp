@@ -27,9 +27,7 @@ void CRCFile::actuallyFlush() {
 }
 
 void CRCFile::Close() {
-    if (m_io.hasFile())
-        m_writeWatch.close(
-            *this, [this] { m_io.Close(); }, [this] { Abort(); });
+    if (m_io.hasFile()) m_writeWatch.close(*this, [this] { m_io.Close(); }, [this] { Abort(); });
 }
 
 void CRCFile::LockRange(UInt64, UInt64) { dbgAssertionFailed(); }

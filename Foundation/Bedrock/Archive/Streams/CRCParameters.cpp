@@ -55,7 +55,7 @@ constexpr auto Thresholds = computeThresholds();
 static_assert(std::ranges::is_sorted(Thresholds, std::ranges::greater(), &Threshold::blockBytes) &&
               std::ranges::is_sorted(Thresholds, std::ranges::greater(), &Threshold::dataBytes));
 
-const CRCParameters& select(UINT size, UINT Threshold::*limit) {
+const CRCParameters& select(UINT size, UINT Threshold::* limit) {
     std::size_t code = 0;
     while (code < Thresholds.size() && size <= Thresholds[code].*limit) ++code;
     return Codes[code];

@@ -185,7 +185,6 @@ void DriveCx::closeExposeChecksumErrors(bool alreadyClosedIsFine, bool onlyBecau
         return;
     }
     BYTE dropped[DroppedPieceSize];
-    while (m_engine && !m_isWriting && readEngine(dropped, sizeof dropped, /*forgiveEnd=*/false) > 0) {
-    }
+    while (m_engine && !m_isWriting && readEngine(dropped, sizeof dropped, /*forgiveEnd=*/false) > 0) {}
     close(onlyBecauseDebugMode);
 }

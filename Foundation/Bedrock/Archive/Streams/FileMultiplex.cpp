@@ -124,8 +124,7 @@ void FileMultiplex::Abort() { releaseFiles(&CFile::Abort); }
 
 void FileMultiplex::Close() {
     if (m_files.empty()) return;
-    m_writeWatch.close(
-        *this, [this] { releaseFiles(&CFile::Close); }, [this] { Abort(); });
+    m_writeWatch.close(*this, [this] { releaseFiles(&CFile::Close); }, [this] { Abort(); });
 }
 
 void FileMultiplex::LockRange(UInt64 position, UInt64 count) {

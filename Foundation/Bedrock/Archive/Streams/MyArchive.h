@@ -22,10 +22,10 @@ class DataPipeline; // the application's
 // The types whose stored width is the same on every system. `long` and `size_t` are left out on purpose.
 template <class T>
 concept ArchiveScalar = std::is_same_v<T, bool> || std::is_same_v<T, char> ||
-    std::is_same_v<T, signed char> || std::is_same_v<T, BYTE> || std::is_same_v<T, short> ||
-    std::is_same_v<T, WORD> || std::is_same_v<T, TCHAR> || std::is_same_v<T, int> ||
-    std::is_same_v<T, unsigned> || std::is_same_v<T, Int64> || std::is_same_v<T, UInt64> ||
-    std::is_same_v<T, float> || std::is_same_v<T, double>;
+                        std::is_same_v<T, signed char> || std::is_same_v<T, BYTE> ||
+                        std::is_same_v<T, short> || std::is_same_v<T, WORD> || std::is_same_v<T, TCHAR> ||
+                        std::is_same_v<T, int> || std::is_same_v<T, unsigned> || std::is_same_v<T, Int64> ||
+                        std::is_same_v<T, UInt64> || std::is_same_v<T, float> || std::is_same_v<T, double>;
 
 class MyArchive {
 public:

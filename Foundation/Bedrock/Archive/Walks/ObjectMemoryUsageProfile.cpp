@@ -14,7 +14,7 @@ namespace {
 using AllStats = ObjectMemoryUsageProfile::AllStats;
 
 constexpr UInt64 overheadOfAllocation = 16;
-constexpr ObjectMemoryUsageProfile::Stats AllStats::*measures[] = {
+constexpr ObjectMemoryUsageProfile::Stats AllStats::* measures[] = {
     &AllStats::payload, &AllStats::allocationOverhead, &AllStats::structureOverhead};
 
 void add(AllStats& sum, const AllStats& stats) {

@@ -14,8 +14,7 @@ template <class Visit> void completeWalk(StructureVisitor& visitor, const Visit&
     const WalkFrame frame(visitor);
     try {
         visit();
-    } catch (const StopStructureVisit&) {
-    }
+    } catch (const StopStructureVisit&) {}
     visitor.endWalk();
 }
 

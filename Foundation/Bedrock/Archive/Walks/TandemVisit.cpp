@@ -208,8 +208,7 @@ void tandemVisitModelsInMemory(const void* left, const void* right, const ARunti
     const WalkFrame frame(*visitor);
     try {
         walk.run();
-    } catch (const StopStructureVisit&) {
-    }
+    } catch (const StopStructureVisit&) {}
     if (!unvisited) return;
     for (const auto side : {Left, Right}) unvisited[side] = walk.collectUnvisited(side);
 }

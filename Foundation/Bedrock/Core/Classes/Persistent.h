@@ -40,7 +40,9 @@ class ClassRegistration;
 // The pieces of the three above.
 
 namespace DDImpl {
-template <class Base = void> struct DeclaredBase { using Type = Base; };
+template <class Base = void> struct DeclaredBase {
+    using Type = Base;
+};
 } // namespace DDImpl
 
 #define BEDROCK_CLASS_MEMBERS(Class, ...)                                                                    \

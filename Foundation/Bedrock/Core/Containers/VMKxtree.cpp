@@ -31,8 +31,8 @@ TreeNode*& linkTo(TreeNode* node) {
 }
 
 // Lifts the child on the other side of `side` into the place of the node.
-void rotate(TreeNode* node, TreeNode* TreeNode::*side) {
-    TreeNode* TreeNode::*const other = side == &TreeNode::left ? &TreeNode::right : &TreeNode::left;
+void rotate(TreeNode* node, TreeNode* TreeNode::* side) {
+    TreeNode* TreeNode::* const other = side == &TreeNode::left ? &TreeNode::right : &TreeNode::left;
     TreeNode* const child = node->*other;
     node->*other = child->*side;
     if (!(child->*side)->isNil) (child->*side)->parent = node;
@@ -45,8 +45,8 @@ void rotate(TreeNode* node, TreeNode* TreeNode::*side) {
 // A black node has left above `node`, which may be a missing one: its parent is given.
 void restoreBlackHeight(TreeNode* head, TreeNode* node, TreeNode* parent) {
     while (node != head->parent && !node->isRed) {
-        TreeNode* TreeNode::*const side = node == parent->left ? &TreeNode::left : &TreeNode::right;
-        TreeNode* TreeNode::*const other = side == &TreeNode::left ? &TreeNode::right : &TreeNode::left;
+        TreeNode* TreeNode::* const side = node == parent->left ? &TreeNode::left : &TreeNode::right;
+        TreeNode* TreeNode::* const other = side == &TreeNode::left ? &TreeNode::right : &TreeNode::left;
         TreeNode* sibling = parent->*other;
         if (sibling->isRed) {
             sibling->isRed = false;
@@ -125,7 +125,7 @@ void TreeRecord::link(TreeNode* node, TreeNode* parent, bool asLeft) {
     if (parent == head)
         head->parent = head->left = head->right = node;
     else {
-        TreeNode* TreeNode::*const side = asLeft ? &TreeNode::left : &TreeNode::right;
+        TreeNode* TreeNode::* const side = asLeft ? &TreeNode::left : &TreeNode::right;
         parent->*side = node;
         if (parent == head->*side) head->*side = node;
     }
@@ -133,8 +133,8 @@ void TreeRecord::link(TreeNode* node, TreeNode* parent, bool asLeft) {
     while (node->parent->isRed) {
         parent = node->parent;
         TreeNode* const grandparent = parent->parent;
-        TreeNode* TreeNode::*const side = parent == grandparent->left ? &TreeNode::left : &TreeNode::right;
-        TreeNode* TreeNode::*const other = side == &TreeNode::left ? &TreeNode::right : &TreeNode::left;
+        TreeNode* TreeNode::* const side = parent == grandparent->left ? &TreeNode::left : &TreeNode::right;
+        TreeNode* TreeNode::* const other = side == &TreeNode::left ? &TreeNode::right : &TreeNode::left;
         TreeNode* const uncle = grandparent->*other;
         grandparent->isRed = true;
         if (uncle->isRed) {

@@ -17,8 +17,7 @@ void Singleton::_registerSingleton(DllRoots* roots) {
 
 void Singleton::linkToList(std::atomic<Singleton*>& head, Link link) {
     this->*link = head;
-    while (!head.compare_exchange_weak(this->*link, this)) {
-    }
+    while (!head.compare_exchange_weak(this->*link, this)) {}
 }
 
 void Singleton::nukeList(std::atomic<Singleton*>& head) {

@@ -139,8 +139,7 @@ AString stripNumbers(const AString& text) {
     AString result = text;
     for (TCHAR digit = u'0'; digit <= u'9'; ++digit) result.replace(digit, u'#');
     for (const TCHAR* number : {u"-#", u"#.#", u"#e#", u"##"})
-        while (result.replace(number, u"#")) {
-        }
+        while (result.replace(number, u"#")) {}
     return result;
 }
 

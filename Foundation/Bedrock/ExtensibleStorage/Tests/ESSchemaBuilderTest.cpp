@@ -118,9 +118,7 @@ TEST(ESSchemaBuilder, TellsNamesApartByCaseInAnyOrderOfAddition) {
     EXPECT_EQ(schema->getField("Width"), schema->listFields()[1]);
     EXPECT_EQ(schema->getField("width"), schema->listFields()[2]);
     EXPECT_EQ(schema->getField("WIDTH"), nullptr);
-    EXPECT_EQ(refusalOf([&] {
-                  withFields(2, {"x", "X", "x"});
-              }).summary,
+    EXPECT_EQ(refusalOf([&] { withFields(2, {"x", "X", "x"}); }).summary,
               "InvalidOperationException: Multiple fields with name x detected.");
 }
 

@@ -68,9 +68,7 @@ TEST(ESValueCheck, LimitsStringsUnlessADebugModeIsSet) {
 
 TEST(ESValueCheck, RefusesAnEntityOfAnotherSchema) {
     const ESCopierParameters<ESEntity> other = {GUIDvalue(u"00000000-0000-0000-0000-000000000001")};
-    EXPECT_EQ(refusalOf([&] {
-                  checked(Arr<ESEntity>{ESEntity(), makeTag(1)}, other);
-              }).summary,
+    EXPECT_EQ(refusalOf([&] { checked(Arr<ESEntity>{ESEntity(), makeTag(1)}, other); }).summary,
               u"ArgumentException(value): Trying to store an Entity of GUID "
               u"7a67a67a-0001-4001-8001-000100010001 into a "
               u"Field of GUID 00000000-0000-0000-0000-000000000001.");

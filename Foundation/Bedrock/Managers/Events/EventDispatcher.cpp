@@ -53,8 +53,7 @@ struct LeaveCalls final : Published<LeaveCalls, ThreadLocalSingleton> {
         if (call->thread.compare_exchange_strong(nobody, pthread_self())) return call;
     }
     Call* const call = new Call{.thread = pthread_self(), .next = g_calls};
-    while (!g_calls.compare_exchange_weak(call->next, call)) {
-    }
+    while (!g_calls.compare_exchange_weak(call->next, call)) {}
     return call;
 }
 

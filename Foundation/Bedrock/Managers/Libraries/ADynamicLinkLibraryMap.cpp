@@ -39,8 +39,7 @@ void readThrough(const AString& path) {
     CFile file;
     std::vector<char> buffer(1 << 20);
     DWORD count = file.Open(path, CFile::modeRead | CFile::shareDenyNone);
-    while (count > 0 && ReadFile(file.m_hFile, buffer.data(), DWORD(buffer.size()), &count)) {
-    }
+    while (count > 0 && ReadFile(file.m_hFile, buffer.data(), DWORD(buffer.size()), &count)) {}
 }
 
 bool isReadingAheadWanted() {

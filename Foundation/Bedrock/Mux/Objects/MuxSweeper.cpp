@@ -77,8 +77,7 @@ void MuxSweeper::collectBelow(MuxOwner& owner) {
 void MuxSweeper::mark() {
     // Only after one pass do the lists show who uses a resource.
     runMarkingPass(/*mayDoomResources=*/false);
-    while (runMarkingPass(/*mayDoomResources=*/true)) {
-    }
+    while (runMarkingPass(/*mayDoomResources=*/true)) {}
 }
 
 // Returns whether it doomed an owner.

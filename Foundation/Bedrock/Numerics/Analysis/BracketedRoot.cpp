@@ -26,8 +26,8 @@ template <class Function> Err evaluateAt(Function& function, Sample& sample, dou
 class FalsePosition {
 public:
     FalsePosition(FindBracketedRoot& function, const Sample& a, const Sample& b)
-        : m_function(function),
-          m_sign(a.f < 0 ? -1 : 1), m_above{a.x, m_sign * a.f}, m_below{b.x, m_sign * b.f} {}
+        : m_function(function), m_sign(a.f < 0 ? -1 : 1), m_above{a.x, m_sign * a.f},
+          m_below{b.x, m_sign * b.f} {}
 
     Err search(double& root) {
         double formerWidth = 1e30, formerAbove = 1e30, formerBelow = -1e30;

@@ -95,26 +95,26 @@ AString firstDataLibrary() {
 
 } // namespace
 
-AutoName::Cache AutoName::recall(Cache AutoName::*cache) {
+AutoName::Cache AutoName::recall(Cache AutoName::* cache) {
     AutoName& self = singleton();
     const std::lock_guard lock(self.m_mutex);
     return self.*cache;
 }
 
-void AutoName::remember(Cache AutoName::*cache, const AString& path) {
+void AutoName::remember(Cache AutoName::* cache, const AString& path) {
     AutoName& self = singleton();
     const std::lock_guard lock(self.m_mutex);
     self.*cache = path;
 }
 
-template <class Find> AString AutoName::cached(Cache AutoName::*cache, Find find) {
+template <class Find> AString AutoName::cached(Cache AutoName::* cache, Find find) {
     if (const Cache known = recall(cache); known && !known->isEmpty()) return *known;
     const AString path = find(); // without the lock: one folder builds on another
     remember(cache, path);
     return path;
 }
 
-template <class Find> AString AutoName::cachedEvenIfEmpty(Cache AutoName::*cache, Find find) {
+template <class Find> AString AutoName::cachedEvenIfEmpty(Cache AutoName::* cache, Find find) {
     const Cache known = recall(cache);
     return known ? *known : cached(cache, find);
 }
@@ -326,7 +326,7 @@ AString AutoName::getZqfFontmapFilename() {
     return findDataFile(product().isInstalled() ? u"zqffontmap.txt" : u"..\\Data\\zqffontmap.txt");
 }
 
-AString AutoName::findIniFile(Cache AutoName::*cache, const TCHAR* name) {
+AString AutoName::findIniFile(Cache AutoName::* cache, const TCHAR* name) {
     return cached(cache, [name] {
         const AString fileName = AString(name) + u".ini";
         const AString configured = bootstrapInfo().configurationFolder() + u"\\" + fileName;

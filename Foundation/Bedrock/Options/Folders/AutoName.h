@@ -182,12 +182,12 @@ private:
 
     // Returns the remembered path, or calls `find` and remembers what it returns. The first does not remember
     // an empty result.
-    template <class Find> static AString cached(Cache AutoName::*cache, Find find);
-    template <class Find> static AString cachedEvenIfEmpty(Cache AutoName::*cache, Find find);
-    static Cache recall(Cache AutoName::*cache);
-    static void remember(Cache AutoName::*cache, const AString& path);
+    template <class Find> static AString cached(Cache AutoName::* cache, Find find);
+    template <class Find> static AString cachedEvenIfEmpty(Cache AutoName::* cache, Find find);
+    static Cache recall(Cache AutoName::* cache);
+    static void remember(Cache AutoName::* cache, const AString& path);
 
-    static AString findIniFile(Cache AutoName::*cache, const TCHAR* name);
+    static AString findIniFile(Cache AutoName::* cache, const TCHAR* name);
     static AString contentDirectory();
     friend struct PathTokens;
 

@@ -73,8 +73,7 @@ AString sendableForm(AString path) {
             path = abbreviation;
     } catch (CException* failure) { // the report is worth sending with the file as it is
         const OwnedException owned(failure);
-    } catch (const std::exception&) {
-    }
+    } catch (const std::exception&) {}
     return path;
 }
 

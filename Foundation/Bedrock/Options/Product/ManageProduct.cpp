@@ -23,7 +23,7 @@ const EditionTexts* requireEdition(AccessProduct product) {
     return edition;
 }
 
-AString textOf(const EditionTexts* edition, AConstResourceId EditionTexts::*text) {
+AString textOf(const EditionTexts* edition, AConstResourceId EditionTexts::* text) {
     return edition ? AString().loadStr(edition->*text) : AString();
 }
 

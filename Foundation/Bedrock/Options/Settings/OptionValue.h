@@ -16,8 +16,7 @@ public:
     OptionValue& operator=(T value) {
         if (value == **this) return *this;
         Version* const version = new Version{std::move(value), m_current};
-        while (!m_current.compare_exchange_weak(version->former, version)) {
-        }
+        while (!m_current.compare_exchange_weak(version->former, version)) {}
         return *this;
     }
 

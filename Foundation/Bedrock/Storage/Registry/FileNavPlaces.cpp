@@ -9,7 +9,7 @@ namespace {
 constexpr int mostPlaces = 6500;
 
 constexpr struct {
-    std::optional<AString> FileNavPlace::*member;
+    std::optional<AString> FileNavPlace::* member;
     const char* suffix;
 } fields[] = {{&FileNavPlace::location, ""},
               {&FileNavPlace::displayName, "Display"},

@@ -72,8 +72,7 @@ bool WSPing::ping(int count, DWORD timeoutMilliseconds) {
     for (int attempt = 0; attempt < count; ++attempt) {
         IcmpSocket::Received reply;
         if (attempt > 0) std::this_thread::sleep_for(std::chrono::seconds(1));
-        while (socket.receive(0, reply) == IcmpSocket::Wait::Received) {
-        } // late replies to earlier requests
+        while (socket.receive(0, reply) == IcmpSocket::Wait::Received) {} // late replies to earlier requests
         const std::vector<BYTE> request = makeEchoRequest(protocol, m_dataSize);
         const DWORD sent = GetTickCount();
         if (!socket.send(request)) return false;

@@ -53,8 +53,7 @@ bool CoRoutineSet::doCoRoutine() {
 }
 
 void CoRoutineSet::invokeCoRoutines() {
-    while (!doCoRoutine()) {
-    }
+    while (!doCoRoutine()) {}
 }
 
 _CoBase::~_CoBase() {

@@ -49,8 +49,7 @@ bool canStartThreads(int count) {
     std::vector<std::jthread> threads;
     try {
         while (int(threads.size()) < count) threads.emplace_back([&] { isOver.wait(); });
-    } catch (const std::system_error&) {
-    }
+    } catch (const std::system_error&) {}
     isOver.count_down();
     return int(threads.size()) == count;
 }

@@ -28,8 +28,7 @@ constinit std::atomic<FinishedRun*> g_finishedRuns = nullptr;
 // Costs are lost when there is no memory for them: the program goes on.
 void note(const CostDataType& cost) {
     FinishedRun* const run = new (std::nothrow) FinishedRun{cost, g_finishedRuns};
-    while (run && !g_finishedRuns.compare_exchange_weak(run->next, run)) {
-    }
+    while (run && !g_finishedRuns.compare_exchange_weak(run->next, run)) {}
 }
 
 template <class F> void takeFinishedRuns(F use) {

@@ -107,10 +107,8 @@ std::vector<std::uint8_t> filterRows(const std::vector<std::uint8_t>& rows,
 PngImageData::PngImageData(const Format& format, int height, Sink sink)
     : m_format(format), m_sink(std::move(sink)),
       m_rowsPerBlock(std::max<std::size_t>(1, blockBytes / (format.rowBytes + 1))),
-      m_rowsToRemember(windowBytes / (format.rowBytes + 1) + 1),
-      m_rowsLeft(std::size_t(height)), m_next{.rows = std::vector<std::uint8_t>(format.rowBytes),
-                                              .knownRows = 0,
-                                              .isLast = false} {}
+      m_rowsToRemember(windowBytes / (format.rowBytes + 1) + 1), m_rowsLeft(std::size_t(height)),
+      m_next{.rows = std::vector<std::uint8_t>(format.rowBytes), .knownRows = 0, .isLast = false} {}
 
 void PngImageData::add(const std::uint8_t* row) {
     m_next.rows.insert(m_next.rows.end(), row, row + m_format.rowBytes);

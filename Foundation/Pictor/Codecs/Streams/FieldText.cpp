@@ -94,8 +94,7 @@ double leadingReal(std::string_view text) { return takeReal(text).value_or(0); }
 
 double leadingFortranReal(std::string_view text) {
     std::string plain(text);
-    std::ranges::replace_if(
-        plain, [](char character) { return character == 'D' || character == 'd'; }, 'E');
+    std::ranges::replace_if(plain, [](char character) { return character == 'D' || character == 'd'; }, 'E');
     return leadingReal(plain);
 }
 

@@ -19,8 +19,7 @@ template <class Call> bool succeeds(Call call) noexcept {
         return call();
     } catch (PICTORException* exception) {
         const OwnedPictorException owned(exception);
-    } catch (...) {
-    }
+    } catch (...) {}
     return false;
 }
 

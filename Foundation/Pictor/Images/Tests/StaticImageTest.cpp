@@ -145,9 +145,7 @@ TEST_F(StaticImages, AreCopiedIntoTiles) {
 TEST_F(StaticImages, NothingIsPastedIntoNoImage) {
     Image none;
     RowProviderPtr rows = rowsOf(bytes, 1, {{1}});
-    EXPECT_EQ(failureThrownBy<ImageException>([&] {
-                  none.paste(std::move(rows), {0, 0}, false);
-              }),
+    EXPECT_EQ(failureThrownBy<ImageException>([&] { none.paste(std::move(rows), {0, 0}, false); }),
               ImageFailure::NotConstructed);
     EXPECT_TRUE(rows);
     EXPECT_FALSE(Image(none).rep()->isConstructed());

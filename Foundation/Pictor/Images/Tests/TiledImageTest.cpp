@@ -181,14 +181,11 @@ TEST_F(Images, DropWhatLiesOutsideOfThem) {
                 << int(orientation) << " at " << corner.width;
         }
     Image image(size, words, ImagePixel(words.dataType()), TilingPolicy::Tiles64);
-    EXPECT_EQ(failureThrownBy<ImageException>([&] {
-                  image.rep()->read(size, {0, 1});
-              }),
+    EXPECT_EQ(failureThrownBy<ImageException>([&] { image.rep()->read(size, {0, 1}); }),
               ImageFailure::RegionOutside);
-    EXPECT_EQ(failureThrownBy<ImageException>([&] {
-                  image.createContext(ContextAccess::Read, size, {-1, 0}, 1);
-              }),
-              ImageFailure::RegionOutside);
+    EXPECT_EQ(
+        failureThrownBy<ImageException>([&] { image.createContext(ContextAccess::Read, size, {-1, 0}, 1); }),
+        ImageFailure::RegionOutside);
 }
 
 TEST_F(Images, MoveAPartWithinThemselves) {
@@ -228,9 +225,8 @@ TEST_F(Images, AreNotMadeOfRowsWhoseReadingWasCancelled) {
         int reports = 0;
     } stop;
     PICTORSession::instance().setProgressCallback(&stop);
-    EXPECT_EQ(failureThrownBy<ImageConstructionException>([] {
-                  Image(filled({300, 300}, 1), TilingPolicy::Tiles64);
-              }),
+    EXPECT_EQ(failureThrownBy<ImageConstructionException>(
+                  [] { Image(filled({300, 300}, 1), TilingPolicy::Tiles64); }),
               ConstructionFailure::Cancelled);
     PICTORSession::instance().setProgressCallback(nullptr);
 }
@@ -253,9 +249,7 @@ TEST_F(Images, LiveOnWithoutTheirSession) {
     SetUpTestSuite();
     const Image later(filled({300, 300}, 2), TilingPolicy::Tiles64);
     EXPECT_FALSE(image->rep()->isConstructed());
-    EXPECT_EQ(failureThrownBy<ImageException>([&] {
-                  image->rep()->read({300, 300}, {0, 0});
-              }),
+    EXPECT_EQ(failureThrownBy<ImageException>([&] { image->rep()->read({300, 300}, {0, 0}); }),
               ImageFailure::RegionOutside);
     image.reset();
     EXPECT_EQ(PICTORSession::instance().imageCount(), 1);
@@ -268,9 +262,8 @@ TEST_F(Images, AFullDiskIsAnError) {
     const Image copy(image);
     const std::vector<std::uint32_t> before = wordsOf(image);
     const FullDisk disk(64 * 64 * 4);
-    EXPECT_EQ(failureThrownBy<SystemException>([&] {
-                  image.paste(wordRows(size, [](int x, int) { return x; }), {0, 0}, false);
-              }),
+    EXPECT_EQ(failureThrownBy<SystemException>(
+                  [&] { image.paste(wordRows(size, [](int x, int) { return x; }), {0, 0}, false); }),
               SystemFailure::PagingTransferFailed);
     EXPECT_EQ(wordsOf(image), before);
     EXPECT_EQ(wordsOf(copy), before);

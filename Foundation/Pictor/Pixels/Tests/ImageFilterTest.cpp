@@ -63,14 +63,10 @@ TEST_F(ImageFilterTest, TellsMisuseByItsCode) {
     EXPECT_EQ(failureThrownBy<ImageFilterException>([&] { filter.init({1, 1}); }), FilterFailure::NoInput);
     filter.connectInput(grayRows());
     filter.connectInput(grayRows());
-    EXPECT_EQ(failureThrownBy<ImageFilterException>([&] {
-                  filter.init({1, 1});
-              }),
+    EXPECT_EQ(failureThrownBy<ImageFilterException>([&] { filter.init({1, 1}); }),
               FilterFailure::TooManyInputs);
     filter.init({1, 1}, RgbModel());
-    EXPECT_EQ(failureThrownBy<ImageFilterException>([&] {
-                  filter.init({1, 1});
-              }),
+    EXPECT_EQ(failureThrownBy<ImageFilterException>([&] { filter.init({1, 1}); }),
               FilterFailure::AlreadyInitialised);
 }
 

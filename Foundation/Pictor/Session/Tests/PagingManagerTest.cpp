@@ -128,7 +128,9 @@ TEST(PagingManager, AsksForMoreFilesWhileTheyAreTooSmall) {
 }
 
 TEST(JobManager, GrantsAsMuchOfABandAsThereIsRoomFor) {
-    const struct { int free, granted; } cases[] = {{10, 10}, {4, 4}, {3, 3}, {2, 2}, {1, 1}, {0, 1}};
+    const struct {
+        int free, granted;
+    } cases[] = {{10, 10}, {4, 4}, {3, 3}, {2, 2}, {1, 1}, {0, 1}};
     for (const auto& [free, granted] : cases) {
         WindowsRunTime runTime;
         TemporaryPagingAndJobManager manager(runTime);

@@ -36,8 +36,7 @@ TEST(SecretWork, TouchesNothingAboveTheStack) {
     getcontext(&onStack);
     onStack.uc_stack = {.ss_sp = stack, .ss_flags = 0, .ss_size = stackSize};
     onStack.uc_link = &test;
-    makecontext(
-        &onStack, [] { const platform::SecretWork work; }, 0);
+    makecontext(&onStack, [] { const platform::SecretWork work; }, 0);
     EXPECT_EQ(swapcontext(&test, &onStack), 0);
     munmap(stack, stackSize + guardSize);
 }

@@ -127,8 +127,7 @@ TEST(FaultScope, ReceivesWhatPassesItInnermostFirst) {
         const platform::FaultScope quiet(hear, &heard);
         try {
             throw 1;
-        } catch (int) {
-        }
+        } catch (int) {}
     }
     EXPECT_EQ(heard, "ft.");
 }

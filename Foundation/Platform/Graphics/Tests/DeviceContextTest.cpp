@@ -58,11 +58,11 @@ TEST(DeviceContext, CombinesPixels) {
     for (const auto& entry : operations)
         EXPECT_EQ(after([&](HDC dc) { BitBlt(dc, 0, 0, 1, 1, source.dc.m_hDC, 0, 0, entry.first); }),
                   entry.second);
-    EXPECT_EQ(
-        after([&](HDC dc) {
-            AlphaBlend(dc, 0, 0, 1, 1, source.dc.m_hDC, 0, 0, 1, 1, {AC_SRC_OVER, 0, 255, AC_SRC_ALPHA});
-        }),
-        0xFF644011);
+    EXPECT_EQ(after([&](HDC dc) {
+                  AlphaBlend(dc, 0, 0, 1, 1, source.dc.m_hDC, 0, 0, 1, 1,
+                             {AC_SRC_OVER, 0, 255, AC_SRC_ALPHA});
+              }),
+              0xFF644011);
     EXPECT_EQ(after([&](HDC dc) {
                   TransparentBlt(dc, 0, 0, 1, 1, source.dc.m_hDC, 0, 0, 1, 1, RGB(0, 0x40, 0x0C));
               }),

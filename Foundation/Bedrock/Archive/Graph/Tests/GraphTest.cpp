@@ -224,7 +224,7 @@ BEDROCK_DEFINE_PERSISTENT(Board) {
 }
 
 TEST_F(Graph, APointerToAnAObjectThatBeginsAnOwnedValueFailsTheStore) {
-    for (Part* Board::*const pointer : {&Board::m_early, &Board::m_late}) {
+    for (Part* Board::* const pointer : {&Board::m_early, &Board::m_late}) {
         Board board;
         EXPECT_TRUE(storedAndLoaded(board));
         board.*pointer = &board.m_socket->m_part;

@@ -253,9 +253,7 @@ TEST(IdentifierRemapper, WorksDuringAFilePreview) {
 TEST(IdentifierRemapper, RefusesKeysThatBecomeEqualUnlessRepairIsOn) {
     Node node;
     node.m_ids = ids({1, 2});
-    EXPECT_EQ(refusalOf([&] {
-                  remap(node, {{1, 2}});
-              }).summary,
+    EXPECT_EQ(refusalOf([&] { remap(node, {{1, 2}}); }).summary,
               "InternalException: Container m_ids was found to contain duplicate entries!");
     node.m_ids = ids({1, 2});
     setMode("RepairMisorderedContainers");
@@ -350,8 +348,7 @@ TEST(SpecificFieldTypeVisitor, GoesOnAfterWalksThatFollowItsPointers) {
             try {
                 if (!entry->IsOwner() && *pointer->field)
                     visitModelInMemory(*pointer->field, entry->GetRefClass(), this);
-            } catch (const std::runtime_error&) {
-            }
+            } catch (const std::runtime_error&) {}
             return SpecificFieldTypeVisitor::visitPointer(followed, entry, cls, pointer);
         }
     } follower;

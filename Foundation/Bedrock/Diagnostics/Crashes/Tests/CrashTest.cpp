@@ -145,8 +145,7 @@ TEST_F(CrashesDeathTest, AreReportedWhateverElseIsWrong) {
          [] {
              const rlimit few = {200, 200};
              setrlimit(RLIMIT_NOFILE, &few);
-             while (dup(0) >= 0) {
-             }
+             while (dup(0) >= 0) {}
          },
          true},
         {"full disk",

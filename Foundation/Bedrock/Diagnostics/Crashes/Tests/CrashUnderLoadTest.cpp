@@ -107,14 +107,12 @@ void readStandardErrorLate() {
     static char text[4096];
     static int ends[2];
     ASSERT_EQ(pipe2(ends, O_NONBLOCK), 0);
-    while (write(ends[1], text, sizeof text) > 0) {
-    }
+    while (write(ends[1], text, sizeof text) > 0) {}
     for (const int end : ends) fcntl(end, F_SETFL, 0);
     dup2(ends[1], STDERR_FILENO);
     std::thread([] {
         usleep(100'000);
-        while (read(ends[0], text, sizeof text) > 0) {
-        }
+        while (read(ends[0], text, sizeof text) > 0) {}
     }).detach();
 }
 

@@ -306,8 +306,7 @@ TEST(JSONObjects, NoPointerLeadsToAReplacedObject) {
         JSON::Document json = parsed(text);
         try {
             JSON::fromJSON(tree.get(), json);
-        } catch (const InvalidOperationException&) {
-        }
+        } catch (const InvalidOperationException&) {}
         EXPECT_EQ(tree->m_favourite, isReplaced ? nullptr : former) << text;
         EXPECT_EQ(tree->m_favouriteId, isReplaced ? nullptr : &former->m_id) << text;
         EXPECT_EQ(tree->m_marked.size(), isReplaced ? 1 : 2) << text;
@@ -347,8 +346,7 @@ TEST(JSONObjects, ASetOrderedByItsTargetsHoldsNoneThatIsMissing) {
         try {
             JSON::fromJSON(&tree, json, nullptr, JSON::defaultElementIdReader,
                            [](const Reflection::Field&) { return true; });
-        } catch (const InvalidOperationException&) {
-        }
+        } catch (const InvalidOperationException&) {}
         EXPECT_EQ(tree.m_marked.size(), isRefused ? 0u : 1u);
     }
 }

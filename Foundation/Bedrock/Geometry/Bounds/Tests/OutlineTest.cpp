@@ -82,10 +82,9 @@ TEST(Outline, WrongCallsAreRefusedAndChangeNothing) {
     }
     EXPECT_EQ(refusalOf([&] { box.getCorner(CornerIndex::Enum(8)); }).summary,
               u"ArgumentOutOfRangeException(index): Please refer to CornerIndex.");
-    EXPECT_EQ(refusalOf([&] {
-                  box.addPointExcludingDirection({5, 5, 5}, ExcludedDirection::Enum(3));
-              }).summary,
-              u"ArgumentOutOfRangeException(exclude): Please refer to ExcludedDirection.");
+    EXPECT_EQ(
+        refusalOf([&] { box.addPointExcludingDirection({5, 5, 5}, ExcludedDirection::Enum(3)); }).summary,
+        u"ArgumentOutOfRangeException(exclude): Please refer to ExcludedDirection.");
     EXPECT_EQ(refusalOf([&] { box.setToIntersection(nullptr, 3, 0); }).summary,
               u"ArgumentNullException(outline): Null argument");
     EXPECT_EQ(refusalOf([&] { box.transform(nullptr); }).summary,

@@ -53,8 +53,7 @@ protected:
         if (m_script.joinable()) m_script.join();
     }
     void playAll() {
-        while (stream->takeItem()) {
-        }
+        while (stream->takeItem()) {}
     }
 
     RecordingPlayFilter filter;

@@ -39,9 +39,8 @@ struct System final : NewtonSolver {
 };
 
 TEST(NewtonSolver, SolvesSquareOverAndUnderdeterminedSystems) {
-    System square(2, 2, [](const Vector& x) {
-        return Vector{x[0] * x[0] + x[1] * x[1] - 25, x[0] - x[1] + 1};
-    });
+    System square(2, 2,
+                  [](const Vector& x) { return Vector{x[0] * x[0] + x[1] * x[1] - 25, x[0] - x[1] + 1}; });
     ASSERT_EQ(square.solveFrom({1, 1}), Err::Success);
     EXPECT_NEAR(square.solution[0], 3, 1e-9);
     EXPECT_EQ(square.rank, MatrixRankType::Full);
@@ -84,9 +83,8 @@ TEST(NewtonSolver, LeavesAVariableWithoutInfluenceInItsPlace) {
 }
 
 TEST(NewtonSolver, SolvesForVariablesOfDifferentUnits) {
-    System system(2, 2, [](const Vector& x) {
-        return Vector{1e6 * (x[0] * x[0] - 4), x[1] * x[1] * x[1] - 4 * x[0]};
-    });
+    System system(
+        2, 2, [](const Vector& x) { return Vector{1e6 * (x[0] * x[0] - 4), x[1] * x[1] * x[1] - 4 * x[0]}; });
     ASSERT_EQ(system.solveFrom({3, 3}), Err::Success);
     EXPECT_NEAR(system.solution[1], 2, 1e-9);
 

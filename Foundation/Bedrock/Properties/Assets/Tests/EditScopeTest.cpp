@@ -20,15 +20,10 @@ TEST(EditScope, DecidesOnEverySetter) {
         {u"value", u"Double", [&] { member(APropertyDouble1(), u"double")->setValue(1); }},
         {u"value", u"Distance", [&] { member(APropertyDistance(), u"distance")->setValue(1); }},
         {u"value", u"String", [&] { member(APropertyString(), u"string")->setValue(u"new"); }},
-        {u"xyz", u"DoubleArray3d",
-         [&] {
-             member(APropertyDouble3(), u"double3")->setValueAsXYZ({1, 1, 1});
-         }},
+        {u"xyz", u"DoubleArray3d", [&] { member(APropertyDouble3(), u"double3")->setValueAsXYZ({1, 1, 1}); }},
         {u"color", u"DoubleArray4d", [&] { member(APropertyDouble4(), u"double4")->setValueAsColor(255); }},
         {u"value", u"DoubleArray4d",
-         [&] {
-             member(APropertyDouble4(), u"double4")->setValueAsDoubles({4, 3, 2, 1});
-         }},
+         [&] { member(APropertyDouble4(), u"double4")->setValueAsDoubles({4, 3, 2, 1}); }},
     };
     for (const auto& [parameter, publicClass, set] : cases) {
         const RenderingAsset before(*asset);

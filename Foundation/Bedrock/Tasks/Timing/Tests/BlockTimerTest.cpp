@@ -180,8 +180,7 @@ TEST_F(BlockTimerTest, AnExceptionShowsInTheIndentation) {
         const BlockTimerToJournal timer("timer", always);
         letPass(1);
         throw 1;
-    } catch (int) {
-    }
+    } catch (int) {}
     EXPECT_THAT(lines(), ElementsAre("  1.000000== 1:<<<timer"));
 }
 

@@ -70,8 +70,7 @@ TEST(ComponentProgressCtrl, IsAskedWhileComponentsJoinAndReport) {
         for (int i = 0; i < 8; ++i)
             components.emplace_back([&] {
                 AProgressCtrl* const proxy = parent.createProxyFor(&bar);
-                while (proxy->OffsetPos(1) < 999) {
-                }
+                while (proxy->OffsetPos(1) < 999) {}
             });
         while (parent.computeComponentProgress() < 1) std::this_thread::yield();
     }

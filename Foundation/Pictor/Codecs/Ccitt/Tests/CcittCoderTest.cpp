@@ -187,8 +187,7 @@ TEST(CcittCoder, RandomCodeLeavesTheBitsBehindARowAlone) {
                             width);
         decoder->begin(code.data(), code.size());
         try {
-            while (decoder->decodeRows(row.data(), (width + 7) / 8)) {
-            }
+            while (decoder->decodeRows(row.data(), (width + 7) / 8)) {}
         } catch (PICTORException* exception) {
             const OwnedPictorException owned(exception);
         }

@@ -156,9 +156,8 @@ TEST_F(JfifCodec, ColorComesBackThroughAStream) {
 
 TEST_F(JfifCodec, RowsMustFillTheFrame) {
     const auto failure = [&](int width, int height) {
-        return failureThrownBy<FormatCodecException>([&] {
-            writer("a.jpg", {8, 3})->writeRows(grayRows(noise(width, height)));
-        });
+        return failureThrownBy<FormatCodecException>(
+            [&] { writer("a.jpg", {8, 3})->writeRows(grayRows(noise(width, height))); });
     };
     EXPECT_EQ(failure(7, 3), CodecFailure::RowsMismatch);
     EXPECT_EQ(failure(8, 2), CodecFailure::CorruptFile);
@@ -170,9 +169,8 @@ TEST_F(JfifCodec, RowsMustFillTheFrame) {
 TEST_F(JfifCodec, AFullDiskFailsTheSave) {
     for (const int side : {64, 256}) { // shows when the file is closed, and midway
         const FullDisk disk(1000);
-        EXPECT_EQ(failureThrownBy<FileIOException>([&] {
-                      writer("a.jpg", {side, side})->writeRows(grayRows(noise(side, side)));
-                  }),
+        EXPECT_EQ(failureThrownBy<FileIOException>(
+                      [&] { writer("a.jpg", {side, side})->writeRows(grayRows(noise(side, side))); }),
                   FileIOFailure::WriteFailed);
         EXPECT_FALSE(std::filesystem::exists(testPath("a.jpg")));
     }

@@ -156,12 +156,12 @@ TEST_F(PcxCodec, DamageDoesNoHarm) {
     for (const Bytes& file :
          std::vector<Bytes>{PcxFile{.planes = 3, .width = 3, .height = 2, .lineBytes = 4, .data = data},
                             PcxFile{.planes = 4,
-                            .bits = 1,
-                            .width = 11,
-                            .height = 3,
-                            .lineBytes = 2,
-                            .paletteKind = 2,
-                            .data = data},
+                                    .bits = 1,
+                                    .width = 11,
+                                    .height = 3,
+                                    .lineBytes = 2,
+                                    .paletteKind = 2,
+                                    .data = data},
                             PictureToSave{RgbGrayModel(), 5, Rows(4, Bytes(5, 200))}.savedAs(CodecKind::Pcx)})
         expectNoHarmFromDamage(file, CodecKind::Pcx);
 }

@@ -189,24 +189,24 @@ TEST_F(TiffReader, OtherColorSpacesBecomeRgbWithRowsAsStored) {
     const auto redByRow = [](int, int y, int channel) { return channel == 0 ? 5 * y : 100; };
     for (const int tile : {0, 16})
         for (const TiffPage& page : {TiffPage{.samples = 4,
-                                    .photometric = PHOTOMETRIC_SEPARATED,
-                                    .hasPlanes = true,
-                                    .tile = tile,
-                                    .value = cyanByRow,
-                                    .moreTags = bottomUp},
+                                              .photometric = PHOTOMETRIC_SEPARATED,
+                                              .hasPlanes = true,
+                                              .tile = tile,
+                                              .value = cyanByRow,
+                                              .moreTags = bottomUp},
                                      TiffPage{.samples = 4,
-                                     .photometric = PHOTOMETRIC_SEPARATED,
-                                     .tile = tile,
-                                     .rowsPerStrip = 2,
-                                     .value = cyanByRow,
-                                     .moreTags = bottomUp},
+                                              .photometric = PHOTOMETRIC_SEPARATED,
+                                              .tile = tile,
+                                              .rowsPerStrip = 2,
+                                              .value = cyanByRow,
+                                              .moreTags = bottomUp},
                                      TiffPage{.samples = 3,
-                                     .photometric = PHOTOMETRIC_YCBCR,
-                                     .compression = COMPRESSION_JPEG,
-                                     .tile = tile,
-                                     .rowsPerStrip = 16,
-                                     .value = redByRow,
-                                     .moreTags = bottomUp}}) {
+                                              .photometric = PHOTOMETRIC_YCBCR,
+                                              .compression = COMPRESSION_JPEG,
+                                              .tile = tile,
+                                              .rowsPerStrip = 16,
+                                              .value = redByRow,
+                                              .moreTags = bottomUp}}) {
             const FileReadDescriptor file(tiffFile(page));
             EXPECT_EQ(file.orientation(), Orientation::BottomLeft);
             const Rows rows = rowsOf(file.createRowProvider());

@@ -237,9 +237,7 @@ TEST_F(TiffWriter, AFullDiskFailsTheSaveAndLeavesNoFile) {
     for (const int room : {4, 5000, 10010}) { // in the header, the pixels, the directory
         begin(gray, {100, 100});
         const FullDisk disk(room);
-        EXPECT_EQ(failureThrownBy<FileIOException>([&] {
-                      write(gray, 100, noise(gray, {100, 100}));
-                  }),
+        EXPECT_EQ(failureThrownBy<FileIOException>([&] { write(gray, 100, noise(gray, {100, 100})); }),
                   FileIOFailure::WriteFailed);
         writer.reset();
         EXPECT_FALSE(std::filesystem::exists(testPath("out.tif")));
