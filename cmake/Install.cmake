@@ -15,6 +15,15 @@ write_basic_package_version_file(${CMAKE_BINARY_DIR}/BedrockConfigVersion.cmake 
 install(FILES ${CMAKE_BINARY_DIR}/BedrockConfig.cmake ${CMAKE_BINARY_DIR}/BedrockConfigVersion.cmake
     DESTINATION lib/cmake/Bedrock)
 
+# The terms of what is compiled in, as its packages bring them. libbacktrace comes with GCC, also where clang links it.
+install(FILES /usr/share/doc/rapidjson-dev/copyright
+    DESTINATION share/doc/Bedrock RENAME RapidJSON-copyright.txt OPTIONAL)
+install(FILES ${VALIJSON_INCLUDE_DIR}/../share/doc/libvalijson-dev/copyright
+    DESTINATION share/doc/Bedrock RENAME valijson-copyright.txt OPTIONAL)
+string(REGEX MATCH "/gcc/[^/]+/([0-9]+)" gcc_folder "${CMAKE_CXX_IMPLICIT_LINK_DIRECTORIES}")
+install(FILES /usr/share/doc/gcc-${CMAKE_MATCH_1}-base/copyright
+    DESTINATION share/doc/Bedrock RENAME libbacktrace-copyright.txt OPTIONAL)
+
 if(BEDROCK_TESTS)
     set(installed ${CMAKE_BINARY_DIR}/Installed)
     add_test(NAME Installation.IsLaidOut COMMAND sh -c # without what an earlier build has left there
