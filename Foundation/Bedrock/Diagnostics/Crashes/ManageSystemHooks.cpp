@@ -102,7 +102,8 @@ constinit std::atomic<DWORD> CrashSequence::s_thread = 0;
 AString reasonOf(const EXCEPTION_RECORD& record) {
     AString text(platform::describeFault(record).c_str());
     const platform::CodeLocation place = platform::locate(static_cast<char*>(record.ExceptionAddress) + 1);
-    if (place.line) text += AString().format(" in %s (%s:%d)", place.function, place.file, place.line);
+    if (!place.function.IsEmpty()) text += AString().format(" in %s", place.function);
+    if (place.line) text += AString().format(" (%s:%d)", place.file, place.line);
     return text;
 }
 

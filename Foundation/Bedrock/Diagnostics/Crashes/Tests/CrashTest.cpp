@@ -22,6 +22,7 @@
 
 #include <csignal>
 #include <cstring>
+#include <set>
 #include <sstream>
 #include <stdexcept>
 #include <sys/resource.h>
@@ -31,6 +32,7 @@
 namespace {
 
 void throwText() { throw std::runtime_error("no wall"); }
+void passTheEnd() { g_zero = *++std::set<int>::iterator(); }
 void failAssertion() { dbgAssertionFailed(12, u"Walls"); }
 void copyTooMuch() {
     TCHAR target[2];
@@ -98,6 +100,7 @@ TEST_F(CrashesDeathTest, EndWithAnExitCodeADumpAndNotesOnEveryThread) {
         {callNull, 106, "executing (nil) in callNull ("},
         {overflowStack, 106, "ExceptionCode=0xc00000fd"},
         {throwText, 106, ": std::runtime_error: no wall in (anonymous namespace)::throwText ("},
+        {passTheEnd, 106, " in std::_Rb_tree_increment"}, // of a library without debug information
         {failAssertion, 102, "Assertion failed: line 12 of Walls"},
         {copyTooMuch, 106, "Failed condition the text fits into the buffer in function wcscpy_s"},
     };
