@@ -493,8 +493,7 @@ bool XmlDocument::take(const std::string& text, const char* encoding, Blanks bla
     // Whatever xmlKeepBlanksDefault says: `blanks` decides.
     parser->keepBlanks = 1;
     parser->sax->ignorableWhitespace = parser->sax->characters = appendText;
-    const int options = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
-                        XML_PARSE_NODICT; // nodes may change documents
+    const int options = XML_PARSE_NONET | XML_PARSE_NODICT; // nodes may change documents
     std::string_view unread = text;
     Holder<xmlDoc, xmlFreeDoc> parsed(
         xmlCtxtReadIO(parser.get(), readPiece, nullptr, &unread, nullptr, encoding, options));
