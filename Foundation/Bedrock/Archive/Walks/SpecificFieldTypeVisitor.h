@@ -1,7 +1,10 @@
 // Finds every object of exactly one class in a structure, on the heap or embedded, and hands it to the
 // subclass, which may change it. Sets and maps in which something has changed are put in order again, and so
-// are those whose pointers lead to changed objects. It may begin another walk while it walks. Walk whole
-// objects only, and without blobs, since they hide embedded objects.
+// are those whose pointers lead to changed objects. Walk whole objects only, and without blobs, since they
+// hide embedded objects.
+//
+// It may begin another walk while it walks. If it changes nothing, construct it with `Access::Read`: with
+// `Change`, each inner walk gives its own root copies of the objects that others hold, too.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
