@@ -72,14 +72,12 @@ bool reportsAllChanges(int folder, dev_t device) {
     return false;
 }
 
+constinit std::atomic<bool> g_isInUse = false; // a folder is being remembered, or was
+
 class Index {
 public:
-    std::optional<std::vector<std::string>> entriesLike(const std::string& folder, const std::string& name) {
-        if (m_folders.empty()) return {};
-        struct stat status;
-        const bool exists = stat(folder.c_str(), &status) == 0;
-        update(); // after the look at the path, which may lead elsewhere at any time
-        if (!exists) return {};
+    std::optional<std::vector<std::string>> entriesLike(const struct stat& status, const std::string& name) {
+        update();
         const auto known = std::ranges::find_if(m_folders, [&](const Folder& each) {
             return each.device == status.st_dev && each.inode == status.st_ino;
         });
@@ -172,13 +170,20 @@ Index& theIndex() {
 
 std::optional<std::vector<std::string>> platform::FolderIndex::entriesLike(const std::string& folder,
                                                                            const std::string& name) {
-    const auto lock = lockIndex();
-    if (!lock) return {};
-    return theIndex().entriesLike(folder, name);
+    if (!g_isInUse) return {};
+    struct stat status, later;
+    if (stat(folder.c_str(), &status) != 0) return {}; // not under the lock: a server may take long to answer
+    std::optional<std::vector<std::string>> entries;
+    if (const auto lock = lockIndex()) entries = theIndex().entriesLike(status, name);
+    // The path may have come to lead elsewhere while this thread waited for the lock.
+    if (!entries || stat(folder.c_str(), &later) != 0) return {};
+    if (later.st_dev != status.st_dev || later.st_ino != status.st_ino) return {};
+    return entries;
 }
 
 void platform::FolderIndex::remember(DIR* folder) {
     struct stat status;
     if (fstat(dirfd(folder), &status) != 0 || !reportsAllChanges(dirfd(folder), status.st_dev)) return;
+    g_isInUse = true;
     if (const auto lock = lockIndex()) theIndex().remember(folder, status);
 }

@@ -5,9 +5,27 @@
 #include "Testing/PrintText.h"
 
 #include <fcntl.h>
+#include <mutex>
+#include <semaphore>
+#include <sys/stat.h>
+#include <thread>
 
 using platform::fromNative;
 using platform::toNative;
+
+namespace {
+std::mutex g_silence;
+std::counting_semaphore g_questions(0);
+} // namespace
+
+// Replaces the C library's: a folder named "server" does not answer while `g_silence` is held.
+extern "C" int stat(const char* path, struct stat* status) noexcept {
+    if (std::string_view(path).ends_with("/server/")) {
+        g_questions.release();
+        const std::lock_guard wait(g_silence);
+    }
+    return fstatat(AT_FDCWD, path, status, 0);
+}
 
 TEST(Paths, EverySpellingNamesTheSameFile) {
     for (const TCHAR* path :
@@ -66,6 +84,21 @@ TEST(Paths, ALargeFolderIsReadOnceForNamesInAnyLetterCase) {
         0);
     EXPECT_EQ(found("WALL"), "wall");
     EXPECT_EQ(found("TILE1"), "Tile1");
+}
+
+TEST(Paths, AFolderThatDoesNotAnswerDelaysNoOtherThread) {
+    const std::string folder = toNative(GetTempPathW());
+    std::filesystem::create_directory(folder + "server");
+    for (std::size_t i = 0; i < platform::FolderIndex::fewestEntries; ++i)
+        std::ofstream(folder + "Tile" + std::to_string(i));
+    EXPECT_EQ(toNative(fromNative(folder + "TILE1")), folder + "Tile1");
+    if (!platform::FolderIndex::entriesLike(folder, "TILE2")) GTEST_SKIP() << "changes go unreported here";
+
+    std::jthread waiting;
+    const std::lock_guard silence(g_silence);
+    waiting = std::jthread([&] { toNative(fromNative(folder + "server/PLAN")); });
+    ASSERT_TRUE(g_questions.try_acquire_for(std::chrono::seconds(20)));
+    EXPECT_TRUE(platform::FolderIndex::entriesLike(folder, "TILE2"));
 }
 
 TEST(Paths, NamesThatAreNotUtf8CanBeOpened) {
