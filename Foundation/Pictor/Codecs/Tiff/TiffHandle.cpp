@@ -91,11 +91,7 @@ TiffHandle& handleOf(thandle_t self) { return *static_cast<TiffHandle*>(self); }
 
 void initializeLibtiff() {
     static std::once_flag once;
-    std::call_once(once, [] {
-        TIFFSetErrorHandler(nullptr);
-        TIFFSetWarningHandler(nullptr);
-        g_nextExtender = TIFFSetTagExtender(addGeoTiffTags);
-    });
+    std::call_once(once, [] { g_nextExtender = TIFFSetTagExtender(addGeoTiffTags); });
 }
 
 std::unique_ptr<TiffHandle> TiffHandle::open(BoundedReader file, WriteTarget* target, const char* mode) {
@@ -105,6 +101,10 @@ std::unique_ptr<TiffHandle> TiffHandle::open(BoundedReader file, WriteTarget* ta
     const std::unique_ptr<TIFFOpenOptions, void (*)(TIFFOpenOptions*)> options(TIFFOpenOptionsAlloc(),
                                                                                TIFFOpenOptionsFree);
     if (!options) return nullptr;
+    // Returning 1 keeps a message from the handlers of the process, which are the application's.
+    const auto ignoreMessage = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
+    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), ignoreMessage, nullptr);
+    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), ignoreMessage, nullptr);
     if (!target)
         TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(),
                                             tmsize_t(handle->m_file.size() + largestWorkBuffer));

@@ -24,7 +24,7 @@ enum : std::uint32_t {
 };
 }
 
-// Removes libtiff's handlers for errors and warnings, for the whole process, and registers the GeoTIFF tags.
+// Registers the GeoTIFF tags, for the whole process.
 void initializeLibtiff();
 
 class TiffHandle {

@@ -244,6 +244,24 @@ TEST_F(TiffWriter, AFullDiskFailsTheSaveAndLeavesNoFile) {
     }
 }
 
+// An application learns from libtiff's messages that a TIFF of its own did not fit on the disk.
+TEST_F(TiffWriter, LibtiffReportsOnlyTheFilesOfTheApplication) {
+    const auto reportOf = [](auto use) {
+        const FullDisk disk(5000);
+        testing::internal::CaptureStderr();
+        use();
+        return testing::internal::GetCapturedStderr();
+    };
+    begin(gray, {100, 100});
+    EXPECT_EQ(reportOf([&] {
+                  failureThrownBy<FileIOException>([&] { write(gray, 100, noise(gray, {100, 100})); });
+              }),
+              "");
+    EXPECT_NE(reportOf([] { tiffFile({.width = 100, .height = 100}); }), "");
+    const FileSpecifier untagged = tiffFile({.samples = 4, .photometric = PHOTOMETRIC_RGB});
+    EXPECT_EQ(reportOf([&] { FileReadDescriptor(untagged).createRowProvider(); }), "");
+}
+
 TEST_F(TiffWriter, APictureAboveFourGigabytesIsRefusedBeforeItIsWritten) {
     constexpr int side = 66000;
     begin(gray, {side, side});
