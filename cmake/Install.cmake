@@ -37,12 +37,15 @@ if(BEDROCK_TESTS)
     add_test(NAME Installation.HeadersNeedOnlyLibtiff WORKING_DIRECTORY ${installed}/include/Bedrock COMMAND sh -c
         "find . -name '*.h' -printf '#include \"%P\"\\n' | '${CMAKE_CXX_COMPILER}' -std=gnu++20 -I. -M -x c++ - > /dev/null &&
         ! grep -rP '^#include <(?!(dirent|dlfcn|fcntl|pthread|tiff|unistd)[.]h|sys/)[^>]*[./]' .")
+    add_test(NAME Installation.HeadersMayFollowAMacroNamedHandle # which a common geometry kernel has
+        COMMAND sh -c "! grep -r '\\<Handle *(' '${installed}/include'")
     add_test(NAME Installation.ExportsNeitherRapidJsonNorValijson COMMAND sh -c
         "'${CMAKE_NM}' -D --defined-only '${installed}/lib/Bedrock/Bedrock.so' | { ! grep -E ' _Z[A-Z]*(9rapidjson|8valijson)'; }")
     set_tests_properties(Installation.ServesAnotherProject PROPERTIES ENVIRONMENT PLATFORM_STATE=${CMAKE_BINARY_DIR}/OtherProject/State)
     set_tests_properties(Installation.IsLaidOut PROPERTIES FIXTURES_SETUP installation)
     set_tests_properties(Installation.ServesAnotherProject Installation.CanBeOpenedAtRunTime Installation.HeadersNeedOnlyLibtiff
-        Installation.ExportsNeitherRapidJsonNorValijson PROPERTIES FIXTURES_REQUIRED installation)
+        Installation.HeadersMayFollowAMacroNamedHandle Installation.ExportsNeitherRapidJsonNorValijson
+        PROPERTIES FIXTURES_REQUIRED installation)
     find_program(CLANG clang++)
     if(CLANG)
         add_test(NAME Installation.ServesClang COMMAND ${CLANG} -std=gnu++20 -I${installed}/include/Bedrock

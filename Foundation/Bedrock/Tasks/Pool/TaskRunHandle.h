@@ -31,11 +31,11 @@ protected:
     TaskRunHandle(std::shared_ptr<T> task, std::shared_ptr<CEvent> completion)
         : m_task(std::move(task)), m_completion(std::move(completion)) {}
 
-    template <class Handle> static Owner<Handle> launch(ManageThreadPool& pool, std::shared_ptr<T> task) {
+    template <class Holder> static Owner<Holder> launch(ManageThreadPool& pool, std::shared_ptr<T> task) {
         if (!task) return {};
         const auto completion = std::make_shared<CEvent>(false, true);
         if (!pool.tryInhabitWorker(task, completion)) return {};
-        return Owner<Handle>(new Handle(std::move(task), completion));
+        return Owner<Holder>(new Holder(std::move(task), completion));
     }
 
 private:
