@@ -90,7 +90,7 @@ public:
 
     // Moves the tiles of the image and its copies off their file. An image that was opened separately still
     // needs it.
-    static void refreshSharedImages(const TiledImage&);
+    static void refreshSharedImages(TiledImage&);
 
 private:
     void setUp(const Size2i&, const DataModel&, const ImagePixel& clearColor, TilingPolicy tilingPolicy,

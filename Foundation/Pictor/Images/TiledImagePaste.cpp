@@ -174,19 +174,20 @@ void TiledImage::leaveSourceFile() {
     }
 }
 
-void TiledImage::refreshSharedImages(const TiledImage& image) {
+void TiledImage::refreshSharedImages(TiledImage& image) {
+    // Not under the lock, as the caller owns the image: this may take long, and no other thread can make or
+    // draw an image while the list is locked.
+    image.leaveSourceFile();
     PICTORSession& session = PICTORSession::instance();
     const std::lock_guard lock(session.images());
-    const void* const source = image.m_sourceKey;
-    session.images().forEach([source](ImageImp& any) {
+    session.images().forEach([&image](ImageImp& any) {
         auto* const tiled = dynamic_cast<TiledImage*>(&any);
-        if (tiled && tiled->m_sourceKey == source) tiled->leaveSourceFile();
+        if (tiled && tiled != &image && tiled->m_sourceKey == image.m_sourceKey) tiled->leaveSourceFile();
     });
 }
 
 void PICTORSession::refreshSharedImages(const Image& image) {
-    if (const auto* tiled = dynamic_cast<const TiledImage*>(image.rep()))
-        TiledImage::refreshSharedImages(*tiled);
+    if (auto* const tiled = dynamic_cast<TiledImage*>(image.rep())) TiledImage::refreshSharedImages(*tiled);
 }
 
 } // namespace Pictor

@@ -129,6 +129,22 @@ Image open(const Codec& codec) {
     return Image(FileReadDescriptor(FileSpecifier(StringBuffer(u"any")), &codec), TilingPolicy::Tiles128);
 }
 
+// Does something once while the library works.
+class OnFirstReport : public ProgressCallbackInterface {
+public:
+    explicit OnFirstReport(std::function<void()> work) : m_work(std::move(work)) {
+        PICTORSession::instance().setProgressCallback(this);
+    }
+    ~OnFirstReport() override { PICTORSession::instance().setProgressCallback(nullptr); }
+    bool progress(int, int) override {
+        if (const auto work = std::exchange(m_work, nullptr)) work();
+        return true;
+    }
+
+private:
+    std::function<void()> m_work;
+};
+
 void expectPixels(const Image& image, const Size2i& size, const Size2i& origin) {
     const auto rows = readRows(*image.rep()->read(size, origin));
     for (int y = 0; y < size.height; ++y)
@@ -179,6 +195,22 @@ TEST_F(SourcePaging, ImagesLeaveTheirFileTogether) {
     }
 }
 
+TEST_F(SourcePaging, AnotherThreadCopiesAnImageThatIsLeavingItsFile) {
+    for (const FrameAccess access : {FrameAccess::Regions, FrameAccess::Tiles}) {
+        const Codec codec(access);
+        const Image image = open(codec);
+        std::unique_ptr<Image> copy;
+        {
+            const OnFirstReport copying(
+                [&] { std::thread([&] { copy = std::make_unique<Image>(image); }).join(); });
+            PICTORSession::instance().refreshSharedImages(image);
+        }
+        g_isDeleted = true;
+        expectPixels(*copy, imageSize, {0, 0});
+        g_isDeleted = false;
+    }
+}
+
 TEST_F(SourcePaging, ReducedViewsComeStraightFromAFileThatStillHoldsThePixels) {
     const Codec codec(FrameAccess::SubSampling);
     Image image = open(codec);
@@ -207,17 +239,10 @@ TEST_F(SourcePaging, StripsOfATurnedViewDecodeEachTileOnce) {
     EXPECT_EQ(strip(), first);
     EXPECT_EQ(g_reads, reads);
 
-    struct Redraw : ProgressCallbackInterface {
-        explicit Redraw(std::function<void()> draw) : draw(std::move(draw)) {}
-        bool progress(int, int) override {
-            if (const auto drawOnce = std::exchange(draw, nullptr)) drawOnce();
-            return true;
-        }
-        std::function<void()> draw;
-    } redraw([&] { EXPECT_EQ(strip(), first); });
-    PICTORSession::instance().setProgressCallback(&redraw);
-    EXPECT_EQ(strip(), first);
-    PICTORSession::instance().setProgressCallback(nullptr);
+    {
+        const OnFirstReport redraw([&] { EXPECT_EQ(strip(), first); });
+        EXPECT_EQ(strip(), first);
+    }
 
     image.paste(std::make_unique<RowsInMemory>(*image.rep()->dataModel(), 40, Rows(40, Bytes(40, 77))),
                 {0, 0},
