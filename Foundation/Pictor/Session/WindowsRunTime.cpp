@@ -25,6 +25,10 @@ namespace {
 
 constexpr std::size_t largestBlockCount = 512;
 constexpr std::size_t largestSpareBytes = 8 << 20;
+// The system lets one thread at a time write to a file, and all pictures lie in one: others get their turn
+// after each piece. Pieces end at multiples of their size, since the system may have to read a page before it
+// writes a part of it.
+constexpr std::size_t pieceBytes = 256 << 10;
 
 // Stateless, and there as long as the process: a block may outlive its session.
 template <class T> T* instance() {
@@ -205,7 +209,8 @@ FileIOTicket* WindowsRunTime::run(Buffer* buffer, std::size_t bytes, std::int64_
     const int descriptor = descriptorOf(file);
     if (descriptor < 0) return &*ticket;
     while (bytes) {
-        const ssize_t moved = transfer(descriptor, buffer, bytes, off_t(offset));
+        const std::size_t piece = std::min(bytes, pieceBytes - std::size_t(offset) % pieceBytes);
+        const ssize_t moved = transfer(descriptor, buffer, piece, off_t(offset));
         if (moved < 0 && errno == EINTR) continue;
         if (moved <= 0) {
             const bool isFull = errno == ENOSPC || errno == EDQUOT || errno == EFBIG;
