@@ -159,8 +159,9 @@ public:
     // pixels
 
     // The first call makes the levels. If `parallel` is set and allowed, it makes them of the nearest pixels,
-    // and a worker replaces them by smooth ones and raises a ViewRedrawEvent for `view`. A later call without
-    // `parallel` waits for that worker.
+    // and a worker replaces them by smooth ones and raises a ViewRedrawEvent for `view`. While all workers
+    // are busy, the calling thread makes smooth ones at once and, unless it is the main thread, raises the
+    // event itself. A later call without `parallel` waits for the worker.
     void initLODLoader(MFCView* view, bool parallel);
     // Makes the levels again, after `initLODLoader`. Call it when the bitmap has been painted.
     void createLod();

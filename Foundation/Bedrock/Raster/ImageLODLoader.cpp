@@ -86,16 +86,20 @@ void ImageLODLoader::load() {
         m_levels.value.resize(levelCountOf(*m_image));
         if (m_levels.value.size() == 0) return;
     }
-    // The main thread would wait longer for a worker than making smooth levels takes.
-    const bool wouldWait = getMainThreadInfo().isInMainThread() && ManageThreadPool::singleton().isFull();
-    const bool isParallel = m_parallel && getImageLODMonitor().okForParallel() && !wouldWait;
-    const auto task = std::make_shared<TaskCreateImageLOD>(*m_image, m_levels, m_view, isParallel);
-    task->launchSameThread();
-    if (!isParallel) return;
-    m_secondPass = TaskRunHandle<TaskCreateImageLOD>::makeFromShared(ManageThreadPool::singleton(), task);
-    if (m_secondPass) return;
+    ManageThreadPool& pool = ManageThreadPool::singleton();
+    const bool isMain = getMainThreadInfo().isInMainThread(), isFull = pool.isFull();
+    const bool needsRedraw = m_parallel && getImageLODMonitor().okForParallel() && !(isMain && isFull);
+    // Waiting for a worker of the full pool may take longer than making smooth levels.
+    if (needsRedraw && !isFull) {
+        const auto task = std::make_shared<TaskCreateImageLOD>(*m_image, m_levels, m_view, /*parallel=*/true);
+        task->launchSameThread();
+        // If the pool is full by now, the main thread waits: the event must come from another one.
+        if (isMain || !pool.isFull())
+            m_secondPass = TaskRunHandle<TaskCreateImageLOD>::makeFromShared(pool, task);
+        if (m_secondPass) return;
+    }
     TaskCreateImageLOD(*m_image, m_levels, m_view, /*parallel=*/false).launchSameThread();
-    ViewRedrawEvent(m_view).raise();
+    if (needsRedraw) ViewRedrawEvent(m_view).raise();
 }
 
 void ARasterImage::initLODLoader(MFCView* view, bool parallel) {

@@ -5,9 +5,9 @@
 
 class MFCView; // the application's
 
-// Raised on a worker thread, which may be the one that makes the levels: it holds no lock then that an
-// observer needs. An observer must not wait for the thread that owns the image. It registers when it is
-// complete, and leaves before anything of it is destroyed:
+// Raised on a worker thread, or within the call that makes the levels: hold no lock then that an observer
+// needs. An observer must not wait for the thread that owns the image. It registers when it is complete, and
+// leaves before anything of it is destroyed:
 //
 //     class RedrawCounter final : public EventObserver<ConstEventPolicy> {
 //     public:

@@ -30,6 +30,17 @@ protected:
         return int(GetPixel(canvas.dc.m_hDC, 20, 20) & 255);
     }
 
+    static void makeWhileWorkersAreBusy(ARasterImage& image) {
+        CEvent mayEnd(false, true);
+        std::vector<std::unique_ptr<TestTask>> others;
+        while (!ManageThreadPool::singleton().isFull()) {
+            others.push_back(std::make_unique<TestTask>([&mayEnd] { Task::awaitEvent(mayEnd); }));
+            others.back()->launchAnywhere();
+        }
+        image.initLODLoader(view, /*parallel=*/true);
+        mayEnd.SetEvent();
+    }
+
     std::atomic<int> m_redraws = 0;
 
 private:
@@ -75,21 +86,18 @@ TEST_F(ImageLODs, AWorkerRefinesTheLevelsWhileTheyAreDrawn) {
 
 TEST_F(ImageLODs, ATaskRefinesThemItselfWhileAllOtherWorkersAreBusy) {
     const auto image = stripes(1024, 768);
-    TestTask maker([&image] {
-        CEvent mayEnd(false, true);
-        std::vector<std::unique_ptr<TestTask>> others;
-        while (!ManageThreadPool::singleton().isFull()) {
-            others.push_back(std::make_unique<TestTask>([&mayEnd] { Task::awaitEvent(mayEnd); }));
-            others.back()->launchAnywhere();
-        }
-        image->initLODLoader(view, /*parallel=*/true);
-        mayEnd.SetEvent();
-    });
+    TestTask maker([&image] { makeWhileWorkersAreBusy(*image); });
     maker.launchAnywhere();
     maker.awaitResults();
     EXPECT_EQ(levelDrawnAtHalfSize(*image), 127);
     EXPECT_EQ(m_redraws, 1);
-    takeWarnings(); // that the second pass got no worker
+}
+
+TEST_F(ImageLODs, AThreadOfTheApplicationDoesSoWithoutWaitingForAWorker) {
+    const auto image = stripes(1024, 768);
+    std::thread([&image] { makeWhileWorkersAreBusy(*image); }).join();
+    EXPECT_EQ(levelDrawnAtHalfSize(*image), 127);
+    EXPECT_EQ(m_redraws, 1);
 }
 
 TEST_F(ImageLODs, MakingThemAgainAndDeletingTheImageWaitForTheWorker) {
