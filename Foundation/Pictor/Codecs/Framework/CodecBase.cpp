@@ -11,6 +11,7 @@
 namespace Pictor {
 
 void CodecBase::getVersion(int& major, int& minor, int& build, int& patch, int& revision) const {
+    major = minor = build = patch = revision = 0;
     std::sscanf(m_facts.versionRecord, ",7,0,%d,%d,%d,%d,%d", &major, &minor, &build, &patch, &revision);
 }
 
