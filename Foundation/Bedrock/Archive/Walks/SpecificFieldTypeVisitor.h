@@ -5,6 +5,9 @@
 //
 // It may begin another walk while it walks. If it changes nothing, construct it with `Access::Read`: with
 // `Change`, each inner walk gives its own root copies of the objects that others hold, too.
+//
+// A walk that ends with StopStructureVisit leaves the containers that it is in as they are: do not stop after
+// changing a key.
 #pragma once
 
 #include "Bedrock/Archive/Walks/StructureVisitor.h"
