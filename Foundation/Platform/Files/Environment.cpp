@@ -1,6 +1,7 @@
 #include "Platform/Files/Environment.h"
 
 #include "Platform/Base/NeverDestroyed.h"
+#include "Platform/Base/SecretWork.h"
 #include "Platform/Base/Utf8.h"
 #include "Platform/Files/Paths.h"
 
@@ -197,6 +198,7 @@ CString GetComputerNameW() {
 }
 
 CString platform::usableTemporaryFolder() {
+    const SecretWork work; // the search passes by variables that hold passwords
     std::vector<std::string> chosen;
     { // Whoever asks for a variable does not wait for the server of a folder.
         const std::lock_guard lock(s_environment);
