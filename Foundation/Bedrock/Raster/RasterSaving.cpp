@@ -175,8 +175,22 @@ Owner<ARasterImage> ARasterImage::createSerializableImage(bool keepAlpha, ImageF
     picture.setPastedBitmap(std::move(copy), keepAlpha && (hasAlpha(*pixels) || !isSavedOpaque()));
     picture.m_dpiX = m_dpiX;
     picture.m_dpiY = m_dpiY;
+    const bool isPng = format == ImageFileFormat::Png;
+    const bool hasResolution = m_dpiX > 0 && m_dpiY > 0;
+    // Without one, the new image has 72 dpi, and its stored bytes say so.
+    if (isPng && !hasResolution) picture.m_dpiX = picture.m_dpiY = 72;
     const TemporaryFile file;
     if (!picture.save(file.path(), format, ImageFileQuality::Default)) return nullptr;
-    auto image = makeOwner<ARasterImage>(file.path(), ImageFileFormat::None);
-    return image->getValid() ? std::move(image) : nullptr;
+    if (!isPng) {
+        auto image = makeOwner<ARasterImage>(file.path(), ImageFileFormat::None);
+        return image->getValid() ? std::move(image) : nullptr;
+    }
+    // Compressing the picture again would give the bytes of the file.
+    auto image = makeOwner<ARasterImage>();
+    if (!image->openImage(file.path(), &image->m_dpiX, &image->m_dpiY)) return nullptr;
+    if (!hasResolution) image->m_dpiX = image->m_dpiY = 72; // the file holds it rounded
+    image->m_width = picture.m_width;
+    image->m_height = picture.m_height;
+    image->copyFileToStorage(file.path());
+    return image;
 }

@@ -1,3 +1,4 @@
+#include "Bedrock/Archive/Walks/ObjectSameness.h"
 #include "Bedrock/Options/Switches/ManageDPISettings.h"
 #include "Bedrock/Raster/Tests/RasterTest.h"
 #include "Bedrock/Storage/Resources/PreviewUtil.h"
@@ -375,6 +376,14 @@ TEST_F(RasterFiles, ASerializableImageShowsTheBitmap) {
     EXPECT_EQ(rendered(*painted.createSerializableImage(/*keepAlpha=*/true, Png)), filled(2, 1, blue));
     EXPECT_FALSE(
         bitmapImage(sixColors, ImageBitsPerPixel::Bits24)->createSerializableImage(/*keepAlpha=*/true, Png));
+}
+
+TEST_F(RasterFiles, ASerializableImageStoresTheSameByWayOfPngAndTiff) {
+    const auto original = bitmapImage(sixColors); // without a resolution
+    const auto viaPng = original->createSerializableImage(/*keepAlpha=*/false, Png);
+    const auto viaTiff = original->createSerializableImage(/*keepAlpha=*/false, Tiff);
+    EXPECT_GT(viaPng->getCompressedRawData().size(), 0);
+    EXPECT_TRUE(areObjectsSame(viaPng.get(), viaTiff.get(), viaPng->getRuntimeClass_(), ExactComparison));
 }
 
 TEST_F(RasterFiles, ResourcesAreEnlargedByTheScaleOfTheDisplay) {
