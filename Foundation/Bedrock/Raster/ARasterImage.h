@@ -234,7 +234,7 @@ private:
     bool setOpenedImage(Owner<Pictor::Image> image); // false for null, which changes nothing
     Pictor::Image* openedImage() const; // as `getImage`, but that of a pasted bitmap may be out of date
     bool ensureImage();
-    std::size_t fingerprintOfBitmap() const; // 0 without a bitmap
+    std::size_t fingerprintOfBitmap() const; // without one, that of m_imagePixels, or 0 if none
     bool isRepainted() const;                // since the stored bytes were made
     // As `updateDib`, for a full image of the size of `whole`.
     void renderDib(Pictor::Image* image, const CRect& whole, const CRect& dibRectangle, const CRect& source,
