@@ -148,6 +148,11 @@ PngImageData::Part PngImageData::compress(const Format& format, const Block& blo
     if (known == 0) part.compressed = zlibHeader(format.level);
 
     Deflater deflater(format);
+    // The usual level searches longer than it is worth in photos, where few bytes equal the one before them.
+    std::size_t repeated = 0;
+    for (std::size_t i = known + 1; i < filtered.size(); ++i) repeated += filtered[i] == filtered[i - 1];
+    if (format.isFiltered && format.level == 6 && 2 * repeated < part.length)
+        deflateTune(&deflater, /*good_length=*/4, /*max_lazy=*/16, /*nice_length=*/258, /*max_chain=*/48);
     const std::size_t dictionary = std::min(known, windowBytes);
     if (dictionary) deflateSetDictionary(&deflater, &filtered[known - dictionary], uInt(dictionary));
     deflater.next_in = &filtered[known];
