@@ -13,11 +13,44 @@
 #include <libdeflate.h>
 #include <memory>
 #include <optional>
+#include <span>
 #define ZLIB_CONST
 #include <zlib.h>
 
 static_assert(GZIO::StreamEnd == Z_STREAM_END && GZIO::DataError == Z_DATA_ERROR &&
               GZIO::BufferError == Z_BUF_ERROR && int(GZIO::Flush::Finish) == Z_FINISH);
+
+namespace {
+
+// Recognizes data that deflate cannot shrink, such as photos, which are compressed already. It guesses that
+// each byte is the one that last followed the same three bytes. By chance one guess in 256 is right; more are
+// if something is repeated, or if some bytes are more frequent than others.
+class CompressedDataDetector {
+public:
+    // `bytes` continue those of the former call. Returns false until it knows all that deflate could repeat:
+    // each byte adds at most 1 to `m_surprise`.
+    bool isCompressed(std::span<const BYTE> bytes) {
+        m_surprise = std::clamp(m_surprise, 0, 2 * DeflateWindow);
+        for (const BYTE byte : bytes) {
+            BYTE& guess = m_guesses[m_lastThree * 2654435761u >> 16];
+            m_surprise += guess == byte ? -GuessesPerHit : 1;
+            if (m_surprise < -DeflateWindow / 8) return false; // most data is left here at once
+            guess = byte;
+            m_lastThree = (m_lastThree | byte) << 8;
+        }
+        return m_surprise > DeflateWindow;
+    }
+
+private:
+    static constexpr int DeflateWindow = 32768;
+    static constexpr int GuessesPerHit = 180; // compressed data takes more
+
+    BYTE m_guesses[65536] = {}; // by a hash of the three bytes before
+    UINT m_lastThree = 0;       // in the upper bytes
+    int m_surprise = 0;         // the number of wrong guesses, less GuessesPerHit for each right one
+};
+
+} // namespace
 
 struct gzio_stream {
     explicit gzio_stream(bool writing) : isWriting(writing) {}
@@ -30,11 +63,13 @@ struct gzio_stream {
     bool z_eof = false; // the file has no more bytes
     CFile* file = nullptr;
     std::unique_ptr<CFile> ownFile;
-    UINT crc = 0;                    // of the uncompressed bytes so far
-    bool havePostCRC = false;        // the trailer has a third word
-    UINT postCRC = Adler32::Initial; // of the compressed bytes consumed so far
+    UINT crc = 0;                                     // of the uncompressed bytes so far
+    bool havePostCRC = false;                         // the trailer has a third word
+    UINT postCRC = Adler32::Initial;                  // of the compressed bytes consumed so far
+    int level = 0;                                    // when writing
+    std::unique_ptr<CompressedDataDetector> detector; // when writing
     std::optional<UInt64> start; // of the compressed bytes when writing, if the file can tell its position
-    UInt64 unfinishedSize = 0;   // of those that were produced before the last bytes written had left zlib
+    UInt64 unfinishedSize = 0;   // of those that were produced before the last bytes were written
     BYTE buffer[4096];           // compressed bytes on their way from or to the file
 };
 
@@ -45,6 +80,7 @@ enum HeaderField { Method = 2, Flags = 3, Time = 4 };
 enum HeaderFlag : BYTE { HeaderCrc = 0x02, Extra = 0x04, Name = 0x08, Comment = 0x10, Reserved = 0xE0 };
 constexpr int RawDeflateWindow = -15;
 constexpr int MemoryLevel = 8;
+constexpr unsigned LargestPiece = 16384; // for which the level is chosen anew
 
 bool isAtEnd(const CFile& file) { return file.GetLength() == file.GetPosition(); }
 
@@ -120,6 +156,16 @@ void writeBuffer(gzio_stream& stream) {
     stream.zlib.avail_out = sizeof stream.buffer;
 }
 
+// Lets zlib store `bytes`, which come next, as they are if it would search them in vain. They enter its
+// window either way. A change of the level ends a block, which needs room.
+void chooseLevel(gzio_stream& stream, std::span<const BYTE> bytes) {
+    const int level = stream.detector->isCompressed(bytes) ? Z_NO_COMPRESSION : stream.level;
+    stream.zlib.avail_in = 0;
+    while (deflateParams(&stream.zlib, level, Z_DEFAULT_STRATEGY) == Z_BUF_ERROR &&
+           stream.zlib.avail_out == 0)
+        writeBuffer(stream);
+}
+
 // Runs `write`, which flushes or finishes the stream. A reader needs neither the end mark nor the trailer to
 // deliver all data, so if it fails, the file is cut back until the last bytes written are missing.
 template <class Write> void writeTail(gzio_stream& stream, Write write) {
@@ -166,6 +212,8 @@ gzio_stream* GZIO::gz_open(const TCHAR* path, const TCHAR* mode, int, CFile* fil
     if (stream->isWriting) {
         if (deflateInit2(&zlib, level, Z_DEFLATED, RawDeflateWindow, MemoryLevel, Z_DEFAULT_STRATEGY) != Z_OK)
             return nullptr;
+        stream->level = level;
+        stream->detector = std::make_unique<CompressedDataDetector>();
         zlib.next_out = stream->buffer;
         zlib.avail_out = sizeof stream->buffer;
         stream->file->Write(Header, sizeof Header);
@@ -203,14 +251,20 @@ unsigned GZIO::gzwrite(gzio_stream* stream, const void* bytes, unsigned length) 
     if (length == 0) return 0;
     z_stream& zlib = stream->zlib;
     zlib.next_in = static_cast<const Bytef*>(bytes);
-    zlib.avail_in = length;
+    unsigned rest = length;
     do {
-        if (zlib.avail_out == 0) writeBuffer(*stream);
-        stream->z_err = deflate(&zlib, Z_NO_FLUSH);
-    } while (zlib.avail_in > 0 && stream->z_err == Ok);
-    stream->unfinishedSize = zlib.total_out;
+        const unsigned count = std::min(rest, LargestPiece);
+        chooseLevel(*stream, {zlib.next_in, count});
+        stream->unfinishedSize = zlib.total_out;
+        zlib.avail_in = count;
+        do {
+            if (zlib.avail_out == 0) writeBuffer(*stream);
+            stream->z_err = deflate(&zlib, Z_NO_FLUSH);
+        } while (zlib.avail_in > 0 && stream->z_err == Ok);
+        rest -= count - zlib.avail_in;
+    } while (rest > 0 && stream->z_err == Ok);
     stream->crc = libdeflate_crc32(stream->crc, bytes, length);
-    return length - zlib.avail_in;
+    return length - rest;
 }
 
 int GZIO::gzflush(gzio_stream* stream, Flush flush) {

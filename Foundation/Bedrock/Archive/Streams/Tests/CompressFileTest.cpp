@@ -141,6 +141,18 @@ TEST(CompressFile, ReportsAWrongChecksumByTheConfidenceInTheFileVersion) {
                 ElementsAre(u"Problem closing S compression stream with ReliableCRC32" + problem));
 }
 
+TEST(CompressFile, ShrinksWhatIsRepeatedBetweenPhotos) {
+    const std::string photo = randomBytes(200000);
+    const std::string icon = randomBytes(3000, /*seed=*/2);
+    std::string data = photo;
+    for (int i = 0; i < 100; ++i) data += icon;
+    data += photo;
+    const std::string bytes = compress(data);
+    EXPECT_LT(bytes.size(), 2 * photo.size() + 3 * icon.size());
+    Reader reader(bytes);
+    EXPECT_TRUE(readAll(reader.stream) == data);
+}
+
 TEST(CompressFile, SeeksOnlyForwardInUncompressedBytes) {
     const ReportRecorder reports;
     const std::string data = compressible(9000);
