@@ -4,6 +4,7 @@
 #include "Bedrock/Archive/Streams/MyArchive.h"
 #include "Bedrock/Storage/MemoryFiles/MemFileHandle.h"
 
+#include <algorithm>
 #include <benchmark/benchmark.h>
 #include <random>
 #include <vector>
@@ -38,11 +39,22 @@ const Bytes& model() {
     return bytes;
 }
 
+// As many bytes that look like a photo's, which are compressed already.
+const Bytes& photo() {
+    static const Bytes bytes = [] {
+        std::mt19937 random;
+        Bytes result(model().size());
+        std::ranges::generate(result, [&] { return BYTE(random()); });
+        return result;
+    }();
+    return bytes;
+}
+
 // In the pieces that an archive hands down.
-void writeModel(CFile& file) {
+void write(const Bytes& bytes, CFile& file) {
     constexpr std::size_t piece = MyArchive::DefaultBufferSize;
-    for (std::size_t done = 0; done < model().size(); done += piece)
-        file.Write(&model()[done], UINT(std::min(piece, model().size() - done)));
+    for (std::size_t done = 0; done < bytes.size(); done += piece)
+        file.Write(&bytes[done], UINT(std::min(piece, bytes.size() - done)));
     file.Close();
 }
 
@@ -52,41 +64,45 @@ void readModel(CFile& file) {
     file.Close();
 }
 
-void compressModel(CFile* file) {
+void compress(const Bytes& bytes, CFile* file) {
     CompressFile compressed(file);
     compressed.OpenCompressStreamWrite();
-    writeModel(compressed);
+    write(bytes, compressed);
 }
 
 void checksumModel(CFile* file) {
     CRCFile checked(file);
     checked.startCheckingCRC(true);
-    writeModel(checked);
+    write(model(), checked);
 }
 
-void streamDeflateByZlib(benchmark::State& state) {
-    Bytes output(model().size());
+template <const Bytes& (*content)()> void streamDeflateByZlib(benchmark::State& state) {
+    const Bytes& input = content();
+    Bytes output(input.size() + input.size() / 100);
     for (auto _ : state) {
         z_stream zlib{};
         deflateInit2(&zlib, 3, Z_DEFLATED, GzipWindow, 8, Z_DEFAULT_STRATEGY);
-        zlib.next_in = model().data();
+        zlib.next_in = input.data();
+        zlib.avail_in = UINT(input.size());
         zlib.next_out = output.data();
-        zlib.avail_in = zlib.avail_out = UINT(output.size());
+        zlib.avail_out = UINT(output.size());
         deflate(&zlib, Z_FINISH);
         deflateEnd(&zlib);
     }
 }
-BENCHMARK(streamDeflateByZlib)->Unit(benchmark::kMillisecond);
+BENCHMARK(streamDeflateByZlib<model>)->Unit(benchmark::kMillisecond);
+BENCHMARK(streamDeflateByZlib<photo>)->Unit(benchmark::kMillisecond);
 
-void streamDeflateByCompressFile(benchmark::State& state) {
-    model();
-    for (auto _ : state) compressModel(MemFileHandle().getFile());
+template <const Bytes& (*content)()> void streamDeflateByCompressFile(benchmark::State& state) {
+    const Bytes& input = content();
+    for (auto _ : state) compress(input, MemFileHandle().getFile());
 }
-BENCHMARK(streamDeflateByCompressFile)->Unit(benchmark::kMillisecond);
+BENCHMARK(streamDeflateByCompressFile<model>)->Unit(benchmark::kMillisecond);
+BENCHMARK(streamDeflateByCompressFile<photo>)->Unit(benchmark::kMillisecond);
 
 void streamInflateByZlib(benchmark::State& state) {
     const MemFileHandle memory;
-    compressModel(memory.getFile());
+    compress(model(), memory.getFile());
     const Bytes input = contentOf(*memory.getFile());
     Bytes output(model().size());
     for (auto _ : state) {
@@ -104,7 +120,7 @@ BENCHMARK(streamInflateByZlib)->Unit(benchmark::kMillisecond);
 
 void streamInflateByCompressFile(benchmark::State& state) {
     const MemFileHandle memory;
-    compressModel(memory.getFile());
+    compress(model(), memory.getFile());
     for (auto _ : state) {
         CompressFile compressed(memory.getFile());
         compressed.OpenCompressStreamRead();
