@@ -1,6 +1,7 @@
 #include "Bedrock/Geometry/Bounds/BoxIndex.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 std::size_t BoxIndex::CellHash::operator()(const Cell& cell) const {
@@ -18,11 +19,16 @@ BoxIndex::Cell BoxIndex::cellOf(const XYZ& point, int level) {
 void BoxIndex::add(const Outline& box) {
     const XYZ sides = box.getMaximumPoint() - box.getMinimumPoint();
     const int level = std::clamp(std::ilogb(std::max({sides[0], sides[1], sides[2]})), -2000, 2000) + 1;
-    if (!m_levels) m_levels = std::make_unique<Levels>();
-    (*m_levels)[level][cellOf(box.getMinimumPoint(), level)].push_back(box);
+    std::unique_ptr<Levels> levels = m_levels ? std::move(m_levels) : std::make_unique<Levels>();
+    if (std::isfinite(sides[0] + sides[1] + sides[2]))
+        (*levels)[level][cellOf(box.getMinimumPoint(), level)].push_back(box);
+    else // every search looks into a level of one cell
+        (*levels)[INT_MAX][Cell()].push_back(box);
+    m_levels = std::move(levels);
 }
 
-std::vector<std::vector<Outline>*> BoxIndex::findNear(const Outline& box) {
+std::optional<std::vector<std::vector<Outline>*>> BoxIndex::findNear(const Outline& box,
+                                                                     double maxCells) const {
     std::vector<std::vector<Outline>*> groups;
     const XYZ margin(Tolerance::Length, Tolerance::Length, Tolerance::Length);
     for (auto& [level, cells] : *m_levels) {
@@ -31,7 +37,11 @@ std::vector<std::vector<Outline>*> BoxIndex::findNear(const Outline& box) {
         Cell steps;
         for (int axis = 0; axis < 3; ++axis) // a box that begins one cell earlier may still reach this one
             steps[axis] = last[axis] - --first[axis] + 1;
-        if (!(steps[0] * steps[1] * steps[2] <= double(cells.size()))) { // also if they are no numbers
+        const double all = double(cells.size());
+        const double near = std::min(all, steps[0] * steps[1] * steps[2]); // all if they are no numbers
+        maxCells -= near;
+        if (maxCells < 0) return std::nullopt;
+        if (near == all) {
             for (auto& [cell, group] : cells) groups.push_back(&group);
             continue;
         }

@@ -4,8 +4,10 @@
 #include "Bedrock/Geometry/Bounds/Outline.h"
 
 #include <array>
+#include <cmath>
 #include <map>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -22,10 +24,12 @@ public:
     BoxIndex& operator=(BoxIndex&&) = default;
 
     bool isEmpty() const { return !m_levels; }
-    void add(const Outline& box);
-    // Returns groups that hold all boxes within Tolerance::Length, and others nearby. Boxes may be removed
-    // from them until one is added.
-    std::vector<std::vector<Outline>*> findNear(const Outline& box);
+    void add(const Outline& box); // if memory runs out, the index is empty afterwards
+    // Returns groups that hold all boxes within Tolerance::Length of `box`, which must not be empty, and
+    // others nearby; or nothing if it would search more than `maxCells` cells. Boxes may be removed from the
+    // groups until one is added.
+    std::optional<std::vector<std::vector<Outline>*>> findNear(const Outline& box,
+                                                               double maxCells = INFINITY) const;
 
 private:
     using Cell = std::array<double, 3>;

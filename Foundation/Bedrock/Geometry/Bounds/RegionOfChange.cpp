@@ -3,6 +3,7 @@
 #include "Bedrock/Geometry/Vectors/InputChecks.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -32,16 +33,16 @@ Err RegionOfChange::addOutline(const Outline& box) {
     if (m_index.isEmpty()) {
         if (std::ranges::any_of(m_boxes, containsNew)) return Err::Success;
     } else {
-        const std::vector<std::vector<Outline>*> groups = m_index.findNear(box);
+        const std::vector<std::vector<Outline>*> groups = *m_index.findNear(box);
         for (const std::vector<Outline>* const group : groups)
             if (std::ranges::any_of(*group, containsNew)) return Err::Success;
         mayAbsorb = false;
         for (std::vector<Outline>* const group : groups) mayAbsorb |= std::erase_if(*group, isAbsorbed) > 0;
-        m_index.add(box);
     }
     if (mayAbsorb)
         m_boxes.shrink(int(std::remove_if(m_boxes.begin(), m_boxes.end(), isAbsorbed) - m_boxes.begin()));
     m_boxes.appendOne(box);
+    if (!m_index.isEmpty()) m_index.add(box);
     return Err::Success;
 }
 
@@ -55,9 +56,9 @@ void RegionOfChange::append(const RegionOfChange& other) {
     if (other.isInfinite())
         makeInfinite();
     else if (!isInfinite()) {
+        m_boxes.concat(other.m_boxes);
         if (!m_index.isEmpty())
             for (const Outline& box : other.m_boxes) m_index.add(box);
-        m_boxes.concat(other.m_boxes);
     }
 }
 
@@ -72,8 +73,26 @@ Err RegionOfChange::intersectsOutline(const Outline& box, bool* result, double t
     if (result) *result = false;
     if (!result || isAnyNull(box))
         return warnAndReturn(Err::InvalidInput, "Invalid input for RegionOfChange::intersectsOutline.");
-    *result = std::ranges::any_of(m_boxes,
-                                  [&](const Outline& stored) { return stored.intersects(box, tolerance); });
+    const auto touches = [&](const Outline& stored) { return stored.intersects(box, tolerance); };
+    // The first boxes answer most questions about a large box, and the index those about a small one.
+    const bool mayUseIndex = !m_index.isEmpty() && m_boxes.size() > 4 * manyBoxes;
+    const Outline* const rest = mayUseIndex ? m_boxes.begin() + manyBoxes : m_boxes.end();
+    *result = std::ranges::any_of(m_boxes.begin(), rest, touches);
+    if (*result || !mayUseIndex) return Err::Success;
+
+    const double size =
+        box.getMinimumPoint().length() + box.getMaximumPoint().length() + std::fabs(tolerance);
+    Outline reach = box;
+    reach.addMargin(tolerance + 1e-15 * size); // since Outline::intersects rounds in other places
+    if (reach.isNonEmpty()) {
+        // If more cells are near, a look at each box is faster.
+        if (const auto groups = m_index.findNear(reach, std::min(m_boxes.size() / 12, 200))) {
+            *result = std::ranges::any_of(
+                *groups, [&](const auto* group) { return std::ranges::any_of(*group, touches); });
+            return Err::Success;
+        }
+    }
+    *result = std::ranges::any_of(rest, m_boxes.end(), touches);
     return Err::Success;
 }
 

@@ -156,6 +156,32 @@ TEST(RegionOfChange, KeepsTheSameBoxesWhenTheyAreMany) {
     for (int i = 0; i < int(expected.size()); ++i) EXPECT_THAT(region.getOutlines()[i], IsBox(expected[i]));
 }
 
+TEST(RegionOfChange, FindsWhatALookAtEachOfManyBoxesFinds) {
+    std::mt19937 random(1);
+    const auto number = [&](int limit) { return double(random() % limit); };
+    for (const double origin : {0.0, -0x1p30}) { // there, subtracting the tolerance rounds
+        RegionOfChange region;
+        for (int i = 0; i < 4000; ++i) {
+            const XYZ min(origin + number(40), number(40000), number(40));
+            region.addOutline({min, min + XYZ(1 + number(2), i % 100 == 0 ? NAN : 1, 1)});
+        }
+        int numHits = 0;
+        for (const Outline& touched : region.getOutlines()) {
+            const double tolerance = number(30) / 10;
+            const double distance = tolerance + number(2) / 1000;
+            const XYZ max = touched.getMinimumPoint() - XYZ(distance, distance, distance);
+            const Outline box(max - XYZ(0.1, 0.1, 0.1), max);
+            const bool expected = std::ranges::any_of(
+                region.getOutlines(), [&](const Outline& b) { return b.intersects(box, tolerance); });
+            bool isTouched = !expected;
+            region.intersectsOutline(box, &isTouched, tolerance);
+            ASSERT_EQ(isTouched, expected) << box[1][0] << ' ' << box[1][1] << ' ' << box[1][2];
+            numHits += expected;
+        }
+        EXPECT_THAT(numHits, testing::AllOf(testing::Gt(1000), testing::Lt(3000)));
+    }
+}
+
 TEST(RegionOfChange, TakesABoxAfterItWasMoved) {
     RegionOfChange region;
     for (int i = 0; i < 1000; ++i) region.addOutline(cube(2 * i, 2 * i + 1));
