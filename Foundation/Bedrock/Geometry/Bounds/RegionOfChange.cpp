@@ -42,7 +42,7 @@ Err RegionOfChange::addOutline(const Outline& box) {
     if (mayAbsorb)
         m_boxes.shrink(int(std::remove_if(m_boxes.begin(), m_boxes.end(), isAbsorbed) - m_boxes.begin()));
     m_boxes.appendOne(box);
-    if (!m_index.isEmpty()) m_index.add(box);
+    if (!m_index.isEmpty()) m_index.add(m_boxes.last()); // `box` may have been one that has moved
     return Err::Success;
 }
 
